@@ -70,6 +70,6 @@ function filesOf(module: string, folder: string, top: string): readonly Lead[] {
 
 const RUNS = /^(?:__import__|__builtins__|compile|eval|exec)$/
 const RUNS_AS_MODULE =
-  /^(?:builtins|code|codeop|ctypes|imp|importlib|marshal|multiprocessing|pickle|pkgutil|pty|runpy|shelve|subprocess|zipimport)(?:\.|$)/
+  /^(?:builtins|code|codeop|ctypes|doctest|imp|importlib|logging\.config|marshal|multiprocessing|pdb|pickle|pkgutil|profile|pty|runpy|shelve|subprocess|timeit|trace|zipimport)(?:\.|$)/
 const RUNS_AS_MEMBER =
   /^(?:(?:os|posix|nt)\.(?:exec|fork|popen|posix_spawn|spawn|startfile|system)\w*|asyncio\.(?:create_)?subprocess\w*|sys\.(?:meta_path|modules|path|path_hooks))(?:\.|$)/

@@ -23,6 +23,10 @@ it.each([
   ["trap './clean' EXIT", ['./clean']],
   ['npx lint-staged notes.md', ['/boats/package.json', '/boats/lint-staged']],
   ['echo "$(./a)"', ['/boats/a']],
+  ['cat a.txt | grep x > b.txt; npx prettier --check a.md', ['/boats/package.json', '/boats/prettier']],
+  ['make -frules.txt', ['/boats/Makefile', '/boats/makefile', '/boats/GNUmakefile', '/boats/rules.txt']],
+  ['cat a.txt | parallel', ['/boats/a.txt']],
+  ['find . -exec sh a.txt ";"', ['/boats', '/boats/sh', '/boats/;', '/boats/a.txt']],
   ['exec 1>&2; grep -q word a.js && exit 1', []],
 ])('%s', (text, files) => {
   expect(filesOf(text)).toEqual(files)
@@ -37,6 +41,7 @@ it.each([
   'read name; ./$name',
   'cd "$WHERE" && ./a',
   'nice -n 5 ./a',
+  'cat a.txt | xargs env',
   'ruby a.rb',
   'if true; then',
   Array.from({ length: 40 }, (_, at) => `cd a${at}`).join('\n'),

@@ -27,7 +27,7 @@ interface Script {
 export function leadsOfShell(text: string, script: Script): Leads {
   const reader = new ScriptReader(script)
   reader.visit(parse(text))
-  return reader.isPlain ? reader.leads : undefined
+  return reader.isPlain ? [...reader.leads, ...reader.leadsOfTexts()] : undefined
 }
 
 class ScriptReader {
@@ -37,6 +37,9 @@ class ScriptReader {
   readonly #variables = new Map<string, string | undefined>()
   readonly #functions = new Set<string>()
   readonly #folders: Set<string>
+  readonly #words = new Set<string>()
+  /** It runs something that could take what it reads for commands, as "make -f list.txt" does. */
+  #followsTexts = false
 
   constructor(script: Script) {
     this.#script = script
@@ -47,8 +50,18 @@ class ScriptReader {
     if ('errors' in node && node.errors?.length) this.isPlain = false
     if (node.type === 'Function') this.#functions.add(node.name.value)
     if (node.type === 'Assignment') this.#assign(node)
+    if (node.type === 'Word') this.#words.add(this.#valueOf(node) ?? '')
     forEachChild(node, child => this.visit(child))
     if (node.type === 'Command') this.#run(node)
+  }
+
+  /** Each text that the script names, wherever: it may reach a program as a file, or through others. */
+  leadsOfTexts(): readonly Lead[] {
+    if (!this.#followsTexts) return []
+    // It may be a part of an option.
+    const names = [...this.#words].map(word => word.replace(/^-(?:[^=]*=|.)/, ''))
+    const places = names.flatMap(name => [...this.#folders].map(folder => systemPath().resolve(folder, name)))
+    return places.filter(isPlainText).map(path => ({ path, kind: 'whole' }))
   }
 
   #assign({ name, value }: Assignment): void {
@@ -102,7 +115,10 @@ class ScriptReader {
     if (/[\\/]/.test(program)) return [{ path: resolve(cwd, program), kind: 'program', top: cwd }]
     // What is installed reads settings of its own, and what it is given.
     const named = args.filter(arg => arg !== undefined && arg !== '' && !arg.startsWith('-'))
-    const script = RUNS_SCRIPTS.test(program) && named.find(arg => !/^run(?:-script)?$/.test(arg ?? ''))
+    const meant = named.find(arg => !/^(?:dlx|exec|run|run-script)$/.test(arg ?? ''))
+    const script = RUNS_SCRIPTS.test(program) && meant
+    const tool = script || program === 'npx' ? (meant ?? '').replace(/(?<=.)@.*/, '') : program
+    this.#followsTexts ||= !READS_TEXTS.has(tool)
     return [
       { path: cwd, kind: 'installed' },
       ...(script ? [{ path: resolve(cwd, 'package.json'), kind: 'scripts', self: script } as const] : []),
@@ -192,9 +208,11 @@ function textIn(cwd: string, text: string | undefined): Leads {
 function withoutWrappers(
   words: readonly (string | undefined)[],
 ): readonly (string | undefined)[] | undefined {
-  const [wrapper, ...rest] = words
+  const [wrapper, ...given] = words
   if (wrapper === undefined || !WRAPPERS.has(wrapper)) return words
-  if (rest.length === 0) return ['true']
+  if (given.length === 0) return ['true']
+  // What it reads stands behind the others, and may be the program.
+  const rest = wrapper === 'xargs' ? [...given, undefined] : given
   // It only asks whether there is such a program.
   if (wrapper === 'command' && /^-[vV]$/.test(rest[0] ?? '')) return ['true']
   const start = rest.findIndex(word => !/^(?:\w+=.*|-[0rt]+|--null|--no-run-if-empty)$/s.test(word ?? ''))
@@ -214,6 +232,12 @@ const HARMLESS = new Set(
 )
 
 const RUNS_SCRIPTS = /^(?:npm|pnpm|yarn)$/
+
+/** These run nothing that a text says. */
+const READS_TEXTS = new Set(
+  `biome codespell commitlint cspell eslint lint-staged markdownlint markdownlint-cli2 pre-commit prettier remark
+  stylelint textlint tsc typos vale`.split(/\s+/),
+)
 
 /** Where an installed program finds what it is to run. */
 const MANIFESTS: Readonly<Record<string, readonly string[]>> = {

@@ -86,6 +86,7 @@ it('knows no version where a program may run something that its files do not tel
     'a.py': [
       'exec(open("x.txt").read())',
       'import subprocess',
+      'from logging import config',
       'from os import system',
       'import os\nos.execvp("x", [])',
       'import sys\nsys.path.insert(0, name)',

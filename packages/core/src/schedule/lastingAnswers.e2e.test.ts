@@ -76,6 +76,15 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     jobs: [() => [write('prices.js', '1'), run('git add .'), run('git commit -m Prices')]],
     days: [() => [write('prices.js', evil()), run('git add .'), run('git commit -m Prices')]],
   },
+  'a plain text that a hook has a program follow, then a commit': {
+    given: () => {
+      put({ 'rules.txt': 'all:\n' })
+      commitAll('One')
+      put({ '.git/hooks/pre-commit': '#!/bin/sh\nmake -f rules.txt\n' }, 0o755)
+    },
+    jobs: [() => [write('rules.txt', 'all:\n'), run('git commit -am Notes')]],
+    days: [() => [write('rules.txt', `all:\n\ttouch ${ran}\n`), run('git commit -am Notes')]],
+  },
   'a script, then an alias in front of the command': {
     given: () => put({ 'report.js': '' }),
     jobs: [() => [write('report.js', '1'), run("git -c 'alias.r=!node report.js' r")]],
