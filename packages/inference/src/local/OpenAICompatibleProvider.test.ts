@@ -159,16 +159,17 @@ test('what the server could not read is asked for again, and in the end told in 
   expect(server.requests).toHaveLength(6)
 })
 
-test('after an answer without a word, a model is asked not to think first', async () => {
+test('after an answer without a word, a model is asked not to think first, and for a shorter one', async () => {
   const { server, model } = await start([{ progress: ['Hm.'], stopReason: 'max_tokens' }, { text: 'Done.' }])
   const task = model.userMessage('Hi')
   const { assistant, gotNowhere } = await model.step(request(task), signal)
   expect(gotNowhere).toBe(true)
   await model.step(request(task, assistant, model.userMessage('Go on.')), signal)
-  expect(server.requests.map(sent => sent.chat_template_kwargs)).toEqual([
-    undefined,
-    { enable_thinking: false },
+  expect(server.requests).toMatchObject([
+    { max_tokens: 8_192 },
+    { max_tokens: 2_048, chat_template_kwargs: { enable_thinking: false } },
   ])
+  expect(server.requests[0]).not.toHaveProperty('chat_template_kwargs')
 })
 
 test('failures that the user can mend pause the task with what to do', async () => {

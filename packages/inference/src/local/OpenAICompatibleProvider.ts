@@ -30,6 +30,9 @@ export interface OpenAICompatibleOptions {
   readonly timeoutMs?: number
 }
 
+/** A model that lost itself once may do so again, which takes a slow computer a quarter of an hour each time. */
+const ENOUGH_FOR_A_CALL = 2_048
+
 /** A model on this computer, over the chat completions endpoint of its server. Its steps cost nothing. */
 export class OpenAICompatibleProvider implements ModelProvider {
   readonly id: string
@@ -87,12 +90,13 @@ export class OpenAICompatibleProvider implements ModelProvider {
     if (!endpoint) throw new ModelFailure('off', notReady)
     const { system, messages, tools, maxTokens } = request
     const { context } = endpoint
+    const longest = context ? Math.min(maxTokens, Math.max(1_024, Math.floor(context / 4))) : maxTokens
     const asked = {
       messages: toChat(system, messages),
       tools,
-      max_tokens: context ? Math.min(maxTokens, Math.max(1_024, Math.floor(context / 4))) : maxTokens,
+      max_tokens: longest,
       temperature,
-      ...(saidNothing(messages) && NO_THINKING),
+      ...(saidNothing(messages) && { ...NO_THINKING, max_tokens: Math.min(longest, ENOUGH_FOR_A_CALL) }),
     }
     const answer = await askLocal(endpoint, asked, signal, { timeoutMs })
     const { inputTokens = 0, outputTokens = 0 } = answer.usage ?? {}
