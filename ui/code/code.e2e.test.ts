@@ -1,3 +1,4 @@
+import { Deferred } from '@velmora/ground'
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, CodeAnswer, RunEvent } from '../../src/shared/bridge/index.ts'
@@ -527,11 +528,11 @@ test('the tab in use stays in sight when something takes room from it', async ({
 test('nothing takes the terminal from whoever types in it, and a server leaves room for more', async ({
   open,
 }) => {
-  const started = ['r1', 'r3']
+  const late = new Deferred<{ runId: string }>()
   const project = new CodeProject(
     {},
     {
-      run: () => ({ runId: started.shift() ?? '' }),
+      run: ({ command }) => (command === 'ls' ? late.promise : { runId: 'r1' }),
       input: () => null,
       answer: () => null,
       plugins: () => [],
@@ -561,7 +562,10 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
   await run({ runId: 'r1', t: 'ask', question })
   const field = page.getByLabel('Password for ana:')
   expect(await field.getAttribute('type')).toBe('password')
-  await page.keyboard.type('secret\n')
+  await page.keyboard.type('sec')
+  late.resolve({ runId: 'r3' })
+  await page.waitForTimeout(100)
+  await page.keyboard.type('ret\n')
   await expect.poll(asked).toContainEqual(['answer', { runId: 'r1', questionId: 'q1', text: 'secret' }])
   expect(await field.inputValue()).toBe('')
   await run({ runId: 'r1', t: 'ask', question: null })

@@ -75,7 +75,8 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
   const start = (command: string, label?: string) =>
     attempt(async () => {
       const { runId } = await velmora.code('run', { command, ...(label !== undefined && { label }) })
-      setSelected(runId)
+      // Another program may have asked something meanwhile, and what is typed is for that one.
+      setSelected(now => (now === selected ? runId : now))
     })
   useImperativeHandle(ref, () => ({
     run: (command, label) => void start(command, label),
