@@ -236,11 +236,16 @@ test('presses, selects and drags where a page is made of nothing but boxes and t
   await opens('/mailbox')
   await reads()
   expect(await step('click', { ref: ref('button "Refresh"') })).toMatchObject({ cls: 'input', ok: true })
-  const remove = await ask('click', { ref: ref('button "Delete"') })
-  expect(remove.reads).toContain('Selected: Ben Photos from the lake 2 May')
   const move = await ask('drag', { startRef: ref('Keys'), endRef: ref('button "Bills"') })
+  expect(move.reads).toEqual(['What is moved: Ann Keys 1 May', 'Where to: Bills'])
   expect(await move.approve()).toMatchObject({ ok: true })
   expect(await reads()).toContain('Page Title: Moved Ann Keys 1 May')
+
+  await (await ask('click', { ref: ref('button "Delete"') })).approve()
+  await reads()
+  const remove = await ask('click', { ref: ref('button "OK"') })
+  expect(remove.reads).toContain('The page asks: Really?')
+  expect(remove.reads).toContain('Selected: Ben Photos from the lake 2 May')
 })
 
 test('answers dialogs, and follows a page into a new window', async () => {

@@ -1,5 +1,6 @@
 import type { ActionDraft, Foresight, ToolContext, ToolInput, ToolResult } from '@velmora/core/tools'
 import type { ApprovalDetail } from '@velmora/core/types'
+import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -95,8 +96,7 @@ export class Foreseer {
       return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
     this.#session.notePressed(pressed)
-    const isInDialog = pressed !== undefined && [...elementsAround(pressed)].some(isDialog)
-    this.#lastDone = isConsequential && !isInDialog ? details : []
+    this.#lastDone = isConsequential ? details : []
     return { view }
   }
 
@@ -130,7 +130,8 @@ export class Foreseer {
     const isConsequential = now.consequential && !now.reversible
     if (now.class === 'credential' && now.reversible)
       return { view, reading, pressed, isConsequential, details: [] }
-    const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus }
+    const onto = view.element(textIn(input, 'endRef'))
+    const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus, onto }
     return { view, reading, pressed, isConsequential, details: this.#describe(asked, reading) }
   }
 

@@ -3,6 +3,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { headRow } from './fieldContent.ts'
 
 /** A working week. */
 const MIN_DAYS = 5
@@ -24,12 +25,9 @@ export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): S
 }
 
 function hasDays(table: SnapshotElement): boolean {
-  const heads = [...elementsIn(table)].filter(({ role }) => role === 'columnheader')
+  const heads = (headRow(table)?.content ?? []).filter(part => typeof part !== 'string')
   return (
-    heads.filter(head =>
-      shownText(head)
-        .split(/[^\p{L}\p{M}]+/u)
-        .some(isDateWord),
-    ).length >= MIN_DAYS
+    heads.filter(head => (labelOf(head) || shownText(head)).split(/[^\p{L}\p{M}]+/u).some(isDateWord))
+      .length >= MIN_DAYS
   )
 }

@@ -10,11 +10,11 @@ import {
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn, isDialog, isQuestion } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
-import { contentOf, isChecked, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
+import { contentOf, isChecked, isHidden, labelOfBox, labelOfCell, labelOfField } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { hasSum, isTotal, linesIn, shortened } from './ownWords.ts'
-import { isInSelectedRow, selectedAround } from './selectedRows.ts'
+import { isInSelectedRow, isSelectedRow, looksSelected, selectedAround } from './selectedRows.ts'
 
 /** What a question is about. */
 export interface AskedStep {
@@ -23,6 +23,8 @@ export interface AskedStep {
   readonly isPurchase: boolean
   /** A key that is pressed in a field sends what stands there; other steps put something else into it. */
   readonly isKey: boolean
+  /** Where what is pressed is dropped, if anywhere. */
+  readonly onto?: SnapshotElement | undefined
 }
 
 /**
@@ -30,7 +32,7 @@ export interface AskedStep {
  * the page shows it, with what was entered and selected there.
  */
 export function describeStep(
-  { pressed, isPurchase, isKey }: AskedStep,
+  { pressed, isPurchase, isKey, onto }: AskedStep,
   { root, hints, firstTexts, files, chosen }: PageReading,
 ): readonly ApprovalDetail[] {
   if (!pressed) return []
@@ -56,6 +58,7 @@ export function describeStep(
     ...detail(labelOfField(field), contentOf(field)),
   ])
   const said = shortened(part.lines)
+  if (onto) return describeMove(pressed, onto, part.kind === 'row' ? said : '')
   const title = titleOf(pressed, root)
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
@@ -76,6 +79,26 @@ export function describeStep(
     ...(part.kind === 'section' ? [] : detail('Chosen', chosenIn(part, chosen).join(', '))),
     ...detail('Files', files.join(', ')),
     ...(part.kind === 'row' ? [] : detail('Selected', selectedAround(pressed, countsLooks))),
+  ]
+}
+
+/** What is dropped, where it was and where it goes: a mail into a folder, an appointment to another day. */
+function describeMove(
+  moved: SnapshotElement,
+  onto: SnapshotElement,
+  beside: string,
+): readonly ApprovalDetail[] {
+  const around = [moved, ...elementsAround(moved)]
+  const isSelected = around.some(each => isSelectedRow(each) || looksSelected(each))
+  const cell = around.slice(1).find(({ role }) => CELL.test(role))
+  const nameOf = (element: SnapshotElement) =>
+    CELL.test(element.role) ? labelOfCell(element) : labelOf(element) || shownText(element, 200)
+  return [
+    ...detail('What is moved', nameOf(moved)),
+    ...(cell ? detail('Where from', nameOf(cell)) : detail('Beside it', beside)),
+    ...detail('Where to', nameOf(onto)),
+    // With one of the selected mails, the others go, too.
+    ...(isSelected ? detail('Selected', selectedAround(moved, true)) : []),
   ]
 }
 

@@ -60,9 +60,7 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
     /^(?:table|grid|treegrid)$/.test(role),
   )
   if (!cell || !row || !rows) return undefined
-  const heads = [...elementsIn(rows)].find(
-    ({ role, content }) => role === 'row' && content.some(isColumnHead),
-  )
+  const heads = headRow(rows)
   const head = heads?.content[row.content.indexOf(cell)]
   const cells = row.content.filter(part => typeof part !== 'string')
   const saying = cells.find(each => each !== cell && ![...elementsIn(each)].some(isControl) && rowName(each))
@@ -71,6 +69,25 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
     row: first && first !== cell ? rowName(first) : '',
     column: typeof head === 'object' ? labelOf(head) || shownText(head) : '',
   }
+}
+
+/** The row that names the columns of a table. Where the rest is scrolled below it, it is a table of its own. */
+export function headRow(table: SnapshotElement): SnapshotElement | undefined {
+  const own = rowsIn(table).find(({ content }) => content.some(isColumnHead))
+  if (own) return own
+  const beside = table.parent?.content ?? []
+  const before = beside[beside.indexOf(table) - 1]
+  const [only, ...more] = typeof before === 'object' && before.role === 'table' ? rowsIn(before) : []
+  return more.length === 0 ? only : undefined
+}
+
+function rowsIn(table: SnapshotElement): readonly SnapshotElement[] {
+  return [...elementsIn(table)].filter(({ role }) => role === 'row')
+}
+
+/** What a cell is called in a calendar or a plan: "Wednesday, 13". */
+export function labelOfCell(cell: SnapshotElement): string {
+  return [placeInTable(cell)?.column, rowName(cell)].filter(Boolean).join(', ')
 }
 
 function isControl(element: SnapshotElement): boolean {

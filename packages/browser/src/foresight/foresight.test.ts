@@ -332,3 +332,24 @@ test.each([
 ])('%s is the same as %s half a minute later: %s', (before, after, isSame) => {
   expect(isSameMeanwhile(before, after, 30_000)).toBe(isSame)
 })
+
+it('tells from which day to which an appointment is moved, also where the days stand in a table of their own', () => {
+  const { elements, ...rest } = readingOf(`- generic:
+  - table:
+    - row:
+${['', 'Monday', 'Tuesday', 'Wednesday'].map(day => `      - cell "${day}"`).join('\n')}
+  - table:
+    - row:
+      - cell "2"
+      - cell "11"
+      - cell [ref=e3]:
+        - generic [cursor=pointer]: "12"
+        - generic "Choir practice" [ref=e1]
+      - cell "13" [ref=e2]`)
+  const asked = { pressed: elements.get('e1'), onto: elements.get('e2'), isPurchase: false, isKey: false }
+  expect(describeStep(asked, { elements, ...rest })).toEqual([
+    { label: 'What is moved', value: 'Choir practice' },
+    { label: 'Where from', value: 'Tuesday, 12 Choir practice' },
+    { label: 'Where to', value: 'Wednesday, 13' },
+  ])
+})

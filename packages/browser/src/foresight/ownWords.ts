@@ -12,7 +12,9 @@ const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', '
 
 /** Whether an element stands among them. */
 export function isTool(element: SnapshotElement): boolean {
-  return [element, ...elementsAround(element)].some(({ role }) => TOOLS.has(role))
+  return [element, ...elementsAround(element)].some(
+    ({ role, flags }) => TOOLS.has(role) || flags.includes('tab'),
+  )
 }
 
 /** They stand within a line, if they hold no more than one. */
@@ -55,6 +57,7 @@ export interface LeftOut {
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
   if (leftOut.isOut(element) || isHidden(element) || TOOLS.has(role) || isUnchosen(element)) return []
+  if (element.flags.includes('tab')) return []
   if (FIELD_ROLES.has(role) && !holdsChips(element)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
   const lines: string[] = []

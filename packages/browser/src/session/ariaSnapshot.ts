@@ -113,6 +113,7 @@ export function parsePage(
     cells,
     selected,
     tabs,
+    dialogs,
   }: Omit<PageFacts, 'isChanging' | 'firstTexts' | 'hints' | 'chosen' | 'files'> = NO_FACTS,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
@@ -141,19 +142,22 @@ export function parsePage(
       levels.push({ indent: spaces.length, element, frame: isFrame || frame })
     }
   }
-  const coloured = new Set(selected.map(place => `box=${place}`))
+  // What stands in them may take as much room.
+  const [rows, boxes] = [selected, dialogs].map(places => new Set(places))
   for (const element of all) {
     const { marks = [], value = null } = told.get(element.ref) ?? {}
     const box = marks.find(mark => mark === 'checkbox' || mark === 'radio')
-    element.flags = [...element.flags, ...marks.filter(mark => mark !== box)]
-    if (acting.includes(element.url ?? '')) element.flags = [...element.flags, 'acts']
-    if (jumping.includes(element.url ?? '')) element.flags = [...element.flags, 'jumps']
-    if (cells.includes(element.ref)) element.flags = [...element.flags, 'pressed-alone']
-    // What stands in it may take as much room.
-    if (element.flags.some(flag => coloured.delete(flag)))
-      element.flags = [...element.flags, 'looks-selected']
-    const isTab = element.role === 'link' && element.flags.some(flag => tabs.includes(flag.slice(4)))
-    if (isTab) element.flags = [...element.flags, 'tab']
+    const place = element.flags.find(flag => flag.startsWith('box='))?.slice(4) ?? ''
+    element.flags = [
+      ...element.flags,
+      ...marks.filter(mark => mark !== box),
+      ...(acting.includes(element.url ?? '') ? ['acts'] : []),
+      ...(jumping.includes(element.url ?? '') ? ['jumps'] : []),
+      ...(cells.includes(element.ref) ? ['pressed-alone'] : []),
+      ...(rows?.delete(place) ? ['looks-selected'] : []),
+      ...(element.role === 'link' && tabs.includes(place) ? ['tab'] : []),
+    ]
+    if (boxes?.delete(place)) element.role = 'dialog'
     if (marks.includes('editable')) element.role = 'textbox'
     if (box) standFor(element, box)
     if (value !== null) hold(element, value)

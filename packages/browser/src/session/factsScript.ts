@@ -1,3 +1,4 @@
+import { findDrawnDialogs } from './drawnDialogs.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
 import { nameTextButtons, searchForTexts } from './textButtons.ts'
 
@@ -71,7 +72,8 @@ export function factsScript(outline: string, named: readonly string[]): string {
   }
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
   const surveyPage = `(elements, selectors) => (${survey})(elements, selectors, ${read})`
-  return `page => (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage}, ${nameTextButtons})`
+  return `page => (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
+    ${nameTextButtons}, ${findDrawnDialogs})`
 }
 
 /** The references and places of elements with these roles. */
@@ -89,6 +91,7 @@ async function lookUp(
   readInForm: InPage<PageElement, Selectors, ReturnType<typeof readWithForm>>,
   surveyPage: InPage<readonly PageElement[], Selectors, ReturnType<typeof survey>>,
   nameButtons: typeof nameTextButtons,
+  findDialogs: typeof findDrawnDialogs,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
@@ -96,9 +99,10 @@ async function lookUp(
   }
   const all = Object.values(selectors).join(', ')
   const frames = page.frames()
-  const [surveys, haveNewButtons] = await Promise.all([
+  const [surveys, haveNewButtons, dialogs] = await Promise.all([
     found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, selectors))),
     found(frames.map(frame => frame.evaluate(nameButtons, texts))),
+    found(frames.map(frame => frame.evaluate(findDialogs))),
   ])
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
@@ -117,6 +121,7 @@ async function lookUp(
     jumping: surveys.flatMap(each => each.jumping),
     selected: surveys.flatMap(each => each.selected),
     tabs: surveys.flatMap(each => each.tabs),
+    dialogs: dialogs.flat(),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),

@@ -101,6 +101,7 @@ export interface PageDocument {
   readonly activeElement: PageElement
   readonly forms: Iterable<PageElement>
   getElementById(id: string): PageElement | null
+  elementFromPoint(x: number, y: number): PageElement | null
   querySelectorAll(selector: string): Iterable<PageElement>
   createElement(name: string): PageElement
   createTreeWalker(root: PageElement, kinds: number): { nextNode(): PageText | null }

@@ -34,6 +34,8 @@ export interface PageFacts {
   readonly selected: readonly string[]
   /** Where links stand that only their looks show to be tabs. */
   readonly tabs: readonly string[]
+  /** Where boxes stand that only their looks show to be dialogs. */
+  readonly dialogs: readonly string[]
   /** What buttons and the like say that only their looks show to be chosen. */
   readonly chosen: readonly string[]
   /** The names of files that are chosen to be sent. */
@@ -50,6 +52,7 @@ export const NO_FACTS: PageFacts = {
   hints: new Map(),
   selected: [],
   tabs: [],
+  dialogs: [],
   chosen: [],
   files: [],
 }
@@ -71,6 +74,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     hints: new Map(pairsIn(facts, 'hints').map(([ref, hint]) => [ref, String(hint)])),
     selected: textsIn(facts, 'selected'),
     tabs: textsIn(facts, 'tabs'),
+    dialogs: textsIn(facts, 'dialogs'),
     chosen: textsIn(facts, 'chosen'),
     files: textsIn(facts, 'files'),
   }

@@ -156,7 +156,9 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
   '/mailbox': () => [
     'Mailbox',
     `<style>a { cursor: pointer } .row { cursor: pointer }</style>
-     <ul><li><a>Refresh</a></li><li><a onclick="document.title = 'Deleted'">Delete</a></li></ul>
+     <ul><li><a>Refresh</a></li><li><a onclick="cover.hidden = dialog.hidden = false">Delete</a></li></ul>
+     <div id="cover" style="position: fixed; inset: 0" hidden></div>
+     <div id="dialog" style="position: fixed; padding: 9px" hidden><div><p>Really?</p><button>OK</button></div></div>
      ${MAILS.map(
        ([from, subject, day], index) =>
          `<div class="row${index === 1 ? ' rowSelected' : ''}"><span>${from}</span> <span>${subject}</span> <span>${day}</span></div>`,

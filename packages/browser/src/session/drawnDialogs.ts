@@ -1,0 +1,32 @@
+import type { PageDocument, PageElement } from './inPage.ts'
+
+declare const document: PageDocument
+declare const innerWidth: number
+declare const innerHeight: number
+declare const getComputedStyle: (element: PageElement) => { readonly position: string }
+
+/**
+ * Many a dialog is a mere box beside an empty one that covers the rest of the page. Runs in the page, and gives the places
+ * of such dialogs, as an outline tells them.
+ */
+export function findDrawnDialogs(): readonly string[] {
+  const isAbove = (element: PageElement) => /^(?:fixed|absolute)$/.test(getComputedStyle(element).position)
+  const cover = document.elementFromPoint(1, 1)
+  const { width = 0, height = 0 } = cover?.getBoundingClientRect() ?? {}
+  const isCovered = width >= innerWidth * 0.9 && height >= innerHeight * 0.9
+  // Maps and drawings show something.
+  const isEmpty =
+    cover?.matches('div') && !cover.textContent.trim() && !cover.querySelector('canvas, img, svg, video')
+  if (!cover || !isCovered || !isEmpty || !isAbove(cover)) return []
+  const beside = [...(cover.parentElement?.children ?? [])]
+  const dialogs = beside.filter(each => each !== cover && each.innerText.trim() && isAbove(each))
+  // An outline leaves out a box that holds nothing but another.
+  const chainFrom = (box: PageElement): readonly PageElement[] => {
+    const [only, ...more] = [...box.children].filter(child => child.getClientRects().length > 0)
+    return [box, ...(only && more.length === 0 ? chainFrom(only) : [])]
+  }
+  return dialogs.flatMap(chainFrom).map(box => {
+    const { x, y, width, height } = box.getBoundingClientRect()
+    return [x, y, width, height].map(Math.round).join()
+  })
+}
