@@ -137,7 +137,9 @@ function Changes({ api, folder, modelKey, status, problem, onStatus }: ChangesPr
       <div className="pane-form">
         <p className="branch-line">
           <Icon name="branch" size={15} />
-          <span className="grow">{status?.branch ?? '…'}</span>
+          <span className="grow" title={status?.branch ?? undefined}>
+            {status?.branch ?? '…'}
+          </span>
           {status && (status.ahead > 0 || status.behind > 0) && (
             <span className="hint">
               {' '}
