@@ -7,10 +7,20 @@ import { systemPath } from '@velmora/ground'
 export function isPlainText(path: string): boolean {
   const { basename, dirname, extname } = systemPath()
   // Programs keep their settings in hidden folders, and those for agents are plain text. Installed ones read lists of theirs.
-  const isOfPrograms = dirname(path)
+  const isHidden = dirname(path)
     .split(/[\\/]/)
-    .some(part => /^\.|^(?:node_modules|(?:dist|site)-packages)$/.test(part))
-  return !isOfPrograms && PLAIN.has(extname(path).toLowerCase()) && !IS_READ_BY_PROGRAMS.test(basename(path))
+    .some(part => part.startsWith('.'))
+  return (
+    !isHidden &&
+    !isInstalled(path) &&
+    PLAIN.has(extname(path).toLowerCase()) &&
+    !IS_READ_BY_PROGRAMS.test(basename(path))
+  )
+}
+
+/** Whether a file lies among installed packages, which other programs run by themselves. */
+export function isInstalled(path: string): boolean {
+  return /(?:^|[\\/])(?:node_modules|(?:dist|site)-packages)[\\/]/i.test(path)
 }
 
 const PLAIN = new Set(['.csv', '.log', '.md', '.tsv', '.txt'])

@@ -10,6 +10,7 @@ import {
   textIn,
 } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
+import { isInstalled } from '@velmora/programs'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { TextSaved, TextTurn } from '../files/TextTurn.ts'
 import type { Workspace } from '../files/Workspace.ts'
@@ -196,7 +197,7 @@ export class ToolRunner {
     const { workspace, request, formats, writes } = this.#with
     const file = workspace.resolve(path)
     const place = (await realpathEffective(file)) ?? file
-    if (IS_INSTALLED.test(relative(workspace.root, place))) throw new Error(ONLY_BY_COMMAND)
+    if (isInstalled(relative(workspace.root, place))) throw new Error(ONLY_BY_COMMAND)
     writes.add(place)
     const saved = await workspace.change(path, step)
     const { before, after, replaced, version, hook } = saved
@@ -264,8 +265,6 @@ export class ToolRunner {
   }
 }
 
-/** Other programs run this by themselves, such as the formatter at each save. */
-const IS_INSTALLED = /(?:^|[\\/])(?:node_modules|site-packages)[\\/]/i
 const ONLY_BY_COMMAND =
   'Installed packages are changed only by a command, which the user allows. Nothing was changed.'
 
