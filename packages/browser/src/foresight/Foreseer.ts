@@ -9,6 +9,7 @@ import type { PageReading, PageView } from '../session/PageReading.ts'
 import { elementsAround, isDialog } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
+import { dayAround } from './calendarEntry.ts'
 import { type AskedStep, describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
@@ -48,6 +49,8 @@ export class Foreseer {
   readonly #eyes: Eyes
   /** What the last step did, if it had consequences. Its page may ask once more before it does it. */
   #lastDone: Details = []
+  /** On which day of a calendar the dialog was opened that shows. Of a series, it often tells only the first day. */
+  #openedOn = ''
 
   constructor(session: BrowserSession, eyes: Eyes) {
     this.#session = session
@@ -97,6 +100,7 @@ export class Foreseer {
     }
     this.#session.notePressed(pressed)
     this.#lastDone = isConsequential ? details : []
+    if (!isInDialog(pressed)) this.#openedOn = pressed ? dayAround(pressed) : ''
     return { view }
   }
 
@@ -137,15 +141,23 @@ export class Foreseer {
 
   #describe(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
     const own = describeStep(asked, reading)
-    const isAskedAgain = asked.pressed !== undefined && [...elementsAround(asked.pressed)].some(isDialog)
-    const details = isAskedAgain ? [...own, ...notIn(own, this.#lastDone)] : own
+    const details = isInDialog(asked.pressed) ? [...own, ...notIn(own, this.#beforeDialog())] : own
     const value = earlierEntries(this.#session.entries(), reading.root, details)
     return value ? [...details, { label: 'Entered before', value }] : details
+  }
+
+  #beforeDialog(): Details {
+    const isKnown = this.#openedOn === '' || this.#lastDone.some(({ value }) => value === this.#openedOn)
+    return [...this.#lastDone, ...(isKnown ? [] : [{ label: 'Opened on', value: this.#openedOn }])]
   }
 
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
+}
+
+function isInDialog(element: SnapshotElement | undefined): boolean {
+  return element !== undefined && [...elementsAround(element)].some(isDialog)
 }
 
 /** What one question told that another doesn't, line by line. */

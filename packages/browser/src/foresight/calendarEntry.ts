@@ -3,7 +3,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
-import { headRow } from './fieldContent.ts'
+import { headRow, labelOfCell } from './fieldContent.ts'
 
 /** A working week. */
 const MIN_DAYS = 5
@@ -14,7 +14,7 @@ const MIN_DAYS = 5
  */
 export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): SnapshotElement | undefined {
   const around = [...elementsAround(pressed)]
-  const table = around.slice(around.indexOf(row)).find(({ role }) => /^(?:table|(?:tree)?grid)$/.test(role))
+  const table = around.slice(around.indexOf(row)).find(({ role }) => TABLE.test(role))
   if (row.role !== 'row' || !table || !hasDays(table)) return undefined
   const speaking = around.slice(0, around.indexOf(row)).filter(each => rowText(each, pressed) !== '')
   const isAlone = (each: SnapshotElement) =>
@@ -23,6 +23,16 @@ export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): S
     )
   return speaking.findLast(isAlone) ?? speaking[0]
 }
+
+/** The day of a calendar on which an element stands: "Tuesday, 26 Choir practice". */
+export function dayAround(element: SnapshotElement): string {
+  const around = [...elementsAround(element)]
+  const cell = around.find(({ role }) => /^(?:grid)?cell$/.test(role))
+  const table = around.find(({ role }) => TABLE.test(role))
+  return cell && table && hasDays(table) ? labelOfCell(cell) : ''
+}
+
+const TABLE = /^(?:table|(?:tree)?grid)$/
 
 function hasDays(table: SnapshotElement): boolean {
   const heads = (headRow(table)?.content ?? []).filter(part => typeof part !== 'string')

@@ -22,7 +22,7 @@ export function findDrawnDialogs(): readonly string[] {
   const dialogs = beside.filter(each => each !== cover && each.innerText.trim() && isAbove(each))
   // An outline leaves out a box that holds nothing but another.
   const chainFrom = (box: PageElement): readonly PageElement[] => {
-    const [only, ...more] = [...box.children].filter(child => child.getClientRects().length > 0)
+    const [only, ...more] = [...box.children].filter(child => child.getBoundingClientRect().height > 0)
     return [box, ...(only && more.length === 0 ? chainFrom(only) : [])]
   }
   return dialogs.flatMap(chainFrom).map(box => {

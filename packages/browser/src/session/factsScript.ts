@@ -209,13 +209,16 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     )
   })
   const selected = [...rows(isSelected), ...boxes]
-  // Of links side by side, one looks open.
-  const tabs = of(selectors.tabs).filter(link => {
+  // Of links side by side, one looks open. Others like them may stand in a row of their own.
+  const links = of(selectors.tabs)
+  const besideOpen = links.filter(link => {
     const items = [...(link.parentElement?.parentElement?.children ?? [])]
     return (
       items.filter(item => /(^|[\s_-])(active|current|selected)($|[\s_-])/i.test(item.className)).length === 1
     )
   })
+  const kinds = besideOpen.map(({ className }) => className).filter(Boolean)
+  const tabs = links.filter(link => besideOpen.includes(link) || kinds.includes(link.className))
   // Also buttons that show what was chosen in their menu: "Everyone ▾".
   const chosen = [
     ...looks(selectors.buttons, /(^|[\s_-])(selected|checked|chosen|active)(\s|$)/i),
