@@ -26,7 +26,8 @@ interface Outlook {
   readonly view: PageView
   readonly reading: PageReading
   readonly pressed: SnapshotElement | undefined
-  readonly details: readonly ApprovalDetail[]
+  /** What a question tells. Most steps need none, and a long page takes its time. */
+  readonly tell: () => Details
   readonly isConsequential: boolean
 }
 
@@ -71,7 +72,8 @@ export class Foreseer {
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
     if ('refusal' in outlook) return { possible: false, result: outlook.refusal }
-    const { pressed, reading, details } = outlook
+    const { pressed, reading } = outlook
+    const details = outlook.tell()
     const picture = await this.#eyes
       .run(pictureScript(pressed, reading), signal)
       .then(pictureIn)
@@ -91,7 +93,8 @@ export class Foreseer {
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { view: this.#session }
     if ('refusal' in outlook) return outlook
-    const { view, pressed, details, isConsequential } = outlook
+    const { view, pressed, isConsequential } = outlook
+    const details = approved || isConsequential ? outlook.tell() : []
     const read = approved?.details ?? []
     if (approved && !isSameList(read, details, approved.requestedAt ?? '')) {
       const { refusal } = this.#refuse('What the user agreed to has changed', 'the step was not run')
@@ -132,11 +135,11 @@ export class Foreseer {
     const pressed = usesFocus ? view.focused() : view.element(refs.at(-1) ?? '')
     // A password that is only entered sends nothing yet.
     const isConsequential = now.consequential && !now.reversible
-    if (now.class === 'credential' && now.reversible)
-      return { view, reading, pressed, isConsequential, details: [] }
+    const isOnlyEntered = now.class === 'credential' && now.reversible
     const onto = view.element(textIn(input, 'endRef'))
     const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus, onto }
-    return { view, reading, pressed, isConsequential, details: this.#describe(asked, reading) }
+    const tell = () => (isOnlyEntered ? [] : this.#describe(asked, reading))
+    return { view, reading, pressed, isConsequential, tell }
   }
 
   #describe(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
@@ -173,7 +176,7 @@ function isSameDraft(before: ActionDraft, now: ActionDraft, elapsedMs: number): 
   return isSameMeanwhile(JSON.stringify(before), JSON.stringify(now), elapsedMs)
 }
 
-type Details = Outlook['details']
+type Details = readonly ApprovalDetail[]
 
 function isSameList(before: Details, now: Details, since: string): boolean {
   const elapsed = Date.now() - Date.parse(since)
