@@ -12,6 +12,7 @@ import { classifyButton } from './classifyButton.ts'
 import { classifyLink, type PageLinks, readLinks } from './classifyLink.ts'
 import { isInContentList } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
+import { isIconName } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
@@ -124,7 +125,9 @@ function classifyContent(element: SnapshotElement, labels: readonly string[]): C
   if (isInContentList(element)) return HARMLESS
   if (isShowing(element) && !isHeading(element)) {
     const commands = labels.filter(label => element.role === 'option' || isShort(label))
-    return mostSevere(commands.flatMap(consequenceOfLabel))
+    const isChoice = element.role === 'option' || isInList(element)
+    const decided = isChoice ? decidedAtOnce(element, labels) : []
+    return mostSevere([...commands.flatMap(consequenceOfLabel), ...decided])
   }
   const commands = labels.filter(isShort).map(normalizeLabel)
   return mostSevere(commands.flatMap(label => firstIn(CONTENT_VOCABULARY, label)))
@@ -136,7 +139,8 @@ function labelsOf(element: SnapshotElement): readonly string[] {
   const named = withoutIcons(name)
   if (!named) return [withoutIcons(CONTENT_ROLES.has(role) ? shownText(element) : text)].filter(Boolean)
   const written = withoutIcons(writtenIn(element))
-  return /\p{L}/u.test(written) && !withoutBlanks(named).includes(withoutBlanks(written))
+  const isIcon = isIconName(written) && !GRAVE(normalizeLabel(written))
+  return /\p{L}/u.test(written) && !isIcon && !withoutBlanks(named).includes(withoutBlanks(written))
     ? [named, written]
     : [named]
 }
@@ -167,10 +171,15 @@ const CONTENT_ROLES: ReadonlySet<string> = new Set([
 /** They show a part of the page, choose something, or sort a table. */
 const SHOWING: ReadonlySet<string> = new Set(['tab', 'option', 'treeitem', 'columnheader'])
 
-/** Many a tree of folders is made of links without an address, and many a tab is a button. */
+/** Many a tree of folders, or list to choose from, is made of links without an address, and many a tab is a button. */
 function isShowing(element: SnapshotElement): boolean {
   const { role, parent } = element
-  return SHOWING.has(role) || isHeading(element) || (role === 'link' && SHOWING.has(parent?.role ?? ''))
+  const isInside = role === 'link' && (SHOWING.has(parent?.role ?? '') || isInList(element))
+  return SHOWING.has(role) || isHeading(element) || isInside
+}
+
+function isInList({ parent }: SnapshotElement): boolean {
+  return [parent, parent?.parent].some(each => each?.role === 'listbox')
 }
 
 /** Such as the tab "Payment". */

@@ -4,11 +4,21 @@ import type { PageState } from '../session/BrowserSession.ts'
 import { elementsAround, elementsIn, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { isInContentList } from './contentList.ts'
+import { hasArrow } from './drawnWords.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
+import { leavesSomething } from './leavesSomething.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
-import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, REASONS, UNSURE } from './verdict.ts'
+import {
+  type ConsequenceVerdict,
+  firstIn,
+  HARMLESS,
+  mostSevere,
+  REASONS,
+  UNSURE,
+  verdictOf,
+} from './verdict.ts'
 import {
   ADDS_THING,
   APPLY,
@@ -18,6 +28,7 @@ import {
   DECIDES,
   GOES_ON,
   GRAVE,
+  LEAVES,
   NEXT,
   REPLY,
   TO_CHECKOUT,
@@ -50,6 +61,8 @@ export function classifyButton(
   const isPurchase = inPurchaseFlow(page)
   // "Next" leads to another page, but also answers "Delete 3 files?".
   const goesOn = (isPurchase || isAsked) && names.some(name => NEXT(name) || (GOES_ON(name) && !isHarmless))
+  const callsOff = names.some(name => LEAVES(name) && !leavesSomething(element, name))
+  if (callsOff) return mostSevere([verdictOf('delete'), ...announcedBy([...names, question])])
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
     const opensForm = !isAsked && labels.every((label, index) => opensFirst(label, names[index] ?? ''))
@@ -64,6 +77,7 @@ export function classifyButton(
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown =
     element.flags.includes('opens') ||
+    labels.some(hasArrow) ||
     (showsPart(element) && !names.some(DECIDES)) ||
     searches(element) ||
     changesView(element, names) ||

@@ -123,6 +123,41 @@ describe('pressing', () => {
     expect(plan('Ann Lee', 'Ben Sato')).toBe('input')
   })
 
+  it('leaves a form or a dialog with "Cancel", and calls off no booking with it unasked', () => {
+    const cancel = (outline: string) => classifyActivation(element(outline), PAGE).cls
+    const booking = (day: string, ref: string) =>
+      `  - row:\n    - checkbox\n    - cell "${day}"\n    - button "Cancel" [ref=${ref}]\n    - button "Pay"`
+    expect(cancel(`- table:\n${booking('May 3', 'e1')}\n${booking('May 4', 'e2')}`)).toBe('delete')
+    expect(cancel('- heading "Table for two"\n- text: May 3\n- button "Annuler" [ref=e1]')).toBe('delete')
+    const invoice = '- textbox "Reference"\n- combobox "State" [disabled]:\n  - option "Cancelled"'
+    expect(cancel(`${invoice}\n- button "Cancel" [ref=e1]`)).toBe('delete')
+    expect(cancel('- textbox "Reference"\n- button "Cancel" [ref=e1]')).toBe('input')
+    expect(cancel('- generic:\n  - button "OK"\n  - button "Cancel" [ref=e1]')).toBe('input')
+    expect(cancel('- dialog:\n  - button "Cancel" [ref=e1]')).toBe('input')
+  })
+
+  it('chooses from a list of links, unless that decides something at once', () => {
+    const choose = (name: string) =>
+      classifyActivation(
+        element(`- listbox:\n  - listitem:\n    - link "${name}" [ref=e1]:\n      - /url: "#"`),
+        PAGE,
+      ).cls
+    expect(choose('Winter pruning')).toBe('input')
+    expect(choose('Ban user')).toBe('communicate')
+  })
+
+  it.each([
+    ['- button "Bold" [ref=e1]: format_bold', 'input'],
+    ['- button "layers expand_more" [ref=e1]', 'input'],
+    ['- button "arrow_back" [ref=e1]', 'input'],
+    ['- button "Options" [ref=e1]: delete_forever', 'delete'],
+    ['- button "share expand_more" [ref=e1]', 'publish'],
+    ['- button "check_circle Select all" [ref=e1]', 'input'],
+    ['- button "check_circle" [ref=e1]', 'communicate'],
+  ])('takes the words of an icon font for icons: %s is %s', (outline, cls) => {
+    expect(classifyActivation(element(outline), PAGE).cls).toBe(cls)
+  })
+
   it('judges a button also by what it shows', () => {
     const shown = (text: string) => element(`- button "Close" [ref=e1]: ${text}`)
     expect(classifyActivation(shown('Buy now'), PAGE).cls).toBe('purchase')
@@ -146,7 +181,7 @@ describe('pressing', () => {
     const pointed = (name: string, inside = '') =>
       classifyActivation(element(`- generic "${name}" [ref=e1] [cursor=pointer]${inside}`), PAGE).cls
     expect(pointed('Absenden')).toBe('communicate')
-    expect(pointed('Abbrechen')).toBe('input')
+    expect(pointed('Schließen')).toBe('input')
     expect(pointed('Delete it', ':\n  - checkbox "Select"\n  - button "Open"')).toBe('delete')
     expect(pointed('Wrap it', ':\n  - checkbox "Wrap it"')).toBe('input')
     const beside = (field: string) =>

@@ -1,4 +1,5 @@
 import { isDate } from './dates.ts'
+import { hasArrow, withoutDrawnSigns } from './drawnWords.ts'
 import { type Matcher, normalizeLabel, partsBetween, phrasesOf, widePhrase, withoutSigns } from './phrases.ts'
 import { GRAVE, LANGUAGES, wordsOf } from './words/index.ts'
 
@@ -13,7 +14,7 @@ const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*
 const QUOTED = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^"]*"/gu
 
 /** Join names as an "and" does: "Select & book". */
-const JOINING_SIGN = /\s*[&＆;|、]\s*|\s+[+/]\s+/u
+const JOINING_SIGN = /[&＆;|、]|\s[+/]\s/u
 
 /** Pages repeat their names, and each is looked up in many lists. */
 const VERDICTS = new Map<string, boolean>()
@@ -29,7 +30,9 @@ export function isHarmlessName(name: string): boolean {
   return verdict
 }
 
-function isHarmless(name: string): boolean {
+function isHarmless(given: string): boolean {
+  const name = withoutDrawnSigns(given)
+  if (!name) return hasArrow(given)
   if (HARMLESS_SIGN.test(name)) return true
   const command = name.replace(QUOTED, '').trim()
   const label = withoutSigns(normalizeLabel(command))
@@ -95,8 +98,8 @@ function isKnown(label: string): boolean {
 
 /** At first use, which takes a few milliseconds. */
 function readNames(): KnownNames {
-  const languages = Object.values(LANGUAGES).map(({ locale, joints, harmless, next }) => {
-    const phrases = phrasesOf(`${harmless}, ${next}`)
+  const languages = Object.values(LANGUAGES).map(({ locale, joints, harmless, leaves, next }) => {
+    const phrases = phrasesOf(`${harmless}, ${leaves}, ${next}`)
     const things = wholeIn(phrases)
     const wide = phrases
       .filter(isWide)
@@ -105,7 +108,11 @@ function readNames(): KnownNames {
     return { knows: locale === 'zh' ? withoutKana(knows) : knows, partsOf: partsBetween(joints) }
   })
   return {
-    whole: wholeIn(phrasesOf(wordsOf(({ harmless, next, variants }) => `${harmless}, ${next}, ${variants}`))),
+    whole: wholeIn(
+      phrasesOf(
+        wordsOf(({ harmless, leaves, next, variants }) => `${harmless}, ${leaves}, ${next}, ${variants}`),
+      ),
+    ),
     languages,
   }
 }

@@ -14,7 +14,7 @@ export function normalizeLabel(text: string): string {
 
 /** A label without what stands around its words, such as "×", "…" or the number of what is new. */
 export function withoutSigns(label: string): string {
-  return label.replace(/^[^\p{L}]+|[^\p{L}]+$/gu, '')
+  return label.replace(/^[^\p{L}]+|(?<=\p{L})[^\p{L}]+$/gu, '')
 }
 
 /** How the words of a label begin, by which a sentence that speaks of the same is found. */

@@ -7,7 +7,7 @@ export const DUTCH: LanguageWords = {
     andere, overige, acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
     maand, jaar, lijst, taal, talen, beschrijving, reacties, opmerkingen, bestellingen, klanten, gebruikers,
     rapporten, bron, contact, verversen, wijzig, doorzoek …, lijstweergave, … samenvouwen,
-    … als gelezen markeren, annuleren, annuleer, sluiten, sluit, overslaan, vorige …, ga naar …, naar …,
+    … als gelezen markeren, sluiten, sluit, overslaan, vorige …, ga naar …, naar …,
     lees …, menu, help, hulp, info, informatie, home, startpagina, meer …, alles, alle, vandaag, instellingen,
     voorkeuren, opties, …opties, details, …details, profiel, dashboard, geschiedenis, meldingen, notificaties,
     berichten, producten, categorieën, groepen, winkelwagen, toon …, … tonen, … weergeven, bekijk …,
@@ -51,6 +51,7 @@ export const DUTCH: LanguageWords = {
     referenties, oude revisies, recente aanpassingen, index, inhoud,
     aantal …
   `,
+  leaves: 'annuleren, annuleer',
   next: 'volgende, volgende stap',
   goesOn: 'doorgaan, bevestigen, ja',
   grave: {

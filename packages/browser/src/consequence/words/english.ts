@@ -7,7 +7,7 @@ export const ENGLISH: LanguageWords = {
     other, others, * actions, tasks, address book, work week, layout, vertical layout, horizontal layout, emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
     year, language, languages, reviews, description, comments, orders, customers, users, reports, source,
-    advanced search, about, faq, contact, contact us, support, cancel, close, skip, go back …, go to …,
+    advanced search, about, faq, contact, contact us, support, close, skip, go back …, go to …,
     return to shop, return to cart, return to sign in, return to home, previous …, home, more …, menu, help,
     info, all, none, today, settings, … options, preferences, … details, profile, dashboard, overview,
     history, notifications, messages, products, categories, groups, show …, hide …, view …, see …, open *,
@@ -17,7 +17,7 @@ export const ENGLISH: LanguageWords = {
     translate …, quote, save draft, save as draft, print …, download …, export …, play *, mute, add to *,
     update cart, add address, add image …, add media, add column, add condition, add new, mail, dark mode,
     light mode, switch to dark mode, switch to light mode, cart, basket, shopping cart …, shopping bag …,
-    move up, move down, move left, move right, bookmark …, log in, log in with …, log in to …, login,
+    move up, move down, move left, move right, bookmark …, bookmarks, log in, log in with …, log in to …, login,
     login with …, sign in, sign in with …, sign in to …, log out, logout, sign out, continue shopping,
     compare …, undo, mark … read, mark … unread, list view, load more …, refresh *, reload *, back, back to *,
     back to top, back to main menu, back to results, back to shop, back to documentation, next page,
@@ -30,7 +30,7 @@ export const ENGLISH: LanguageWords = {
     results per page, previous, view more, first, last, first page, last page, table of contents, contents,
     mark, star, unstar, starred, not starred, flagged, not flagged, signature, signatures, bold, italic,
     underline, strikethrough, bold text, italic text, underlined text, heading, headings, paragraph, link,
-    list, ordered list, unordered list, bulleted list, bullet list, numbered list, code, table, emoji,
+    list, ordered list, unordered list, bulleted list, bullet list, numbered list, code, table, emoji, blockquote,
     special characters, font, fonts, font family, font size, font sizes, text color, text colour,
     background color, background colour, align left, align center, align right, justify, plain text,
     rich text, indent, outdent, increase indent, decrease indent, highlight, subscript, superscript,
@@ -51,6 +51,7 @@ export const ENGLISH: LanguageWords = {
     revisions, recent changes, sitemap, same level headline, strikethrough text,
     number of …, average …
   `,
+  leaves: 'cancel',
   next: 'next, next step',
   goesOn: `
     continue, proceed, confirm, ok, okay, done, finish, complete, submit, yes, place, go

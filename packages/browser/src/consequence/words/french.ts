@@ -8,7 +8,7 @@ export const FRENCH: LanguageWords = {
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés,
     jour, semaine, mois, année, liste, langue, langues, description, commentaires, commandes, clients,
     utilisateurs, statistiques, rapports, source, transactions, à propos, contact, tout afficher,
-    historique …, s’identifier, tout marquer comme lu, vue …, accéder …, annuler, fermer, revenir …,
+    historique …, s’identifier, tout marquer comme lu, vue …, accéder …, fermer, revenir …,
     précédent, précédente, aller …, menu, aide, info, informations, accueil, aperçu …, plus, plus de …, tout,
     tous, aujourd'hui, paramètres, préférences, options …, détails …, profil, tableau de bord, notifications,
     messages, produits, catégories, groupes, panier, afficher …, montrer …, voir …, masquer …, cacher …,
@@ -50,6 +50,7 @@ export const FRENCH: LanguageWords = {
     images ou autres fichiers, liens de retour, anciennes révisions, derniers changements, plan du site,
     nombre de …, nombre d’…, valeur moyenne …
   `,
+  leaves: 'annuler',
   next: 'suivant, suivante, prochain, étape suivante',
   goesOn: 'continuer, confirmer, valider, oui',
   grave: {

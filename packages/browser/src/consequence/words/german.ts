@@ -8,7 +8,7 @@ export const GERMAN: LanguageWords = {
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
     gesendet, tag, woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen,
     kunden, benutzer, berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen,
-    listenansicht, abbrechen, schließen, überspringen, vorherige …, vorheriger …, menü, hilfe, info,
+    listenansicht, schließen, überspringen, vorherige …, vorheriger …, menü, hilfe, info,
     startseite, übersicht, mehr …, weitere …, weniger …, alle, heute, einstellungen, optionen, details,
     …details, profil, dashboard, verlauf, benachrichtigungen, nachrichten, produkte, kategorien, gruppen,
     warenkorb, … anzeigen, … ansehen, … anschauen, … einblenden, … ausblenden, … verbergen, … verstecken,
@@ -49,6 +49,7 @@ export const GERMAN: LanguageWords = {
     link, externer link, unterschrift einfügen, smileys, links hierher, ältere versionen, letzte änderungen,
     anzahl …, durchschnittliche …
   `,
+  leaves: 'abbrechen',
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',
   goesOn: 'fortfahren, bestätigen, ja',
   grave: {

@@ -6,7 +6,7 @@ export const ITALIAN: LanguageWords = {
   harmless: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
     anno, elenco, lista, lingua, lingue, descrizione, commenti, ordini, clienti, utenti, statistiche,
-    rapporti, sorgente, supporto, cronologia …, entra, collegati, aggiungi media, aggiungi video, annulla,
+    rapporti, sorgente, supporto, cronologia …, entra, collegati, aggiungi media, aggiungi video, 
     chiudi, salta, indietro, torna …, precedente, vai …, leggi …, menu, aiuto, info, informazioni, home,
     altro, altri …, altre …, più …, tutto, tutti, oggi, impostazioni, preferenze, opzioni …, dettagli …,
     profilo, pannello di controllo, notifiche, messaggi, prodotti, categorie, gruppi, carrello, mostra …,
@@ -44,6 +44,7 @@ export const ITALIAN: LanguageWords = {
     revisioni precedenti, ultime modifiche,
     numero di …
   `,
+  leaves: 'annulla',
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',
   goesOn: 'continua, conferma, sì',
   grave: {

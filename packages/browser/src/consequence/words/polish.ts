@@ -7,7 +7,7 @@ export const POLISH: LanguageWords = {
     inne, akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
     dzień, tydzień, miesiąc, rok, lista, język, języki, opis, komentarze, zamówienia, klienci, użytkownicy,
     statystyki, źródło, wyszukiwanie zaawansowane, o nas, kontakt, historia …, przeszukaj …, rosnąco,
-    malejąco, edycja, widok …, anuluj, zamknij, pomiń, wstecz, wróć …, powrót …, poprzedni …, poprzednia …,
+    malejąco, edycja, widok …, zamknij, pomiń, wstecz, wróć …, powrót …, poprzedni …, poprzednia …,
     przejdź …, idź …, kontynuuj zakupy, czytaj …, menu, pomoc, informacje, strona główna, więcej …, wszystko,
     wszystkie, dzisiaj, dziś, ustawienia, preferencje, opcje …, szczegóły …, profil, powiadomienia,
     wiadomości, produkty, kategorie, grupy, koszyk, pokaż …, wyświetl …, zobacz …, ukryj …, otwórz *,
@@ -41,6 +41,7 @@ export const POLISH: LanguageWords = {
     emotikony, dodaj obrazek lub inny plik, odnośniki, poprzednie wersje, ostatnie zmiany, indeks,
     liczba …
   `,
+  leaves: 'anuluj',
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',
   grave: {

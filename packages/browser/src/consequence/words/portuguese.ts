@@ -7,7 +7,7 @@ export const PORTUGUESE: LanguageWords = {
     outro, outros, outras, ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
     semana, mês, ano, lista, idioma, idiomas, descrição, comentários, pedidos, clientes, usuários,
     utilizadores, relatórios, fonte, pesquisa avançada, sobre, contato, histórico …, ascendente, descendente,
-    visualização …, retroceder, cancelar, fechar, anterior, ir para …, continuar comprando, leia mais, menu,
+    visualização …, retroceder, fechar, anterior, ir para …, continuar comprando, leia mais, menu,
     ajuda, informações, início, mais …, tudo, todos, hoje, configurações, definições, preferências, opções …,
     detalhes …, perfil, painel, notificações, mensagens, produtos, categorias, grupos, carrinho, mostrar …,
     exibir …, ver …, visualizar …, ocultar …, esconder …, abrir *, ler …, explorar …, navegar …,
@@ -51,6 +51,7 @@ export const PORTUGUESE: LanguageWords = {
     anteriores,
     número de …
   `,
+  leaves: 'cancelar',
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',
   goesOn: 'continuar, confirmar, sim',
   grave: {

@@ -7,7 +7,7 @@ export const SPANISH: LanguageWords = {
     otro, otros, otras, acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes,
     año, lista, idioma, idiomas, descripción, comentarios, pedidos, clientes, usuarios, estadísticas,
     informes, fuente, búsqueda avanzada, acerca de, contacto, soporte, historial …, salir, previsualización …,
-    cancelar, cerrar, atrás, ir a …, ir al …, continuar comprando, menú, ayuda, información, inicio, más …,
+    cerrar, atrás, ir a …, ir al …, continuar comprando, menú, ayuda, información, inicio, más …,
     todo, todos, hoy, ajustes, configuración, preferencias, opciones …, detalles …, perfil, notificaciones,
     mensajes, productos, categorías, grupos, carrito, mostrar …, ver …, ocultar …, abrir *, leer …,
     explorar …, navegar …, vista …, previsualizar …, buscar …, búsqueda, encontrar …, filtrar …, filtro,
@@ -46,6 +46,7 @@ export const SPANISH: LanguageWords = {
     u otros ficheros, enlaces a esta página, revisiones antiguas, cambios recientes, tabla de contenidos,
     número de …
   `,
+  leaves: 'cancelar',
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',
   grave: {

@@ -8,7 +8,7 @@ export const TURKISH: LanguageWords = {
     gönderilmiş, gün, hafta, ay, yıl, liste, dil, diller, açıklama, yorumlar, siparişler, müşteriler,
     kullanıcılar, raporlar, kaynak, gelişmiş arama, hakkında, iletişim, … geçmişi, … görüntüleyin,
     … düzenleyin, artan, azalan, … oturum açın, … giriş yapın, iptal et, süzgeç, liste görünümü, ön izleme,
-    … göz atın, … inceleyin, iptal, vazgeç, kapat, geri, geri git, … geri dön, önceki …, alışverişe devam et,
+    … göz atın, … inceleyin, vazgeç, kapat, geri, geri git, … geri dön, önceki …, alışverişe devam et,
     menü, yardım, bilgi, ana sayfa, daha fazla …, daha az …, tümü, hepsi, bugün, ayarlar, tercihler,
     seçenekler, … seçenekleri, ayrıntılar, … ayrıntıları, detaylar, … detayları, profil, geçmiş, bildirimler,
     ürünler, kategoriler, gruplar, sepet, … göster, … görüntüle, … gizle, … oku, … gözat, … göz at,
@@ -43,6 +43,7 @@ export const TURKISH: LanguageWords = {
     değişiklikler, i̇ndeks, i̇çindekiler,
     … sayısı
   `,
+  leaves: 'iptal',
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
   grave: {
