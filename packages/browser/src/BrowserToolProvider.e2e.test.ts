@@ -101,6 +101,21 @@ test('searches a shop, fills in a form, and says what each step would do', async
   expect(password.summary).not.toContain('hunter22')
 })
 
+test('tells which rows are ticked, and offers what a field wants to have chosen', async () => {
+  const { ask, step, opens, reads, ref } = await browse()
+  await opens('/plants')
+  await reads()
+  await step('click', { ref: ref('checkbox "Choose Oak"') })
+  const { reads: told } = await ask('click', { ref: ref('button "Delete"') })
+  expect(told).toContain('Selected: Oak')
+
+  expect(await step('click', { ref: ref('"Planted"') })).toMatchObject({ cls: 'input', ok: true })
+  const typed = await step('type', { ref: ref('textbox "Bed"'), text: 'Bed' })
+  expect(typed.text).toContain('choose what the page offers')
+  await step('wait_for', { text: 'Bed by the wall' })
+  expect(await reads()).toMatch(/textbox "Bed" .*: Bed\n/)
+})
+
 test('fills in the rest of a form in which one field must be clicked', async () => {
   const { step, opens, reads, ref } = await browse()
   await opens('/choices')

@@ -37,7 +37,7 @@ export function describeStep(
 ): readonly ApprovalDetail[] {
   if (!pressed) return []
   // Some tell the keys that press the button, too.
-  const hint = (hints.get(pressed.ref) ?? '').replace(/\s*\[[^\]]*\]/g, '')
+  const hint = (hints.get(pressed.ref) ?? '').replace(/\[[^[\]]*\]/g, '').trim()
   // What is disabled isn't sent, such as the number of a list's page.
   const counts = (field: SnapshotElement) =>
     !isHidden(field) &&

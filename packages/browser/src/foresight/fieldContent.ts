@@ -1,3 +1,4 @@
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
@@ -17,7 +18,7 @@ export function contentOf(field: SnapshotElement): string {
   const options = [...elementsIn(field)].filter(({ role }) => role === 'option')
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
   const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field) || textBeside(field)
-  const value = withoutIcons(text).replace(/\s*[,;]$/, '')
+  const value = withoutIcons(text).replace(/(?<!\s)\s*[,;]$/, '')
   if (value && isCredentialField(field)) return masked(value)
   return value === nameOf(field) ? '' : value
 }
@@ -73,7 +74,9 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
 
 /** The row that names the columns of a table. Where the rest is scrolled below it, it is a table of its own. */
 export function headRow(table: SnapshotElement): SnapshotElement | undefined {
-  const own = rowsIn(table).find(({ content }) => content.some(isColumnHead))
+  const heads = rowsIn(table).filter(({ content }) => content.some(isColumnHead))
+  // Many a row of sums is made of heads, too.
+  const [own] = heads.toSorted((a, b) => namesIn(b) - namesIn(a))
   if (own) return own
   const beside = table.parent?.content ?? []
   const before = beside[beside.indexOf(table) - 1]
@@ -98,6 +101,11 @@ function isColumnHead(part: string | SnapshotElement): boolean {
   return typeof part !== 'string' && part.role === 'columnheader'
 }
 
+function namesIn({ content }: SnapshotElement): number {
+  return content.filter(part => typeof part !== 'string' && /\p{L}/u.test(labelOf(part) || shownText(part)))
+    .length
+}
+
 function rowName(cell: SnapshotElement): string {
   return clipText(withoutIcons(labelOf(cell) || shownText(cell)), MAX_LABEL)
 }
@@ -105,7 +113,7 @@ function rowName(cell: SnapshotElement): string {
 /** Some fields have their name only as a text before them. */
 export function labelOfField(field: SnapshotElement): string {
   const place = placeInTable(field)
-  let label = nameOf(field) || (place?.column ? `${place.row}: ${place.column}` : '')
+  let label = nameOf(field) || (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : '')
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent
@@ -113,9 +121,9 @@ export function labelOfField(field: SnapshotElement): string {
     const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
-      const said = labelOf(part)
-      // "To:" may open the address book.
-      return isAction(part) && !/[:：]$/.test(said) ? '' : said
+      const said = withoutDrawnSigns(labelOf(part))
+      // "To:" may open the address book, and what isn't quite a button a menu.
+      return isAction(part) && part.role !== 'generic' && !/[:：]$/.test(said) ? '' : said
     })
     const named = texts.flatMap(text => text.split(/[:\n]/)).filter(text => /^\s*[\p{L}\p{N}]/u.test(text))
     // Many a label is followed by an explanation.
@@ -135,5 +143,10 @@ export function isHidden({ flags }: SnapshotElement): boolean {
 }
 
 function nameOf({ name }: SnapshotElement): string {
-  return withoutIcons(name).replace(/\s*[*:]+$/, '')
+  return withoutMark(withoutIcons(name))
+}
+
+/** "Name: *" is called "Name". */
+export function withoutMark(label: string): string {
+  return label.replace(/(?<![\s*:：])[\s*:：]+$/, '')
 }

@@ -1,4 +1,5 @@
 import { expect, it, test } from 'vitest'
+import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { describeStep } from './describeStep.ts'
@@ -309,6 +310,45 @@ it('tells what was entered before, where a cell is a field only while one writes
   const text = 'Leeks · water them daily,\nand carrots'
   const page = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`).root
   expect(earlierEntries([{ label: 'Plan', value: text }], page, [{ label: 'Plan', value: text }])).toBe('')
+})
+
+it('calls a field by its column, and by a name that opens a menu', () => {
+  const hours = `- table:
+  - row:
+    - columnheader
+    - columnheader "03:00 / 05:30"
+    - columnheader
+  - row:
+    - columnheader
+    - columnheader "Duration"
+    - columnheader "Work"
+  - row:
+    - cell
+    - cell:
+      - textbox: "2:30"
+    - cell:
+      - textbox: Pruning
+- button "Save" [ref=e1]`
+  expect(read(hours).slice(-2)).toEqual(['Duration: 2:30', 'Work: Pruning'])
+
+  const plant = `- generic:
+  - text: menu
+  - generic:
+    - generic [cursor=pointer]:
+      - text: Price
+      - text: arrow_drop_down
+    - spinbutton: "1.5"
+  - button "Save" [ref=e1]`
+  expect(read(plant)).toContain('Price: 1.5')
+})
+
+it.each([' ', '7 ', '€', '*', '\n', '['])('reads a long text of "%s" in no time', sign => {
+  const text = JSON.stringify(`a${sign.repeat(30_000)}b`)
+  const page = `- textbox ${text}: ${text}\n- text: ${text}\n- button ${text} [ref=e1]`
+  const start = performance.now()
+  read(page)
+  classifyActivation(readingOf(page).elements.get('e1'), { kind: 'blank' })
+  expect(performance.now() - start).toBeLessThan(2_000)
 })
 
 it('tells all of a form in which a single box is left open', () => {

@@ -3,7 +3,7 @@ import { rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, enclosingAction, isDialog, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { calendarEntry } from './calendarEntry.ts'
-import { contentOf, labelOfField, MAX_LABEL } from './fieldContent.ts'
+import { contentOf, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { isTool, linesIn } from './ownWords.ts'
 import { isSelectedRow, looksSelected } from './selectedRows.ts'
@@ -64,10 +64,10 @@ function toldByFields(elements: readonly SnapshotElement[]): (text: string) => b
   const told = new Set(
     fields.flatMap(field => {
       const content = contentOf(field)
-      return [labelOfField(field), content, ...content.split(/\s*[,;]\s*/)]
+      return [labelOfField(field), content, ...content.split(/[,;]/).map(part => part.trim())]
     }),
   )
-  return text => told.has(clipText(text.replace(/[\s*:：]+$/, ''), MAX_LABEL)) || told.has(text)
+  return text => told.has(clipText(withoutMark(text), MAX_LABEL)) || told.has(text)
 }
 
 /** What else can be done in place of it: "Reply", "Archive". They may stand in several groups. */

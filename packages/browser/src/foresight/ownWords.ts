@@ -1,3 +1,4 @@
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isSearchField, isTicked } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
@@ -102,7 +103,7 @@ function saysAll(lines: readonly string[], name: string): boolean {
 
 function textLines(text: string): readonly string[] {
   return (
-    withoutIcons(text)
+    withoutDrawnSigns(withoutIcons(text))
       .split('\n')
       .map(line => line.trim())
       // What only parts others says nothing.

@@ -158,7 +158,9 @@ export function parsePage(
       ...(element.role === 'link' && tabs.includes(place) ? ['tab'] : []),
     ]
     if (boxes?.delete(place)) element.role = 'dialog'
-    if (marks.includes('editable')) element.role = 'textbox'
+    // Many a field for a date calls itself a button, since a click there opens a calendar.
+    const isField = marks.includes('editable') || (value !== null && element.role === 'button')
+    if (isField) element.role = 'textbox'
     if (box) standFor(element, box)
     if (value !== null) hold(element, value)
     element.text ||= ownText(element)

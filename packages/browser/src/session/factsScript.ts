@@ -5,7 +5,7 @@ import { nameTextButtons, searchForTexts } from './textButtons.ts'
 const FIELD_ROLES = 'textbox|searchbox|combobox|spinbutton|slider|iframe'
 /** Whatever may turn out to take a text, to be the label of a box, or to open something. */
 const OTHER_ROLES =
-  'generic|document|paragraph|group|region|article|heading|main|listitem|cell|button|menuitem|img|link'
+  'generic|document|paragraph|group|region|article|heading|main|listitem|cell|button|menuitem|img|link|checkbox|radio|switch'
 const EDITABLE = '[contenteditable]:not([contenteditable=false i])'
 
 /** The three dots of a menu, as icons are called. */
@@ -29,6 +29,8 @@ const SELECTORS = {
   /** Their values are no text that anybody entered. */
   pressed:
     '[type=checkbox], [type=radio], [type=button], [type=submit], [type=reset], [type=image], [type=file]',
+  /** Drawn ones that don't say in the proper way whether they are ticked. */
+  ticks: ':is([role=checkbox], [role=radio], [role=switch]):not(input, [aria-checked])',
   rows: 'li, tr, [role=row]',
   marked: 'div[class*=selected i], div[class*=marked i], div[class*=checked i]',
   tabs: 'li > a[href="#"], li > a:not([href])',
@@ -137,7 +139,7 @@ declare const getComputedStyle: (element: PageElement) => { readonly pointerEven
 declare const Element: { readonly prototype: PageElement }
 
 /** Gives the `ElementFacts` of an element, if it has any. */
-function read(element: PageElement, { pressed, opening, dots, arrows }: Selectors) {
+function read(element: PageElement, { pressed, opening, dots, arrows, ticks }: Selectors) {
   // A page can give its forms other members than they have.
   const is = (selector: string) => Element.prototype.matches.call(element, selector)
   // Where each line is a paragraph, the browser gives several breaks between two.
@@ -161,6 +163,12 @@ function read(element: PageElement, { pressed, opening, dots, arrows }: Selector
     return inside && isText ? { marks: ['editable', 'framed'], value: textOf(inside.body) } : undefined
   }
   if (!is('input, textarea') || is(pressed)) {
+    if (is(ticks)) {
+      const isTicked =
+        is('[aria-pressed=true], [aria-selected=true], [data-state=checked]') ||
+        /(^|[\s_-])checked(\s|$)/i.test(element.className)
+      return isTicked ? { marks: ['checked'], value: null } : undefined
+    }
     if (element.isContentEditable) return { marks: ['editable'], value: textOf(element) }
     const isMenu =
       is('button, [role=button]') && !element.innerText?.trim() && element.querySelector(dots) !== null
@@ -249,7 +257,7 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     cells: of(selectors.cells)
       .filter(cell => cell.getAttributeNames().some(isPressed))
       .map(placeOf),
-    places: of(`${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}`)
+    places: of(`${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}, ${selectors.ticks}`)
       .filter(element => readOne(element, selectors))
       .map(placeOf),
     acting: addresses(of(selectors.acting)),

@@ -191,6 +191,25 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        onclick="setTimeout(() => this.setAttribute('aria-checked', true), 500)">◯</span>
      <input aria-label="City">`,
   ],
+  '/plants': () => [
+    'Plants',
+    `<table>${['Rose', 'Oak', 'Leek']
+      .map(
+        name =>
+          `<tr><td><button role="checkbox" aria-pressed="false" aria-label="Choose ${name}"></button><td>${name}`,
+      )
+      .join('')}</table>
+     <button onclick="fetch('/deleted', { method: 'POST' })">Delete</button>
+     <input type="date" role="button" aria-label="Planted">
+     <input aria-label="Bed"><ul id="beds"></ul>
+     <script>
+       for (const box of document.querySelectorAll('[role=checkbox]')) box.onclick = () => box.ariaPressed = true
+       const bed = document.querySelector('[aria-label=Bed]')
+       // Whoever leaves the field before they have chosen something has to begin anew.
+       bed.onchange = () => bed.value = ''
+       bed.oninput = () => setTimeout(() => beds.innerHTML = bed.value && '<li>Bed by the wall', 300)
+     </script>`,
+  ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
 

@@ -3,9 +3,10 @@ import { isRecord } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import type { FormField } from '../consequence/classifyEntry.ts'
 import { answerText } from '../session/answerSections.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageElement, ServerPage } from '../session/inPage.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, type Hands, serverTarget } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
 import { HOLDS_MORE, REWRITTEN, rewriteScript } from './rewriteScript.ts'
@@ -62,11 +63,35 @@ export async function notesOn(
   const left = fields.flatMap(({ ref }) => before.element(ref) ?? []).filter(({ role }) => role === 'textbox')
   if (left.length > 0) await call(RUN_SCRIPT, { code: leaveScript(left.map(({ ref }) => ref)) })
   const view = await look()
-  const notes = fields.flatMap(({ ref, value }) => {
-    const field = view.element(ref)
-    return field ? noteOn(field, value) : []
+  const dropped = fields.filter(
+    ({ ref, value }) => value.trim() && isDropped(before.element(ref), view.element(ref)),
+  )
+  for (const { ref, value } of dropped) {
+    await call('browser_type', { target: serverTarget(ref, view), text: value })
+  }
+  const notes = fields.flatMap(field => {
+    const now = view.element(field.ref)
+    if (!now) return []
+    return dropped.includes(field)
+      ? [`${nameOf(now, field.ref)} forgets its entry when it is left. ${CHOOSE_FROM_LIST}`]
+      : noteOn(now, field.value)
   })
   return notes.length > 0 ? [{ type: 'text', text: notes.join('\n') }] : []
+}
+
+const CHOOSE_FROM_LIST =
+  'The entry stands there again: take a new snapshot, and choose what the page offers for it.'
+
+/** Whether a field is empty again, and nothing else on its page has changed: it takes only what is chosen from a list. */
+function isDropped(before: SnapshotElement | undefined, now: SnapshotElement | undefined): boolean {
+  if (before?.text !== '' || now?.text !== '' || now.flags.includes('secret')) return false
+  return textAround(before) === textAround(now)
+}
+
+function textAround(field: SnapshotElement): string {
+  const page = [...elementsAround(field)].at(-1)
+  const others = page ? [...elementsIn(page)].filter(({ role }) => !FIELD_ROLES.has(role)) : []
+  return others.flatMap(({ content }) => content.filter(part => typeof part === 'string')).join('\n')
 }
 
 /** Many a page checks an entry only once its field is left, as by the click that sends the form. */
@@ -130,8 +155,12 @@ export async function write(ref: string, text: string, hands: Hands): Promise<Mc
     if (field.text !== '' || !answerText(changed.content).includes(HOLDS_MORE)) return changed
   }
   // Programs that keep texts as files part them by their last line breaks, which a model easily leaves out.
-  const [ending = ''] = /\n\s*$/.exec(field?.text ?? '') ?? []
-  return await call('browser_type', { target, text: text && !/\n\s*$/.test(text) ? text + ending : text })
+  const isEnded = !text || lastBreaks(text) !== ''
+  return await call('browser_type', { target, text: isEnded ? text : text + lastBreaks(field?.text ?? '') })
+}
+
+function lastBreaks(text: string): string {
+  return /(?<!\s)[^\S\n]*(\n\s*)$/.exec(text)?.[1] ?? ''
 }
 
 /** The answer to what needs no more than it did. */
