@@ -257,7 +257,9 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     cells: of(selectors.cells)
       .filter(cell => cell.getAttributeNames().some(isPressed))
       .map(placeOf),
-    places: of(`${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}, ${selectors.ticks}`)
+    places: of(
+      `${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}, ${selectors.ticks}`,
+    )
       .filter(element => readOne(element, selectors))
       .map(placeOf),
     acting: addresses(of(selectors.acting)),

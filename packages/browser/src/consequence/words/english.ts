@@ -109,7 +109,7 @@ export const ENGLISH: LanguageWords = {
   added: `
     a, an, another, new, transaction, event, appointment, expense, income, bill, invoice, product,
     item, task, entry, category, page, section, option, list, folder, calendar, project, location, rule,
-    customer, payee, budget, note, tag, label, field, question, contact, group, widget,
+    period, periods, customer, payee, budget, note, tag, label, field, question, contact, group, widget,
     facet, variant, collection
   `,
   toCheckout: 'checkout, go to checkout, proceed to checkout, continue to checkout, to checkout',

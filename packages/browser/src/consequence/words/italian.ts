@@ -2,7 +2,7 @@ import type { LanguageWords } from './LanguageWords.ts'
 
 export const ITALIAN: LanguageWords = {
   locale: 'it',
-  joints: 'e, ed, poi',
+  joints: 'e, ed, ed, poi',
   harmless: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
     anno, elenco, lista, lingua, lingue, descrizione, commenti, ordini, clienti, utenti, statistiche,
@@ -13,7 +13,7 @@ export const ITALIAN: LanguageWords = {
     visualizza …, vedi …, nascondi …, apri *, sfoglia …, esplora …, anteprima …, vista …, scopri …, cerca …,
     ricerca …, trova …, filtra …, filtro, filtri, ordina per …, ordinamento …, seleziona …, scegli …,
     attiva/disattiva *, espandi …, comprimi …, riduci …, ingrandisci …, zoom …, ruota *, carica altro,
-    carica altri …, confronta …, modifica …, personalizza …, gestisci …, componi …, scrivi …, nuovo …,
+    carica altri …, confronta …, modifica …, personalizza …, gestisci …, gestione …, configura …, componi …, scrivi …, nuovo …,
     nuova …, copia …, taglia, incolla …, inserisci …, allega …, traduci …, salva bozza, salva come bozza,
     stampa …, scarica …, esporta …, aggiungi al *, aggiungi alla *, aggiungi ai preferiti, aggiorna carrello,
     aggiorna il carrello, applica coupon, aggiungi indirizzo, aggiungi immagine, aggiungi condizione,
@@ -75,7 +75,7 @@ export const ITALIAN: LanguageWords = {
   },
   adds: 'aggiungi, crea',
   added: `
-    un, una, nuovo, nuova, altro, altra, transazione, movimento, evento, appuntamento, spesa, entrata,
+    un, una, nuovo, nuova, altro, altra, altri, altre, periodo, periodi, riga, righe, colonna, transazione, movimento, evento, appuntamento, spesa, entrata,
     fattura, prodotto, articolo, attività, voce, categoria, pagina, sezione, opzione, lista, elenco, cartella,
     calendario, progetto, luogo, regola, cliente, nota, etichetta, campo, domanda, contatto, gruppo
   `,
