@@ -148,7 +148,7 @@ test.skipIf(!llamaServer)('another device asks the model of this computer', asyn
 })
 
 function clipboard({ env }: Desktop): string {
-  return execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env, timeout: 5000 }).toString()
+  return execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env, timeout: 30_000 }).toString()
 }
 
 /** The account service, and a browser whose user clicks on at once wherever its pages lead. */

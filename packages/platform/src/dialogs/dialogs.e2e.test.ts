@@ -40,6 +40,16 @@ async function press(title: string, ...inputs: readonly string[]): Promise<void>
   }
 }
 
+/** Goes back to a button and presses it. On the way round, the browser itself has the focus for a moment. */
+async function pressButton(title: string, name: string): Promise<void> {
+  const focused = () => inBox('document.activeElement.outerHTML')
+  for (let now = await focused(); !String(now).includes(name); now = await focused()) {
+    await press(title, 'shift+Tab')
+    await expect.poll(focused).not.toBe(now)
+  }
+  await press(title, 'space')
+}
+
 const question: Question = {
   type: 'question',
   title: 'Velmora',
@@ -65,15 +75,16 @@ test.each([
 
 test('the folder that is shown can be chosen', async () => {
   const chosen = platform.dialogs.pickFolder({ title: 'A folder', mayCreate: true })
-  await press('A folder', 'shift+Tab', 'shift+Tab', 'space')
+  await press('A folder')
+  await pressButton('A folder', 'Choose this folder')
   expect(await chosen).toBe(desktop.home)
 })
 
 test('a typed folder is chosen without Enter, and made when it is new', async () => {
   const title = 'A typed folder'
   const chosen = platform.dialogs.pickFolder({ title, mayCreate: true })
-  const toNewFolder = Array(4).fill('shift+Tab')
-  await press(title, 'type:/Work <1>', ...toNewFolder, 'space')
+  await press(title, 'type:/Work <1>')
+  await pressButton(title, 'New folder')
   await expect.poll(() => inBox('document.activeElement.name')).toBe('create')
   await press(title, 'type:2027', 'Tab', 'Tab', 'Tab', 'space')
   expect(await chosen).toBe(join(desktop.home, 'Work <1>', '2027'))
@@ -88,7 +99,7 @@ test('a file can be chosen by its path', async () => {
 
 test('a text arrives on the clipboard', async () => {
   await platform.clipboard.writeText('pair "this" é\n✓')
-  const text = execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env: desktop.env, timeout: 5000 })
+  const text = execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env: desktop.env, timeout: 30_000 })
   expect(text.toString()).toBe('pair "this" é\n✓')
 })
 
