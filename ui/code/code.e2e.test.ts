@@ -474,15 +474,16 @@ test('a project has its repository as soon as one is made, in a terminal that st
   open,
 }) => {
   let git: CodeAnswer<'git'> = { partOf: null }
+  const run = vi.fn(() => ({ runId: 'r1' }))
   const project = new CodeProject(FERRY_TIMES, {
     state: () => ({ root: '/home/ada/ferry-times', name: 'ferry-times', recents: [], git: false }),
     git: () => git,
-    run: () => ({ runId: 'r1' }),
+    run,
   })
   const app = await open({ route: CODE, answers: project.answers })
   const { page } = app
   await page.getByRole('button', { name: 'Source control' }).click()
-  await page.getByRole('button', { name: 'Initialise git' }).click()
+  await page.getByRole('button', { name: 'Initialise git' }).dblclick()
   const hint = `hint: ${'Names commonly chosen instead of master are main, trunk and development. '.repeat(3)}\n`
   await tellers(app).run(
     { runId: 'r1', t: 'start', command: 'git init', label: 'git init', cwd: '/' },
@@ -496,6 +497,7 @@ test('a project has its repository as soon as one is made, in a terminal that st
   await expect.poll(below).toBeLessThan(1)
   await page.getByRole('button', { name: 'README.md U' }).waitFor()
   await page.locator('.code-status').getByText('git').waitFor()
+  expect(run).toHaveBeenCalledOnce()
 })
 
 test('the tab in use stays in sight when something takes room from it', async ({ open }) => {

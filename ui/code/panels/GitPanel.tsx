@@ -6,7 +6,7 @@ import type {
   GitStatus,
   ProjectAround,
 } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, Icon } from '../../kit/index.ts'
+import { ErrorNote, Icon, singlePress } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
@@ -76,7 +76,7 @@ interface NoRepositoryProps {
 function NoRepositoryYet({ api, around, onOpen }: NoRepositoryProps) {
   const { busy, error, act } = useAction()
   return (
-    <div className="pane-empty">
+    <div className="pane-empty" {...singlePress}>
       <Icon name="branch" size={22} />
       {around ? (
         <>

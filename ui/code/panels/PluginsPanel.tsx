@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { PluginCategory, PluginView } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, Icon, isIconName, Switch } from '../../kit/index.ts'
+import { ErrorNote, Icon, isIconName, Switch, singlePress } from '../../kit/index.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { thrownMessage } from '../../text/index.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
@@ -84,7 +84,7 @@ export function PluginsPanel({ api, plugins, onChange }: Props) {
         </div>
         <ErrorNote error={error} />
       </div>
-      <div className="pane-list">
+      <div className="pane-list" {...singlePress}>
         {shown.map(plugin => (
           <Plugin
             key={plugin.id}

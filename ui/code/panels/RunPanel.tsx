@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { PluginView, ProjectTask, TaskKind } from '../../../src/shared/bridge/index.ts'
-import { Icon, type IconName } from '../../kit/index.ts'
+import { Icon, type IconName, singlePress } from '../../kit/index.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
 import { nameOf } from '../files/paths.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
@@ -51,7 +51,7 @@ export function RunPanel({ api, activePath, plugins }: Props) {
       plugin.commands.filter(({ kind }) => kind === 'test').map(each => ({ plugin, command: each })),
     )
   return (
-    <div className="pane-list run-panel">
+    <div className="pane-list run-panel" {...singlePress}>
       {command && label && (
         <BigButton
           icon="play"
