@@ -31,6 +31,7 @@ const ACTING: readonly Link[] = [
   ['ZDF', '/vdradmin.pl?aktion=prog_switch&channel=3'],
   ['Good', '/reviewcom.php?msg_id=7&what=approve'],
   ['Shutdown the process', '/cmd.cgi?cmd_typ=14'],
+  ['×', '/pages/delete/garden-party'],
   ['Cancel registration', '/events/7/cancel-registration'],
 ]
 
@@ -58,6 +59,7 @@ const OPENING: readonly Link[] = [
   ['Robin', '/photo.php?_crumb=2&photo_id=1'],
   ['Tracks', '/track.php?_action=tracks'],
   ['autosync', '/help?cmd=autosync'],
+  ['Debian', '/docs/install/debian'],
   ['f1.c', '/gitweb.cgi?p=garden.git;a=blob_plain;f=f1.c;h=0dfe2237f75ec601cb386fff673e6af435a0c633'],
   ['Assignee', '/?controller=TaskListController&action=show&project_id=2&sort=assignee'],
 ]

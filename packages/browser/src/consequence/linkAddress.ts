@@ -38,6 +38,7 @@ export interface AddressMeaning {
   readonly opens: boolean
 }
 
+const DELETING = GRAVE_PARTS.filter(([cls]) => cls === 'delete')
 const MAX_WORDS = 3
 const MAX_PATH_WORDS = 2
 const MIN_TOKEN = 8
@@ -114,9 +115,13 @@ export function meaningOf({ path, parameters }: LinkAddress, isNamed: boolean): 
   const isPart = (word: string, part: string) => word.includes(part)
   const isWord = (word: string, grave: string) => word === grave
   const isShort = ({ length }: Words) => length <= MAX_WORDS
+  const isSingle = ([word = '', ...more]: Words) => more.length === 0 && !isThing(word)
   // Programs call the parameter in many ways: "what=approve&id=7".
   const values = isAboutOne ? parameters.filter(isWritten).map(([, value = '']) => wordsOf(value)) : []
-  const gravePart = graveIn([...actions, ...values.filter(isShort)], GRAVE_PARTS, isPart)
+  const gravePart =
+    graveIn([...actions, ...values.filter(isShort)], GRAVE_PARTS, isPart) ??
+    // "/delete/garden-party". What stands below "/install" explains it.
+    graveIn(path.slice(-2, -1).map(wordsOf).filter(isSingle), DELETING, isPart)
   // "/join" leads to a form and "/mail/trash" to a folder; "/groups/7/join" does it.
   const graveWord =
     graveIn((isAboutOne || isTargeted ? actions : told).filter(isShort), GRAVE_WORDS, isWord) ??
