@@ -118,6 +118,10 @@ it('learns nothing from what stands in most links of a page', () => {
     (_, index): Link => [`${index}`, `/cmd.php?server_id=1&dn=${index}`],
   )
   expect(asking([at('monitor'), ...menu])).toEqual([])
+  const each = (url: string) => Array.from({ length: 12 }, (_, index): Link => ['×', `${url}&id=${index}`])
+  for (const url of ['/?action=delete', '/?delete=1', '/?what=approve', '/?action=zap']) {
+    expect(asking(each(url))).toHaveLength(12)
+  }
 })
 
 it('sorts a table without a question', () => {

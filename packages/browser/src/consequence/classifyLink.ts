@@ -4,6 +4,7 @@ import { isHarmlessName } from './isHarmlessName.ts'
 import {
   addressOf,
   areAboutSame,
+  besideActions,
   bringsToken,
   isAboutThing,
   isCommand,
@@ -32,7 +33,7 @@ export interface PressedLink extends AddressedLink {
 /** All links of a page, read once for every decision on it. */
 export interface PageLinks {
   readonly links: readonly (AddressedLink & { readonly address: LinkAddress })[]
-  /** What stands in most of their addresses, and so tells nothing of a single one. */
+  /** What stands in most of their addresses beside what to do, and so tells nothing of a single one. */
   readonly common: ReadonlySet<string>
   /**
    * The parameters by which most of them lead to a page of their program, if some links also bring what their site knows them
@@ -42,9 +43,11 @@ export interface PageLinks {
 }
 
 const MIN_LINKS = 10
+/** No site takes longer ones. */
+const MAX_ADDRESS = 10_000
 
 export function readLinks(given: readonly AddressedLink[]): PageLinks {
-  const addresses = given.map(({ url }) => addressOf(url))
+  const addresses = given.map(({ url }) => addressOf(url.slice(0, MAX_ADDRESS)))
   const inMost = (partsOf: (address: LinkAddress) => readonly string[]): ReadonlySet<string> => {
     const counts = new Map<string, number>()
     for (const part of addresses.flatMap(address => [...new Set(partsOf(address))])) {
@@ -53,10 +56,10 @@ export function readLinks(given: readonly AddressedLink[]): PageLinks {
     const isMost = (count: number) => given.length >= MIN_LINKS && count > given.length / 2
     return new Set([...counts].filter(([, count]) => isMost(count)).map(([part]) => part))
   }
-  const common = inMost(({ parameters }) => parameters.map(String))
+  const common = inMost(address => besideActions(address))
   const links = given.map((link, index) => ({
     ...link,
-    address: without(common, addresses[index] ?? addressOf(link.url)),
+    address: without(common, addresses[index] ?? NOWHERE),
   }))
   const haveTokens = links.some(({ address }) => bringsToken(address))
   return {
@@ -66,6 +69,7 @@ export function readLinks(given: readonly AddressedLink[]): PageLinks {
   }
 }
 
+const NOWHERE: LinkAddress = { path: [], parameters: [] }
 const NO_LINKS = readLinks([])
 
 function without(common: ReadonlySet<string>, { path, parameters }: LinkAddress): LinkAddress {
@@ -81,13 +85,17 @@ const MAX_WORDS = 3
  */
 export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): ConsequenceVerdict {
   const { url, labels, isSentOrAsked = false, isInHeader = false } = link
+  if (url.length > MAX_ADDRESS) return UNSURE
   const titles = page.links.filter(other => other.url === url).flatMap(other => other.labels)
   const isNamed = [...labels, ...titles].some(label => isNameIn(url, label))
-  const address = without(page.common, addressOf(url))
-  const { grave, isSmall, hasToken, opens } = meaningOf(address, isNamed)
+  const whole = addressOf(url)
+  const { grave, isSmall, hasToken, opens } = meaningOf(whole, isNamed)
+  const address = without(page.common, whole)
   const names = labels.map(label => normalizeLabel(withoutIcons(label)))
   const isActing =
-    isSentOrAsked || grave || (!isInHeader && (hasToken || isUnknown(address, link, names, page)))
+    isSentOrAsked ||
+    grave ||
+    (!isInHeader && ((hasToken && bringsToken(address)) || isUnknown(address, link, names, page)))
   if (isActing && !isSmall) {
     const asked = grave ? [verdictOf(grave)] : []
     return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])

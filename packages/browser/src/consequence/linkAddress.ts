@@ -62,6 +62,11 @@ export function bringsToken({ parameters }: LinkAddress): boolean {
   return parameters.some(isToken)
 }
 
+/** The parameters of an address that don't say what to do. */
+export function besideActions({ parameters }: LinkAddress): readonly string[] {
+  return parameters.filter(each => !holdsAction(each)).map(String)
+}
+
 /** Whether an address tells what to do by one of these parameters. */
 export function tellsBy({ parameters }: LinkAddress, names: ReadonlySet<string>): boolean {
   return parameters.some(each => holdsAction(each) && names.has(each[0]))
