@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
+import { PATIENCE } from '../../../../test/support/patience.ts'
 import { hasWine, startWindows } from '../../../../test/support/wine.ts'
 
 describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
@@ -18,8 +19,16 @@ describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
       const trayWindow = user('search', '--name', 'Wine System Tray').trim().split('\n')[0] ?? ''
       user('mousemove', '--window', trayWindow, '10', '10', 'click', '1')
       await expect.poll(said).toHaveProperty('tray clicked')
-      user('click', '3', 'sleep', '1', 'mousemove_relative', '25', '37', 'click', '1')
-      await expect.poll(said).toHaveProperty('tray menu')
+      const toIcon = ['mousemove', '--window', trayWindow, '10', '10']
+      const choose = ['click', '3', 'sleep', '1', 'mousemove_relative', '25', '37', 'click', '1']
+      await vi.waitFor(
+        () => {
+          // The menu may open too late for the click.
+          if (!('tray menu' in said())) user(...toIcon, ...choose)
+          expect(said()).toHaveProperty('tray menu')
+        },
+        { ...PATIENCE, interval: 2000 },
+      )
 
       await expect.poll(said).toHaveProperty('power')
       expect(await program.ended).toBe('')
