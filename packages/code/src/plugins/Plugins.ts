@@ -25,10 +25,11 @@ interface Collaborators {
 
 type Project = Pick<Workspace, 'root'>
 
-interface Found {
-  readonly view: PluginView
-  /** What it would run by itself, and the user hasn't agreed to. */
-  readonly unread: readonly SaveProgram[]
+interface Installed {
+  readonly plugin: CodePlugin
+  readonly isOn: boolean
+  /** Where a plug-in of the user's own lies. */
+  readonly folder: string | null
 }
 
 /** The plug-ins of the code workspace: what they offer, which are on, and what they do. */
@@ -47,27 +48,27 @@ export class Plugins {
 
   /** The built-in ones, then the user's own as their folders say now. */
   async list(): Promise<readonly PluginView[]> {
-    return (await this.#all()).map(({ view }) => view)
+    return Promise.all((await this.#installed()).map(each => this.#viewOf(each)))
   }
 
   /** Asks first where the plug-in would run by itself what the user hasn't agreed to yet. */
   async setEnabled(id: string, enabled: boolean, read?: string): Promise<GitQuestion | undefined> {
-    const all = await this.#all(false)
+    const all = await this.#installed()
     // Those in two folders may share one id, and then one switch.
-    const named = all.filter(({ view }) => view.id === id)
+    const named = all.filter(({ plugin }) => plugin.id === id)
     if (named.length === 0) throw new InvalidInput('That plugin is not installed.')
-    const unread = named.flatMap(plugin => plugin.unread)
-    if (enabled && unread.length > 0) {
+    const unread = enabled ? (await Promise.all(named.map(each => this.#unreadOf(each)))).flat() : []
+    if (unread.length > 0) {
       const digest = digestOf(unread.map(({ version }) => version))
       if (read !== digest) return { programs: unread.map(({ text }) => plainLine(text)).join('\n'), digest }
     }
     // The editor has one theme at a time.
-    const isTheme = named.some(({ view }) => view.theme)
-    const replaced = enabled && isTheme ? all.filter(({ view }) => view.theme) : []
-    const off = Object.fromEntries(replaced.map(({ view }) => [view.id, false]))
+    const isTheme = named.some(({ plugin }) => plugin.theme)
+    const replaced = enabled && isTheme ? all.filter(({ plugin }) => plugin.theme) : []
+    const off = Object.fromEntries(replaced.map(({ plugin }) => [plugin.id, false]))
     await this.#settings.change({
       plugins: { ...this.#settings.now.plugins, ...off, [id]: enabled },
-      ...(enabled && this.#withAgreed(unread)),
+      ...this.#withAgreed(unread),
     })
     return undefined
   }
@@ -88,27 +89,32 @@ export class Plugins {
     return { agreed: [...others, ...versions].slice(-MAX_AGREED) }
   }
 
-  #place(project = this.#project()) {
-    return project && { root: project.root, folders: [...this.#folders] }
-  }
-
-  /** Nobody looks for what plug-ins would run that are off, unless one is to be switched on. */
-  async #all(onlyOn = true, project = this.#project()): Promise<readonly Found[]> {
-    const { plugins: switches, userPlugins, agreed } = this.#settings.now
-    const place = this.#place(project)
-    const found = async (plugin: CodePlugin, otherwise: boolean, folder: string | null): Promise<Found> => {
-      const isOn = Object.hasOwn(switches, plugin.id) ? switches[plugin.id] === true : otherwise
-      const programs = onlyOn && !isOn ? [] : await savePrograms(plugin, folder, place)
-      const unread = programs.filter(({ version }) => !agreed.includes(version))
-      const waits = isOn && unread.length > 0
-      return { view: { ...plugin, enabled: isOn && !waits, waits, builtIn: folder === null, folder }, unread }
-    }
-    const builtIn = BUILT_IN_PLUGINS.map(({ defaultOn = false, ...plugin }) => found(plugin, defaultOn, null))
+  async #installed(): Promise<readonly Installed[]> {
+    const { plugins: switches, userPlugins } = this.#settings.now
+    const isOn = (id: string, otherwise: boolean) =>
+      Object.hasOwn(switches, id) ? switches[id] === true : otherwise
+    const builtIn = BUILT_IN_PLUGINS.map(({ defaultOn = false, ...plugin }) => {
+      return { plugin, isOn: isOn(plugin.id, defaultOn), folder: null }
+    })
     const own = userPlugins.map(async folder => {
       const plugin = await readUserPlugin(folder).catch(() => undefined)
-      return plugin ? [await found(plugin, true, folder)] : []
+      return plugin ? [{ plugin, isOn: isOn(plugin.id, true), folder }] : []
     })
-    return [...(await Promise.all(builtIn)), ...(await Promise.all(own)).flat()]
+    return [...builtIn, ...(await Promise.all(own)).flat()]
+  }
+
+  /** Nobody looks for what a plug-in would run that is off. */
+  async #viewOf(installed: Installed, project?: Project): Promise<PluginView> {
+    const { plugin, isOn, folder } = installed
+    const waits = isOn && (await this.#unreadOf(installed, project)).length > 0
+    return { ...plugin, enabled: isOn && !waits, waits, builtIn: folder === null, folder }
+  }
+
+  /** What a plug-in would run by itself, and the user hasn't agreed to. */
+  async #unreadOf({ plugin, folder }: Installed, project = this.#project()): Promise<readonly SaveProgram[]> {
+    const place = project && { root: project.root, folders: [...this.#folders] }
+    const programs = await savePrograms(plugin, folder, place)
+    return programs.filter(({ version }) => !this.#settings.now.agreed.includes(version))
   }
 
   /** The command of a plug-in that is on. */
@@ -148,15 +154,18 @@ export class Plugins {
     return (await this.#hooksFor(project, path)).find(({ plugin }) => plugin.waits)?.plugin.name
   }
 
+  /** The plug-ins that are on and want to work on a saved file, with their commands for it. */
   async #hooksFor(project: Project, path: string) {
     this.#folders.add(dirname(join(project.root, path)))
-    return (await this.#all(true, project)).flatMap(({ view: plugin }) => {
+    const hooks = (await this.#installed()).map(async installed => {
+      const { plugin, isOn } = installed
       const command = plugin.commands.find(({ id }) => id === plugin.onSave)
-      if (!command || FILES[plugin.id]?.test(path) === false) return []
+      if (!isOn || !command || FILES[plugin.id]?.test(path) === false) return []
       // It would work on another file.
       const isOther = losesSigns(path) && fillCommand(command.command, path) !== command.command
-      return isOther ? [] : [{ plugin, command }]
+      return isOther ? [] : [{ plugin: await this.#viewOf(installed, project), command }]
     })
+    return (await Promise.all(hooks)).flat()
   }
 
   /** What the assistant has to keep to, a line for each plug-in that says something. */
