@@ -181,11 +181,11 @@ function isEmpty(element: SnapshotElement): boolean {
   )
 }
 
-/** "Norway (of: Greece | Norway)" */
 /** Nobody reads all time zones, or needs them each time. */
 const MAX_OPTIONS = 60
 const FIRST_OPTIONS = 10
 
+/** "Norway (of: Greece | Norway)" */
 function optionsLine(options: SnapshotElement['content'], isWhole: boolean): string {
   const all = options.filter(part => typeof part !== 'string')
   const namesOf = (some: readonly SnapshotElement[]) => some.map(({ name, text }) => name || text)

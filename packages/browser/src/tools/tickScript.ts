@@ -12,7 +12,7 @@ export function tickScript(ref: string, isTicked: boolean, waits = false): strin
   return `page => (${tick})(page, ...${JSON.stringify([ref, isTicked, waits ? null : TICKED])})`
 }
 
-async function tick(page: ServerPage, ref: string, isTicked: boolean, failure: string | null): Promise<void> {
+async function tick(page: ServerPage, ref: string, isTicked: boolean, done: string | null): Promise<void> {
   const box = page.getByRef(ref)
   const isDone = async () => (await box.isChecked({ timeout: 1000 })) === isTicked
   const shows = async () => {
@@ -23,7 +23,7 @@ async function tick(page: ServerPage, ref: string, isTicked: boolean, failure: s
     return false
   }
   const end = () => {
-    if (failure !== null) throw new Error(failure)
+    if (done !== null) throw new Error(done)
   }
   const limit = { timeout: 1500 }
   const labelOf = (element: PageElement) => element.labels?.[0] ?? element.closest('label')
