@@ -11,8 +11,8 @@ export function ProfileFigures() {
   const latest = tasks.filter(({ state }) => state === 'completed').reduce(latestEnd, '')
   useEffect(() => {
     const monday = new Date(startOfWeek(Date.now())).toISOString()
-    // When a task ends, there is one more.
-    if (latest) velmora.countDoneTasks(monday).then(setDone, () => {})
+    // Asked anew whenever one more is completed.
+    velmora.countDoneTasks(monday).then(setDone, () => {})
   }, [latest])
   const installed = ai?.installed.length ?? 0
   const { state, modelId } = ai?.server ?? {}
