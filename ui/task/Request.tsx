@@ -1,4 +1,4 @@
-import { askedIn } from '@velmora/core/types'
+import { briefForUser } from '@velmora/core/types'
 import { memo, type ReactNode, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { useHour } from '../store/useHour.ts'
@@ -13,7 +13,7 @@ export const Request = memo(function Request({ task }: { readonly task: TaskView
   useHour()
   const [exact, setExact] = useState(false)
   const [whole, setWhole] = useState(false)
-  const text = exact ? intent : cleanTitle(origin.kind === 'delegation' ? askedIn(intent) : intent)
+  const text = exact ? intent : cleanTitle(origin.kind === 'delegation' ? briefForUser(intent) : intent)
   const isLong = text.length > LONG_REQUEST
   return (
     <UserTurn

@@ -3,8 +3,8 @@ const STRETCH_MS = 5_000
 
 /**
  * A signal that fires with the given one, or with `reason` when the time is over. Time that the computer slept doesn't
- * count. `release` must follow once the work has ended; `extend` lets the time begin anew, but for no longer than it says. `AbortSignal.timeout` can't
- * be combined so: nothing holds it then, and it may vanish without ever firing.
+ * count. `release` must follow once the work has ended; `extend` lets the time begin anew, but for no longer than it
+ * says. `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
  */
 export function limitTime(signal: AbortSignal | undefined, ms: number, reason?: Error) {
   const controller = new AbortController()

@@ -7,8 +7,8 @@ import { programFolders } from './programPath.ts'
 const RUNNABLE_EXTS = ['.com', '.exe']
 
 /**
- * The file of a program by its bare name, where this user's programs are. Windows itself would first look in the folder where the
- * program is to work, and start what a stranger has put there.
+ * The file of a program by its bare name, where this user's programs are. Windows itself would first look in the folder
+ * where the program is to work, and start what a stranger has put there.
  */
 export async function programOnPath(name: string): Promise<string | undefined> {
   const { extname, resolve } = systemPath()

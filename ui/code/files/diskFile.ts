@@ -12,7 +12,7 @@ export interface DiskFile {
 /** With line feeds only: whoever writes the file gives its lines the ends that they had. */
 export const textOf = (content: string): Text => Text.of(content.replaceAll('\r\n', '\n').split('\n'))
 
-/** None when there is no such file, when no text is in it that an editor could show, or when it was changed last at the known time. */
+/** None when there is no such file, none that an editor could show, or none that has changed since the known time. */
 export async function readDisk(path: string, known?: number): Promise<DiskFile | null> {
   try {
     const { content, version, mtime } = await velmora.code('read', { path, ...(known && { known }) })

@@ -32,7 +32,9 @@ export async function streamReply(
 ): Promise<Reply> {
   const question = {
     ...conversation(system, turns),
-    ...{ maxTokens, temperature, thinking },
+    maxTokens,
+    temperature,
+    thinking,
     // Without them, Anthropic refuses a conversation that holds their results.
     ...(turns.some(({ role }) => role === 'tool') && { tools: earlierTools.map(toolOf), mayCall: false }),
   }
@@ -49,7 +51,10 @@ export async function toolStep(
 ): Promise<ToolStep> {
   const question = {
     ...conversation(system, turns),
-    ...{ tools: tools.map(toolOf), maxTokens: longestOf(target), temperature: 0.2, thinking: false },
+    tools: tools.map(toolOf),
+    maxTokens: longestOf(target),
+    temperature: 0.2,
+    thinking: false,
   }
   const answer = await askModel(target, question, signal)
   return { ...replyOf(answer), calls: answer.calls, reasoning: answer.reasoning }

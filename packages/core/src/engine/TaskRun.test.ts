@@ -38,7 +38,9 @@ it.each<[string, ScriptedTurn, number]>([
   await engine.idle()
   expect(model.stepsTaken).toBe(steps)
   expect(engine.getTaskDetail(id)?.task).toMatchObject({
-    ...{ state: 'paused', pauseReason: 'error', passingReason: null },
+    state: 'paused',
+    pauseReason: 'error',
+    passingReason: null,
     stateReason: expect.stringContaining(words),
   })
   engine.resumeTask(id)

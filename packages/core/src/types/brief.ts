@@ -19,7 +19,7 @@ export function briefFrom(delegating: string, { goal, expectedOutput, inputs }: 
 }
 
 /** The same for the user, without what is only for the agent. */
-export function askedIn(brief: string): string {
+export function briefForUser(brief: string): string {
   const goal = brief.indexOf(GOAL)
   if (!brief.startsWith(BEGINNING) || goal < 0) return brief
   const asked = brief.slice(goal + GOAL.length, brief.endsWith(END) ? -END.length : undefined)

@@ -170,7 +170,8 @@ function clientFor(
   const id = `${baseURL} ${apiKey}`
   if (latest?.id !== id) {
     const client = new Client({
-      ...{ apiKey, baseURL },
+      apiKey,
+      baseURL,
       // Left out, it comes from the environment, where a stray value would send the key elsewhere.
       authToken: null,
       fetch: (url, init) => fetch(url, init),

@@ -109,8 +109,12 @@ export class OpenAICompatibleProvider implements ModelProvider {
       stopReason: answer.stopReason,
       gotNowhere: answer.gotNowhere,
       usage: {
-        ...{ model: answer.model, inputTokens, outputTokens },
-        ...{ cacheReadTokens: 0, cacheWriteTokens: 0, costUsd: 0 },
+        model: answer.model,
+        inputTokens,
+        outputTokens,
+        cacheReadTokens: 0,
+        cacheWriteTokens: 0,
+        costUsd: 0,
       },
     }
   }

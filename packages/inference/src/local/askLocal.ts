@@ -91,7 +91,7 @@ export async function fillIn(endpoint: LocalEndpoint, body: object, signal?: Abo
 async function inItsWay<Answer>(
   endpoint: LocalEndpoint,
   { messages, tools = [], mayRepeat = false, ...others }: ChatRequest,
-  send: (body: { readonly messages: readonly ChatMessage[] }) => Promise<Answer>,
+  send: (body: Readonly<Record<string, unknown>> & Pick<ChatRequest, 'messages'>) => Promise<Answer>,
 ): Promise<Answer> {
   const habits = habitsOf(endpoint)
   const looser = looserTools(tools, habits.looseTools)
@@ -103,7 +103,9 @@ async function inItsWay<Answer>(
     const { takesTurns } = habits
     try {
       const answer = await send({
-        ...{ model: endpoint.model, ...others, ...(!mayRepeat && REPEAT_GUARD) },
+        model: endpoint.model,
+        ...others,
+        ...(!mayRepeat && REPEAT_GUARD),
         messages: takesTurns ? inTurns(messages) : messages,
         ...(tools.length > 0 && {
           tools: toChatTools(tools, loose),

@@ -1,6 +1,6 @@
 import type { ChatMessage } from './chatMessages.ts'
 
-/** A conversation for models that only take it in turns: the assistant answers each thing that the user said before the next one. */
+/** A conversation for models that only take it in turns: each thing that the user said is answered before the next one. */
 export function inTurns(messages: readonly ChatMessage[]): ChatMessage[] {
   let isAnswered = true
   return messages.flatMap(message => {

@@ -6,7 +6,8 @@ import type { McpServerSpec } from '../spec.ts'
 interface Behaviour {
   /**
    * Its tools, page by page: names, or whole tools. "exit", "hang", "leave", "pid" and "environment" do as they say;
-   * "grow" adds one more, "work" reports progress every 100 ms, as often as its `steps` say, "picture" gives 20 MB, "endless" never stops, and after "stuck" the server answers nothing more.
+   * "grow" adds one more, "work" reports progress every 100 ms, as often as its `steps` say, "picture" gives 20 MB,
+   * "endless" never stops, and after "stuck" the server answers nothing more.
    */
   readonly pages?: readonly (readonly (string | JsonRecord)[])[]
   /** Exits with this code at once. */

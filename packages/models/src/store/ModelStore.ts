@@ -126,7 +126,11 @@ export class ModelStore {
     const file = this.#fileFor(sha256)
     if (!this.#list.withDigest(sha256))
       await this.#fetch({
-        ...{ url, dest: this.pathOf({ file }), sha256, size: sizeBytes, begins: 'GGUF' },
+        url,
+        dest: this.pathOf({ file }),
+        sha256,
+        size: sizeBytes,
+        begins: 'GGUF',
         ...running,
       })
 

@@ -115,15 +115,14 @@ function decide(
     const theirs = judge(ancestor, ancestorAgent, effectiveGrants(engine, ancestor, ancestorAgent))
     decision = stricter(decision, { ...theirs, layer: 'parent' })
   }
-  const mayInterrupt = runPermissions(engine, task).some(({ kind }) => kind === 'control')
-  return !mayInterrupt && interruptsUser(engine, task, action, decision)
+  return interruptsUser(engine, task, action, decision)
     ? decidedAnew(decision, 'ask', 'unattended', { kind: 'interrupts_user' })
     : decision
 }
 
 /**
- * A scheduled run asks before it takes the mouse and keyboard, unless it holds them already or a rule for
- * schedules allowed the call.
+ * A scheduled run asks before it takes the mouse and keyboard, unless it holds them already, the user let every run
+ * take them, or a rule for schedules allowed the call.
  */
 function interruptsUser(
   engine: EngineContext,
@@ -134,6 +133,7 @@ function interruptsUser(
   if (decision.effect !== 'allow' || !action.needsForeground) return false
   if (rootOrigin(engine, task).kind !== 'schedule') return false
   if (engine.locks.owner(FOREGROUND_RESOURCE) === task.id) return false
+  if (runPermissions(engine, task).some(({ kind }) => kind === 'control')) return false
   const rule = engine.store.listRules().find(({ id }) => id === decision.ruleId)
   return !rule?.origins?.includes('schedule')
 }
