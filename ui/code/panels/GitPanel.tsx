@@ -18,7 +18,7 @@ import { ignoreFailure } from '../ignoreFailure.ts'
 import { useCommandEnd } from '../useCommandEnd.ts'
 import { useEvery } from '../useEvery.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
-import { askAboutGit } from './askAboutGit.ts'
+import { askForTrust } from './askForTrust.ts'
 import { LongList } from './LongList.tsx'
 
 interface Props {
@@ -126,7 +126,7 @@ function Changes({ api, folder, modelKey, status, problem, onStatus }: ChangesPr
       // What is committed is what the user sees.
       if (!(await api.saveAll())) return
       const text = message.trim()
-      const answer = await askAboutGit(read => commitAll(text, api, read), 'Run and commit', api)
+      const answer = await askForTrust(read => commitAll(text, api, read), 'Run and commit', api)
       if (answer === undefined) return
       if (answer) onStatus(answer)
       // The next one may have been begun meanwhile.

@@ -4,7 +4,7 @@ import { ErrorNote, Icon, isIconName, Switch, singlePress } from '../../kit/inde
 import { useAttempt } from '../../store/useAttempt.ts'
 import { thrownMessage } from '../../text/index.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
-import { askAboutGit } from './askAboutGit.ts'
+import { askForTrust } from './askForTrust.ts'
 import { runPluginCommand } from './runPluginCommand.ts'
 
 interface Props {
@@ -46,7 +46,7 @@ export function PluginsPanel({ api, plugins, onChange }: Props) {
     const what = `While it is on, ${name} runs or follows this by itself whenever a file is saved here`
     const turn = (enabled: boolean) => {
       const change = (read?: string) => velmora.code('setPlugin', { id, enabled, ...(read && { read }) })
-      return askAboutGit(change, 'Turn on', api, what)
+      return askForTrust(change, 'Turn on', api, what)
     }
     // Whoever doesn't agree wants it off, and no reminder at each save.
     const changed = (await turn(enabled)) ?? (await turn(false))

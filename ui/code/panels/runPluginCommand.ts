@@ -1,5 +1,5 @@
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
-import { askAboutGit } from './askAboutGit.ts'
+import { askForTrust } from './askForTrust.ts'
 
 /** Runs a plug-in's command on the open file as the user sees it, and shows how it goes. */
 export async function runPluginCommand(
@@ -11,6 +11,6 @@ export async function runPluginCommand(
   const path = api.activePath()
   const command = { pluginId, commandId, ...(path && { path }) }
   const run = (read?: string) => velmora.code('pluginCommand', { ...command, ...(read && { read }) })
-  const started = await askAboutGit(run, 'Run', api)
+  const started = await askForTrust(run, 'Run', api)
   if (started) api.showTerminal(started.runId)
 }

@@ -6,7 +6,7 @@ import type { Workspace } from '../files/Workspace.ts'
 import type { Run, Runner, StartOptions } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
 import type { CodeSettings, SavedSettings } from '../SavedSettings.ts'
-import type { CodePlugin, GitQuestion, PluginCommand, PluginView } from '../types/index.ts'
+import type { CodePlugin, PluginCommand, PluginView, TrustQuestion } from '../types/index.ts'
 import { BUILT_IN_PLUGINS } from './builtIn.ts'
 import { fillCommand, losesSigns } from './fillCommand.ts'
 import { readUserPlugin } from './readUserPlugin.ts'
@@ -52,7 +52,7 @@ export class Plugins {
   }
 
   /** Asks first where the plug-in would run by itself what the user hasn't agreed to yet. */
-  async setEnabled(id: string, enabled: boolean, read?: string): Promise<GitQuestion | undefined> {
+  async setEnabled(id: string, enabled: boolean, read?: string): Promise<TrustQuestion | undefined> {
     const all = await this.#installed()
     // Those in two folders may share one id, and then one switch.
     const named = all.filter(({ plugin }) => plugin.id === id)

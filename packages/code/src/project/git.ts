@@ -4,7 +4,7 @@ import { type AgreedPrograms, runGit } from '@velmora/git'
 import { textOfFile, UserError } from '@velmora/ground'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { ChangeStatus, GitProblem, GitQuestion, GitStatus, NoRepository } from '../types/index.ts'
+import type { ChangeStatus, GitProblem, GitStatus, NoRepository, TrustQuestion } from '../types/index.ts'
 import { refuseConflicts } from './conflicts.ts'
 import { gitInProject } from './gitInProject.ts'
 import { lookAtProject } from './lookAtProject.ts'
@@ -80,7 +80,7 @@ export async function gitCommit(
   message: string,
   { runner, agreed }: Collaborators,
   read?: string,
-): Promise<GitQuestion | undefined> {
+): Promise<TrustQuestion | undefined> {
   await refuseConflicts(folder)
   const run = await gitInProject(folder, ['commit', '-m', message], agreed, read)
   if ('programs' in run) return run

@@ -1,6 +1,6 @@
 import { type AgreedPrograms, type GitRun, prepareGit } from '@velmora/git'
 import { programOnPath, UserError, withProgramPath } from '@velmora/ground'
-import type { GitQuestion } from '../types/index.ts'
+import type { TrustQuestion } from '../types/index.ts'
 import { refusalIn } from './lookAtProject.ts'
 
 /**
@@ -12,7 +12,7 @@ export async function gitInProject(
   args: readonly string[],
   agreed: Pick<AgreedPrograms, 'includes' | 'add'>,
   read?: string,
-): Promise<GitRun | GitQuestion> {
+): Promise<GitRun | TrustQuestion> {
   const file = await programOnPath('git')
   if (!file) throw new UserError('Git was not found. Install it, then try again.')
   const command = { file, args, cwd: folder, env: await withProgramPath(process.env) }

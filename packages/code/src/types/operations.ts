@@ -13,12 +13,12 @@ import type { PluginView } from './plugins.ts'
 import type {
   CodeState,
   GitProblem,
-  GitQuestion,
   GitStatus,
   NoRepository,
   ProjectTask,
   ProjectTemplate,
   RunEvent,
+  TrustQuestion,
 } from './project.ts'
 
 /** All that can be asked of the code workspace. Paths are relative to the open folder. */
@@ -74,7 +74,7 @@ export interface CodeOperations {
   /** The file as it was committed last, if it was. */
   gitOriginal(input: AtPath): { readonly content: string | null }
   /** Commits every change, unless there is a question first. `read` is the digest of the one that was agreed to. */
-  gitCommit(input: { readonly message: string; readonly read?: string }): GitStatus | GitQuestion | null
+  gitCommit(input: { readonly message: string; readonly read?: string }): GitStatus | TrustQuestion | null
 
   models(): readonly CodeModelOption[]
   /** Starts a model of this computer and waits until it runs. */
@@ -100,7 +100,7 @@ export interface CodeOperations {
     readonly enabled: boolean
     /** As for a commit. */
     readonly read?: string
-  }): readonly PluginView[] | GitQuestion
+  }): readonly PluginView[] | TrustQuestion
   /** Shows the folder picker. */
   addPlugin(): readonly PluginView[]
   pluginCommand(input: {
@@ -110,7 +110,7 @@ export interface CodeOperations {
     readonly path?: string
     /** As for a commit. */
     readonly read?: string
-  }): Started | GitQuestion
+  }): Started | TrustQuestion
 }
 
 interface AtPath {

@@ -41,8 +41,8 @@ export interface GitProblem {
   readonly problem: string
 }
 
-/** Git does nothing before the user has agreed to what the project has it run. */
-export interface GitQuestion {
+/** What came with a project, or has changed in it, runs only once the user has agreed to it. */
+export interface TrustQuestion {
   /** One program a line, with its place. */
   readonly programs: string
   readonly digest: string
