@@ -32,7 +32,7 @@ export const GRAVE_WORDS: typeof GRAVE_PARTS = [
     active, inactive, generate, regenerate, rebuild, recount, sync, pin, unpin, unfeature, mark, unmark, dismiss,
     acknowledge, ignore, kick, mute, unmute, shutdown, reboot, kill, terminate, abort, void, unlink, detach, disconnect,
     allow, capture, charge, disburse, discard, donate, invite, merge, recover, ship, undo, waive, withdraw, unarchive,
-    retry, complete
+    retry, complete, flush, reindex, recalculate, migrate, convert, vacuum, trigger, launch, deploy, pause, resume, freeze
     `),
   ],
 ]
@@ -73,8 +73,10 @@ export const READING = setOf(`
 export const OPENING = new Set([...READING, ...phrasesOf('add, create, form, settings')])
 
 /** So do these at the beginning of an action such as "nextnewest". */
-export const SHOWING_START =
-  /^(?:show|view|list|edit|browse|display|search|find|get|next|prev|last|new|add|rss|feed|modify|reply|forward|quote|compose|sort|expand|collapse|lost|forgot|compare)/
+export const SHOWING_STARTS = phrasesOf(`
+  show, view, list, edit, browse, display, search, find, get, next, prev, last, new, add, rss, feed, modify, reply, forward,
+  quote, compose, sort, expand, collapse, lost, forgot, compare
+`)
 
 /** So do these at its end, as in "server_log". */
 export const SHOWING = setOf(`

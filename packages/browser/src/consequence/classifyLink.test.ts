@@ -30,6 +30,7 @@ const ACTING: readonly Link[] = [
   ['Complete', '/t/complete?task=pSHPRbhBZvzq4YXVwnQTZdA&url=view'],
   ['ZDF', '/vdradmin.pl?aktion=prog_switch&channel=3'],
   ['Good', '/reviewcom.php?msg_id=7&what=approve'],
+  ['Flush Cache', '/HaCi.cgi?func=flushCache'],
   ['Shutdown the process', '/cmd.cgi?cmd_typ=14'],
   ['×', '/pages/delete/garden-party'],
   ['Cancel registration', '/events/7/cancel-registration'],

@@ -10,7 +10,7 @@ import {
   PROGRAM,
   READING,
   SHOWING,
-  SHOWING_START,
+  SHOWING_STARTS,
   SMALL,
   TOKEN_NAME,
   TOLD_WORDS,
@@ -104,40 +104,17 @@ export function isAboutThing({ path, parameters }: LinkAddress): boolean {
 }
 
 /** Reads an address, which may hold the name of a link to it. */
-export function meaningOf({ path, parameters }: LinkAddress, isNamed: boolean): AddressMeaning {
+export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeaning {
+  const { path, parameters } = address
   const file = path.findLast(part => !isId(part)) ?? ''
-  const isAboutOne = path.some(isId) || parameters.some(namesOne)
   const name = wordsOf(file.replace(/\.\w+$/, ''))
   // "/files/delete-me/7" is called so, "/files/delete_file/7" and "/files/7/delete-file" do it.
   const isCommanded = endsInCommand(path)
-  const isCalledSo = isNamed && !isCommanded && !(isAboutOne && file.includes('_'))
+  const isCalledSo = isNamed && !isCommanded && !(isAboutOne(address) && file.includes('_'))
   const ended = isCommanded || (!isCalledSo && name.length <= maxWordsOf(file)) ? [name] : []
   const told = parameters.flatMap(actionsIn)
-  const actions = [...ended, ...told]
-  // "/clear-cache" may explain it, "/clear-cache?type=main" does it.
-  const isTargeted = name.length > 1 && parameters.length > 0
-
-  const isPart = (word: string, part: string) => word.includes(part)
-  const isWord = (word: string, grave: string) => word === grave
-  const isShort = ({ length }: Words) => length <= MAX_WORDS
-  const isSingle = ([word = '', ...more]: Words) => more.length === 0 && !isThing(word)
-  // Programs call the parameter in many ways: "what=approve&id=7".
-  const values = isAboutOne ? parameters.filter(isWritten).map(([, value = '']) => wordsOf(value)) : []
-  const gravePart =
-    graveIn([...actions, ...values.filter(isShort)], GRAVE_PARTS, isPart) ??
-    // "/delete/garden-party". What stands below "/install" explains it.
-    graveIn(path.slice(-2, -1).map(wordsOf).filter(isSingle), DELETING, isPart)
-  // "/join" leads to a form and "/mail/trash" to a folder; "/groups/7/join" does it.
-  const graveWord =
-    graveIn((isAboutOne || isTargeted ? actions : told).filter(isShort), GRAVE_WORDS, isWord) ??
-    // "action=order" is a page of its program, and "/jobs/7/apply" leads to a form; "action=order&id=7" does it.
-    (isAboutThing({ path, parameters })
-      ? graveIn(
-          [...(isCommanded && name.length > 1 ? [name] : []), ...told].filter(isShort),
-          TOLD_WORDS,
-          isWord,
-        )
-      : undefined)
+  const gravePart = gravePartIn(address, [...ended, ...told])
+  const graveWord = graveWordIn(address, ended, told)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
   const isSmall = called.some(words => SMALL.has(words.join(' ')))
   return {
@@ -147,8 +124,48 @@ export function meaningOf({ path, parameters }: LinkAddress, isNamed: boolean): 
       ![...path, ...parameters.flat()].some(part => FEED.test(part ?? '')) &&
       !told.some(words => words.some(word => READING.has(word))) &&
       parameters.some(isToken),
-    opens: isCalledSo || actions.some(words => words.some(word => OPENING.has(word))),
+    opens: isCalledSo || [...ended, ...told].some(words => words.some(word => OPENING.has(word))),
   }
+}
+
+function gravePartIn(address: LinkAddress, actions: readonly Words[]): ConsequenceClass | undefined {
+  const { path, parameters } = address
+  const isPart = (word: string, part: string) => word.includes(part)
+  // Programs call the parameter in many ways: "what=approve&id=7".
+  const values = isAboutOne(address)
+    ? parameters.filter(isWritten).map(([, value = '']) => wordsOf(value))
+    : []
+  const above = wordsOf(path.at(-2) ?? '')
+  return (
+    graveIn([...actions, ...values.filter(isShort)], GRAVE_PARTS, isPart) ??
+    // "/delete/garden-party". What stands below "/install" explains it.
+    (above.length === 1 && !above.some(isThing) ? graveIn([above], DELETING, isPart) : undefined)
+  )
+}
+
+function graveWordIn(
+  address: LinkAddress,
+  ended: readonly Words[],
+  told: readonly Words[],
+): ConsequenceClass | undefined {
+  const { path, parameters } = address
+  const isWord = (word: string, grave: string) => word === grave
+  const isLong = ended.some(words => words.length > 1)
+  // "/join" leads to a form, "/mail/trash" to a folder, and "/clear-cache" may explain it. "/groups/7/join" and
+  // "/clear-cache?type=main" do it.
+  const isDone = isAboutOne(address) || (isLong && parameters.length > 0)
+  const grave = graveIn([...(isDone ? ended : []), ...told].filter(isShort), GRAVE_WORDS, isWord)
+  // "action=order" is a page of its program, and "/jobs/7/apply" leads to a form; "action=order&id=7" does it.
+  if (grave || !isAboutThing(address)) return grave
+  return graveIn(
+    [...(isLong && endsInCommand(path) ? ended : []), ...told].filter(isShort),
+    TOLD_WORDS,
+    isWord,
+  )
+}
+
+function isShort({ length }: Words): boolean {
+  return length <= MAX_WORDS
 }
 
 /** The name of an ordinary file does nothing. */
@@ -159,9 +176,13 @@ function maxWordsOf(file: string): number {
 
 /** After a date, as in "/2026/12/31/buy-local/", stands a title. */
 function endsInCommand(path: Words): boolean {
-  const [before = '', id = '', last = ''] = path.slice(-3)
-  const words = wordsOf(last)
-  return isId(id) && !isId(before) && words.length <= MAX_WORDS && isCommand(words[0] ?? '')
+  const words = wordsOf(path.at(-1) ?? '')
+  return (
+    isId(path.at(-2) ?? '') &&
+    !isId(path.at(-3) ?? '') &&
+    words.length <= MAX_WORDS &&
+    isCommand(words[0] ?? '')
+  )
 }
 
 /** Whether a word begins commands, also in the name of a link. */
@@ -175,7 +196,11 @@ export function isCommand(word: string): boolean {
 }
 
 function isShowing(word: string): boolean {
-  return OPENING.has(word) || SHOWING.has(word) || SHOWING_START.test(word) || isThing(word)
+  return OPENING.has(word) || SHOWING.has(word) || startsToShow(word) || isThing(word)
+}
+
+function startsToShow(word: string): boolean {
+  return SHOWING_STARTS.some(start => word.startsWith(start))
 }
 
 /** A thing, several of them, or a state, and nothing to do: "permissions", "registration", "approved". */
@@ -189,7 +214,7 @@ function isShown(words: Words): boolean {
   const last = words.at(-1) ?? ''
   return (
     (words.length === 1 && isThing(first)) ||
-    SHOWING_START.test(first) ||
+    startsToShow(first) ||
     [first, last].some(word => OPENING.has(word)) ||
     SHOWING.has(last)
   )
@@ -206,6 +231,10 @@ function holdsAction([name, value = '']: Parameter): boolean {
 
 function isActionName(name: string): boolean {
   return wordsOf(name).some(word => ACTION_NAMES.has(word) || word.endsWith('action'))
+}
+
+function isAboutOne({ path, parameters }: LinkAddress): boolean {
+  return path.some(isId) || parameters.some(namesOne)
 }
 
 function isWritten([, value = '']: Parameter): boolean {
