@@ -185,7 +185,10 @@ test("a picture that the service can't read doesn't end the task", async () => {
 
 test('the key is read at every step, and a refused one fails with what the service said', async () => {
   let key: string | undefined
-  const { server, model } = await start([{ text: 'Hi.' }], { apiKey: () => key })
+  const closed = { error: { status: 403, message: 'This account is closed for now.' } }
+  const { server, model } = await start([{ text: 'Hi.' }, closed, { text: 'Hi again.' }], {
+    apiKey: () => key,
+  })
   const hello = request(model.userMessage('Hi'))
   expect(model.ready()).toMatchObject({ ok: false })
   await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 401 })
@@ -198,6 +201,12 @@ test('the key is read at every step, and a refused one fails with what the servi
   expect(await model.isReachable(signal)).toBe(true)
   expect(model.ready()).toEqual({ ok: true })
   expect((await model.step(hello, signal)).text).toBe('Hi.')
+
+  await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 403 })
+  expect(await model.isReachable(signal)).toBe(false)
+  // The user may have mended it there, and resumed their task.
+  expect((await model.step(hello, signal)).text).toBe('Hi again.')
+  expect(await model.isReachable(signal)).toBe(true)
 })
 
 test('a request that the computer slept over fails at once as a lost connection', async () => {

@@ -43,8 +43,7 @@ export class AnthropicProvider implements ModelProvider {
   readonly #options: AnthropicOptions
   /** What the service had told of an answer's cost when the step failed with that error. */
   readonly #paidFailures = new WeakMap<object, ModelUsage>()
-
-  /** The key that the service refused last. */
+  /** The key that the service refused, until it takes one again. */
   #refusedKey: string | undefined
 
   constructor(options: AnthropicOptions) {
@@ -94,6 +93,7 @@ export class AnthropicProvider implements ModelProvider {
       const target = { key, model: this.model, spent }
       const options = { baseURL, timeoutMs, maxRetries }
       const answer = await askAnthropic(target, this.#question(request), signal, undefined, options)
+      this.#refusedKey = undefined
       return { ...stepOf(answer), usage: usage ?? priced(this.model, NOTHING) }
     } catch (error) {
       if (classifyModelError(error) === 'auth') this.#refusedKey = key
