@@ -121,6 +121,7 @@ export function labelOfField(field: SnapshotElement): string {
     const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
+      if (part.role === 'listitem') return ''
       const said = withoutDrawnSigns(labelOf(part))
       // "To:" may open the address book, and what isn't quite a button a menu.
       return isAction(part) && part.role !== 'generic' && !/[:：]$/.test(said) ? '' : said

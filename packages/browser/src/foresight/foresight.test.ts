@@ -393,3 +393,27 @@ ${['', 'Monday', 'Tuesday', 'Wednesday'].map(day => `      - cell "${day}"`).joi
     { label: 'Where to', value: 'Wednesday, 13' },
   ])
 })
+
+it('tells to whom a mail goes that has its recipients beside an empty field', () => {
+  const mail = (recipient: string) => `- generic:
+  - button "Send" [ref=e1]
+  - table:
+    - row:
+      - cell:
+        - button "To:"
+      - cell:
+        - list:
+          - ${recipient}
+          - textbox
+    - row:
+      - cell "Subject:"
+      - cell:
+        - textbox: Lunch?`
+  for (const recipient of [
+    'listitem "ben@home.example"',
+    'listitem: ben@home.example',
+    'text: ben@home.example',
+  ]) {
+    expect(read(mail(recipient)).join('\n')).toContain('ben@home.example')
+  }
+})

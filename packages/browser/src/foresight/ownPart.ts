@@ -64,7 +64,9 @@ function toldByFields(elements: readonly SnapshotElement[]): (text: string) => b
   const told = new Set(
     fields.flatMap(field => {
       const content = contentOf(field)
-      return [labelOfField(field), content, ...content.split(/[,;]/).map(part => part.trim())]
+      // What stands before an empty one may be what was entered there, such as the recipients of a mail.
+      const label = content ? labelOfField(field) : field.name
+      return [label, content, ...content.split(/[,;]/).map(part => part.trim())]
     }),
   )
   return text => told.has(clipText(withoutMark(text), MAX_LABEL)) || told.has(text)

@@ -152,6 +152,8 @@ function read(element: PageElement, { pressed, opening, dots, arrows, ticks }: S
   }
   if (is('label')) {
     const box = element.control
+    // It opens the window to choose files in.
+    if (box?.type === 'file') return { marks: ['opens'], value: null }
     if (!box || (box.type !== 'checkbox' && box.type !== 'radio')) return undefined
     const { width, height } = box.getBoundingClientRect()
     const isDrawn = width === 0 || height === 0 || getComputedStyle(box).pointerEvents === 'none'
