@@ -145,7 +145,7 @@ export class Foreseer {
   #describe(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
     const own = describeStep(asked, reading)
     const details = isInDialog(asked.pressed) ? [...own, ...notIn(own, this.#beforeDialog())] : own
-    const value = earlierEntries(this.#session.entries(), reading.root, details)
+    const value = earlierEntries(this.#session.entries(), reading, details)
     return value ? [...details, { label: 'Entered before', value }] : details
   }
 

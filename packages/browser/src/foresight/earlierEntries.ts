@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/Entry.ts'
+import type { PageReading } from '../session/PageReading.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
 /**
@@ -9,12 +9,12 @@ import { elementsIn } from '../session/surroundings.ts'
  */
 export function earlierEntries(
   entries: readonly Entry[],
-  root: SnapshotElement,
+  { root, hidden }: Pick<PageReading, 'root' | 'hidden'>,
   told: readonly ApprovalDetail[],
 ): string {
   if (entries.length === 0) return ''
   const shown = [...elementsIn(root)].flatMap(({ name, text, content }) => [name, text, ...content])
-  const texts = shown.filter(part => typeof part === 'string')
+  const texts = [...shown.filter(part => typeof part === 'string'), ...hidden]
   const known = told.flatMap(({ value }) => [value, ...value.split(/\n| · |, /)])
   const left = entries.filter(({ value }) => isAmong(texts, value) && !isAmong(known, value))
   return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')

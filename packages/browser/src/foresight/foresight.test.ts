@@ -295,7 +295,7 @@ it('tells the recipients that stand in a list of their own', () => {
 })
 
 it('tells what was entered before, where a cell is a field only while one writes in it', () => {
-  const { root } = readingOf(`- table:
+  const page = readingOf(`- table:
   - row:
     - cell "Corner shop"
     - cell "$54.20"
@@ -305,11 +305,13 @@ it('tells what was entered before, where a cell is a field only while one writes
     { label: '', value: '54.2' },
     { label: '', value: '3' },
   ]
-  expect(earlierEntries(entries, root, [])).toBe('Payee: Corner shop\n54.2')
-  expect(earlierEntries(entries, root, [{ label: 'Beside it', value: 'Corner shop · $54.20' }])).toBe('')
+  expect(earlierEntries(entries, page, [])).toBe('Payee: Corner shop\n54.2')
+  expect(earlierEntries(entries, page, [{ label: 'Beside it', value: 'Corner shop · $54.20' }])).toBe('')
+  // It stands on another tab of the form.
+  expect(earlierEntries(entries, { ...page, hidden: ['3'] }, [])).toBe('Payee: Corner shop\n54.2\n3')
   const text = 'Leeks · water them daily,\nand carrots'
-  const page = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`).root
-  expect(earlierEntries([{ label: 'Plan', value: text }], page, [{ label: 'Plan', value: text }])).toBe('')
+  const plan = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`)
+  expect(earlierEntries([{ label: 'Plan', value: text }], plan, [{ label: 'Plan', value: text }])).toBe('')
 })
 
 it('calls a field by its column, and by a name that opens a menu', () => {

@@ -114,7 +114,7 @@ export function parsePage(
     selected,
     tabs,
     dialogs,
-  }: Omit<PageFacts, 'isChanging' | 'firstTexts' | 'hints' | 'chosen' | 'files'> = NO_FACTS,
+  }: Omit<PageFacts, 'isChanging' | 'firstTexts' | 'hints' | 'chosen' | 'files' | 'hidden'> = NO_FACTS,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
   const elements = new Map<string, Draft>()

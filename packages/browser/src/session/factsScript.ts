@@ -34,6 +34,7 @@ const SELECTORS = {
   rows: 'li, tr, [role=row]',
   marked: 'div[class*=selected i], div[class*=marked i], div[class*=checked i]',
   tabs: 'li > a[href="#"], li > a:not([href])',
+  texts: 'textarea, input:not([type=hidden], [type=password])',
   buttons: 'button, [role=button], label',
   /** They send something when they are pressed, or ask whether they should. */
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
@@ -124,6 +125,7 @@ async function lookUp(
     selected: surveys.flatMap(each => each.selected),
     tabs: surveys.flatMap(each => each.tabs),
     dialogs: dialogs.flat(),
+    hidden: surveys.flatMap(each => each.hidden),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
@@ -268,6 +270,9 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     jumping: addresses(jumps).filter(address => !others.includes(address)),
     selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(placeOf),
     tabs: tabs.map(placeOf),
+    hidden: of(selectors.texts)
+      .filter(field => field.getClientRects().length === 0 && !field.matches(selectors.pressed))
+      .flatMap(({ value }) => value || []),
     chosen: chosen.map(line).filter(Boolean),
     files: of('input[type=file]').flatMap(input => [...(input.files ?? [])].map(file => file.name)),
   }

@@ -36,6 +36,8 @@ export interface PageFacts {
   readonly tabs: readonly string[]
   /** Where boxes stand that only their looks show to be dialogs. */
   readonly dialogs: readonly string[]
+  /** What stands in fields that don't show, as on another tab of a form. */
+  readonly hidden: readonly string[]
   /** What buttons and the like say that only their looks show to be chosen. */
   readonly chosen: readonly string[]
   /** The names of files that are chosen to be sent. */
@@ -53,6 +55,7 @@ export const NO_FACTS: PageFacts = {
   selected: [],
   tabs: [],
   dialogs: [],
+  hidden: [],
   chosen: [],
   files: [],
 }
@@ -75,6 +78,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     selected: textsIn(facts, 'selected'),
     tabs: textsIn(facts, 'tabs'),
     dialogs: textsIn(facts, 'dialogs'),
+    hidden: textsIn(facts, 'hidden'),
     chosen: textsIn(facts, 'chosen'),
     files: textsIn(facts, 'files'),
   }
