@@ -15,7 +15,7 @@ export const MAX_LABEL = 80
 /** What stands in a field, or is chosen there. */
 export function contentOf(field: SnapshotElement): string {
   if (isTicked(field) || !FIELD_ROLES.has(field.role)) return ''
-  const options = [...elementsIn(field)].filter(({ role }) => role === 'option')
+  const options = optionsIn(field)
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
   const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field) || textBeside(field)
   const value = withoutIcons(text).replace(/(?<!\s)\s*[,;]$/, '')
@@ -23,9 +23,14 @@ export function contentOf(field: SnapshotElement): string {
   return value === nameOf(field) ? '' : value
 }
 
+function optionsIn(field: SnapshotElement): readonly SnapshotElement[] {
+  return [...elementsIn(field)].filter(({ role }) => role === 'option')
+}
+
 /** Lists that a page draws itself have what was chosen there beside the field in which one can search them. */
-function textBeside({ role, name, text, parent }: SnapshotElement): string {
-  if (role !== 'combobox' || name || text || !parent) return ''
+function textBeside(field: SnapshotElement): string {
+  const { role, name, text, parent } = field
+  if (role !== 'combobox' || name || text || !parent || optionsIn(field).length > 0) return ''
   return parent.content.filter(part => typeof part === 'string').join(' ')
 }
 

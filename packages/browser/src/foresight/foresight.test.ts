@@ -314,7 +314,7 @@ it('tells what was entered before, where a cell is a field only while one writes
   expect(earlierEntries([{ label: 'Plan', value: text }], plan, [{ label: 'Plan', value: text }])).toBe('')
 })
 
-it('calls a field by its column, and by a name that opens a menu', () => {
+it('calls a field by its column, by the text before it, and by a name that opens a menu', () => {
   const hours = `- table:
   - row:
     - columnheader
@@ -342,6 +342,15 @@ it('calls a field by its column, and by a name that opens a menu', () => {
     - spinbutton: "1.5"
   - button "Save" [ref=e1]`
   expect(read(plant)).toContain('Price: 1.5')
+
+  const stay = `- generic:
+  - generic:
+    - text: From
+    - combobox:
+      - option "May 3" [selected]
+      - option "May 4"
+  - button "Book" [ref=e1]`
+  expect(read(stay)).toContain('From: May 3')
 })
 
 it.each([' ', '7 ', '€', '*', '\n', '['])('reads a long text of "%s" in no time', sign => {
