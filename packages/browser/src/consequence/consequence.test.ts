@@ -204,7 +204,13 @@ describe('pressing', () => {
         page,
       ).cls
     const written = { ...PAGE, isWrittenOn: true }
-    for (const name of ['Add a transaction', 'Buchung hinzufügen', '取引を追加', 'Sharing…']) {
+    for (const name of [
+      'Add a transaction',
+      'Buchung hinzufügen',
+      '取引を追加',
+      'Sharing…',
+      'Modifier le compte',
+    ]) {
       expect([name, press(name), press(name, 'Shop'), press(name, '', written)]).toEqual([
         name,
         'input',

@@ -16,7 +16,7 @@ export const FRENCH: LanguageWords = {
     en savoir plus, rechercher …, recherche …, chercher …, trouver …, filtrer …, filtre, filtres,
     appliquer les filtres, trier …, tri …, sélectionner …, sélectionnez …, sélection …, choisir …,
     choisissez …, basculer *, réduire …, développer …, agrandir …, zoom …, charger plus …, charger la suite,
-    rafraîchir *, comparer …, modifier …, éditer …, personnaliser …, gérer …, rédiger …, écrire …, nouveau …,
+    rafraîchir *, comparer …, éditer …, personnaliser …, gérer …, rédiger …, écrire …, nouveau …,
     nouvelle …, nouvel …, rétablir, copier …, coller …, insérer …, joindre …, traduire …,
     enregistrer le brouillon, enregistrer brouillon, imprimer …, télécharger, télécharger le …, exporter …,
     plein écran, ajouter au *, ajouter à la liste …, mettre à jour le panier, appliquer le coupon,
@@ -89,7 +89,7 @@ export const FRENCH: LanguageWords = {
     groupe, widget, fichier, facette, facettes, adresse, promotion, variante, collection, des
   `,
   toCheckout: 'passer à la caisse, aller à la caisse',
-  reply: 'ajouter un compte, répondre, répondre à …',
+  reply: 'modifier …, ajouter un compte, répondre, répondre à …',
   apply: 'appliquer, changer',
   view: 'filtre, filtres, filtrer, langue',
   checkout: 'caisse, panier, paiement',

@@ -4,6 +4,7 @@ export const ITALIAN: LanguageWords = {
   locale: 'it',
   joints: 'e, ed, ed, poi',
   harmless: `
+    inserisci link, inserisci collegamento, inserisci immagine, inserisci tabella, inserisci riga …, inserisci colonna …, inserisci blocco …, inserisci file,
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
     anno, elenco, lista, lingua, lingue, descrizione, commenti, ordini, clienti, utenti, statistiche,
     rapporti, sorgente, supporto, cronologia …, entra, collegati, aggiungi media, aggiungi video, 
@@ -13,8 +14,8 @@ export const ITALIAN: LanguageWords = {
     visualizza …, vedi …, nascondi …, apri *, sfoglia …, esplora …, anteprima …, vista …, scopri …, cerca …,
     ricerca …, trova …, filtra …, filtro, filtri, ordina per …, ordinamento …, seleziona …, scegli …,
     attiva/disattiva *, espandi …, comprimi …, riduci …, ingrandisci …, zoom …, ruota *, carica altro,
-    carica altri …, confronta …, modifica …, personalizza …, gestisci …, gestione …, configura …, componi …, scrivi …, nuovo …,
-    nuova …, copia …, taglia, incolla …, inserisci …, allega …, traduci …, salva bozza, salva come bozza,
+    carica altri …, confronta …, personalizza …, gestisci …, gestione …, configura …, componi …, scrivi …, nuovo …,
+    nuova …, copia …, taglia, incolla …, allega …, traduci …, salva bozza, salva come bozza,
     stampa …, scarica …, esporta …, aggiungi al *, aggiungi alla *, aggiungi ai preferiti, aggiorna carrello,
     aggiorna il carrello, applica coupon, aggiungi indirizzo, aggiungi immagine, aggiungi condizione,
     sposta su, sposta in alto, sposta in basso, accedi …, esci, disconnetti, segna … letto, segna … letti,
@@ -80,7 +81,8 @@ export const ITALIAN: LanguageWords = {
     calendario, progetto, luogo, regola, cliente, nota, etichetta, campo, domanda, contatto, gruppo
   `,
   toCheckout: 'vai alla cassa, vai al checkout',
-  reply: 'aggiungi conto, aggiungi un conto, aggiungi account, rispondi, rispondi a tutti',
+  reply:
+    'inserisci …, modifica …, aggiungi conto, aggiungi un conto, aggiungi account, rispondi, rispondi a tutti',
   apply: 'applica, cambia',
   view: 'filtro, filtri, filtra, lingua',
   checkout: 'carrello, pagamento',

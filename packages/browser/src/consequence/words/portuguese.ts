@@ -4,6 +4,7 @@ export const PORTUGUESE: LanguageWords = {
   locale: 'pt',
   joints: 'e, depois',
   harmless: `
+    inserir link, inserir imagem, inserir tabela, inserir linha …, inserir coluna …, inserir bloco …, inserir código …,
     outro, outros, outras, ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
     semana, mês, ano, lista, idioma, idiomas, descrição, comentários, pedidos, clientes, usuários,
     utilizadores, relatórios, fonte, pesquisa avançada, sobre, contato, histórico …, ascendente, descendente,
@@ -14,8 +15,8 @@ export const PORTUGUESE: LanguageWords = {
     pré-visualizar …, pré-visualização …, antevisão, pesquisar …, buscar …, procurar …, encontrar …,
     filtrar …, filtro, filtros, aplicar filtros, ordenar …, selecionar …, selecione …, seleccionar …,
     escolher …, escolha …, alternar *, expandir …, recolher …, carregar mais …, recarregar *,
-    verificar ortografia, comparar …, editar …, modificar …, personalizar …, gerenciar …, gerir …, compor …,
-    escrever …, novo …, nova …, desfazer, refazer, copiar …, colar …, inserir …, anexar …, traduzir …,
+    verificar ortografia, comparar …, editar …, personalizar …, gerenciar …, gerir …, compor …,
+    escrever …, novo …, nova …, desfazer, refazer, copiar …, colar …, anexar …, traduzir …,
     salvar rascunho, guardar rascunho, salvar como rascunho, imprimir …, baixar …, descarregar …, download …,
     exportar …, adicionar ao *, adicionar à *, atualizar carrinho, aplicar cupom, adicionar endereço,
     adicionar imagem, adicionar coluna, adicionar condição, mover para cima, mover para baixo,
@@ -87,7 +88,7 @@ export const PORTUGUESE: LanguageWords = {
     calendário, projeto, local, regra, cliente, nota, etiqueta, campo, pergunta, contato, contacto, grupo
   `,
   toCheckout: 'ir para o checkout, ir para a caixa',
-  reply: 'adicionar conta, adicionar uma conta, responder, responder a todos',
+  reply: 'inserir …, modificar …, adicionar conta, adicionar uma conta, responder, responder a todos',
   apply: 'aplicar, alterar',
   view: 'filtro, filtros, filtrar, idioma, língua',
   checkout: 'carrinho, pagamento',

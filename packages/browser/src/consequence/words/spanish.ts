@@ -4,6 +4,7 @@ export const SPANISH: LanguageWords = {
   locale: 'es',
   joints: 'y, e, luego',
   harmless: `
+    insertar enlace, insertar imagen, insertar tabla, insertar fila …, insertar columna …, insertar bloque …,
     otro, otros, otras, acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes,
     año, lista, idioma, idiomas, descripción, comentarios, pedidos, clientes, usuarios, estadísticas,
     informes, fuente, búsqueda avanzada, acerca de, contacto, soporte, historial …, salir, previsualización …,
@@ -13,8 +14,8 @@ export const SPANISH: LanguageWords = {
     explorar …, navegar …, vista …, previsualizar …, buscar …, búsqueda, encontrar …, filtrar …, filtro,
     filtros, aplicar filtros, ordenar …, seleccionar …, selecciona …, seleccione …, selección, elegir …,
     elige …, elija …, alternar *, expandir …, colapsar …, cargar más …, recargar *, refrescar *, comparar …,
-    editar …, modificar …, personalizar …, gestionar …, administrar …, redactar …, escribir …, nuevo …,
-    nueva …, deshacer …, rehacer, copiar …, pegar …, insertar …, adjuntar …, traducir …, guardar borrador,
+    editar …, personalizar …, gestionar …, administrar …, redactar …, escribir …, nuevo …,
+    nueva …, deshacer …, rehacer, copiar …, pegar …, adjuntar …, traducir …, guardar borrador,
     guardar como borrador, imprimir …, descargar …, exportar …, reproducir …, salir de pantalla completa,
     añadir al *, añadir a la *, actualizar carrito, aplicar cupón, añadir dirección, agregar dirección,
     añadir imagen, iniciar sesión …, acceder, cerrar sesión, marcar como leído, marcar como no leído,
@@ -82,7 +83,8 @@ export const SPANISH: LanguageWords = {
     proyecto, lugar, regla, cliente, nota, etiqueta, campo, pregunta, contacto, grupo
   `,
   toCheckout: 'ir a la caja, ir a caja',
-  reply: 'añadir cuenta, agregar cuenta, añadir una cuenta, responder, responder a todos',
+  reply:
+    'insertar …, modificar …, añadir cuenta, agregar cuenta, añadir una cuenta, responder, responder a todos',
   apply: 'aplicar, cambiar',
   view: 'filtro, filtros, filtrar, idioma',
   checkout: 'carrito, pago',
