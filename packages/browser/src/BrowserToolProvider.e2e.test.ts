@@ -145,17 +145,20 @@ test('finishes a formatted draft, and fills in what the page draws itself', asyn
     ],
   })
   expect(filled).toMatchObject({ ok: true, text: '' })
+  await reads()
+  const whole = `Good news!\n\nRead on.\n\n${text}`
+  expect(await step('type', { ref: ref('textbox [ref'), text: whole })).toMatchObject({ ok: true, text: '' })
   const send = await ask('click', { ref: ref('button "Send"') })
   expect(send.reads).toEqual([
     'Page: Draft',
-    `Draft: ${text.replaceAll('\n\n', '\n')}`,
+    `Draft: ${whole.replaceAll('\n\n', '\n')}`,
     'Send on: 2027-01-31',
     'Ticked: Keep a copy',
   ])
   expect(await send.approve()).toMatchObject({ ok: true })
   const [, html = '', rest] = /html=(.*)(&date=.*)/s.exec(decodeURIComponent(site.received[0] ?? '')) ?? []
   expect(html.replace(/[\s+]+/g, ' ')).toBe(
-    '<p>Hi Ben,</p><p>the <b>train</b> leaves at 9:40.</p> <ul><li>a towel</li><li>sandwiches</li></ul><p>It costs 12 €.</p>',
+    '<p>Good news!</p><p>Read on.</p><p>Hi Ben,</p><p>the <b>train</b> leaves at 9:40.</p> <ul><li>a towel</li><li>sandwiches</li></ul><p>It costs 12 €.</p>',
   )
   expect(rest).toBe('&date=2027-01-31&copy=on')
 })

@@ -48,7 +48,13 @@ async function rewrite(
 
 declare const document: PageDocument
 declare const NodeFilter: { readonly SHOW_TEXT: number }
-declare const getSelection: () => { removeAllRanges(): void; addRange(range: PageRange): void }
+declare const getSelection: () => {
+  readonly anchorNode: { readonly data?: string }
+  readonly anchorOffset: number
+  removeAllRanges(): void
+  addRange(range: PageRange): void
+  modify(alter: 'move', direction: 'forward', by: 'character'): void
+}
 
 /** Selects what lies between two edges of signs, unless the text has another length than it was read with. */
 function select(editor: PageElement, { start, end, length }: Step): boolean {
@@ -81,12 +87,21 @@ function select(editor: PageElement, { start, end, length }: Step): boolean {
  */
 async function enter(page: ServerPage, frame: ServerFrame, entry: string): Promise<void> {
   const [first, ...lines] = entry.split('\n')
-  const shown = () => frame.evaluate(() => document.activeElement.innerText)
+  const present = () =>
+    frame.evaluate(() => {
+      const { anchorNode, anchorOffset } = getSelection()
+      return { shown: document.activeElement.innerText, atCaret: anchorNode.data?.slice(0, anchorOffset) }
+    })
   if (first) await page.keyboard.insertText(first)
   if (lines.length === 0) return
-  const before = await shown()
+  const before = await present()
   await page.keyboard.insertText('\n')
-  if ((await shown()) !== before) {
+  const after = await present()
+  if (after.shown !== before.shown) {
+    // Where text follows, the browser leaves the caret in front of the break.
+    if (after.atCaret && after.atCaret === before.atCaret) {
+      await frame.evaluate(() => getSelection().modify('move', 'forward', 'character'))
+    }
     const rest = lines.join('\n')
     if (rest) await page.keyboard.insertText(rest)
     return
