@@ -38,7 +38,9 @@ export function askedIn(store: SqliteStore, runId: string, now: Date): readonly 
     return judges.map(member => judgeAgain(store, approval.action, member, now))
   }
   const approvals = tasks.flatMap(({ id }) => store.listApprovals({ states: ['approved'], taskId: id }))
-  const steps = approvals.flatMap((approval): AskedStep | readonly [] => {
+  const started = approvals.flatMap(({ action }) => filesRunBy(action))
+  const repeated = approvals.filter(({ action }) => !isSavedProgram(action, started))
+  const steps = repeated.flatMap((approval): AskedStep | readonly [] => {
     const isControl = store.getToolCall(approval.toolCallId)?.decision?.layer === 'unattended'
     const approvedAt = approval.decidedAt ?? approval.requestedAt
     if (isControl) return permitted({ kind: 'control' }, approvedAt)
@@ -46,6 +48,18 @@ export function askedIn(store: SqliteStore, runId: string, now: Date): readonly 
   })
   const run = tasks.find(({ id }) => id === runId)
   return [...usedOnce(store, run, members).map(each => permitted(each, run?.createdAt ?? '')), ...steps]
+}
+
+function filesRunBy({ lasting }: Action): readonly string[] {
+  return lasting?.program === 'runs' ? Object.keys(lasting.files ?? {}) : []
+}
+
+/** A script that a run has saved for itself is there for the later ones, which only start it. */
+function isSavedProgram({ lasting, targets }: Action, started: readonly string[]): boolean {
+  return (
+    lasting?.program === 'writes' &&
+    targets.some(({ kind, value }) => kind === 'path' && started.includes(value))
+  )
 }
 
 /** What a permission is called, whatever version it holds for. */

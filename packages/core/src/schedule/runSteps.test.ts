@@ -96,6 +96,20 @@ it('shows a step once, by what the user knows of it last', async () => {
   expect(reasons(id)).toEqual(['unclear'])
 })
 
+it('expects of later runs only to start the script that the test run has saved', async () => {
+  const { watched } = await openDays()
+  const save = call('files_write', { path: join(notes, 'sum.cjs'), content: 'console.log(2)' })
+  const { steps, allowAll, nextRun } = await watched(save, run('node', 'sum.cjs'), write('a.html', 'create'))
+  const page = `always_asks: Write and replace the file ${notes}/a.html`
+  expect(steps()).toEqual([
+    `asks: Use the file or folder ${notes}`,
+    `asks: Run node sum.cjs in ${notes}`,
+    page,
+  ])
+  allowAll()
+  expect(await nextRun(run('node', 'sum.cjs'))).toBe('completed')
+})
+
 it('tells each run that it is one, and what the user heard last', async () => {
   const { watched } = await openDays()
   const { nextRun, opening } = await watched(done('Milk costs 1.09 €.'))
