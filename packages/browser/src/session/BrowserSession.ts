@@ -1,10 +1,11 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import type { AddressedLink } from '../consequence/classifyLink.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { NEXT } from '../consequence/words/index.ts'
-import { isBlankPage } from './addresses.ts'
+import { isBlankPage, sameSite } from './addresses.ts'
 import {
   type AnswerSection,
   answerText,
@@ -119,8 +120,9 @@ export class BrowserSession implements PageView {
     return this.#reading?.elements.size ?? 0
   }
 
-  linksTo(url: string): readonly string[] {
-    return this.#links.get(url) ?? []
+  linksOf(site: string): readonly AddressedLink[] {
+    const links = [...this.#links].filter(([url]) => sameSite(url, site))
+    return links.map(([url, labels]) => ({ url, labels }))
   }
 
   modalState(): ModalState | null {
@@ -142,7 +144,7 @@ export class BrowserSession implements PageView {
       focused: () => focusIn(later),
       modalState: () => this.#modal,
       tabUrl: index => this.tabUrl(index),
-      linksTo: url => this.linksTo(url),
+      linksOf: site => this.linksOf(site),
     }
   }
 

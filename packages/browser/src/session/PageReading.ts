@@ -1,3 +1,4 @@
+import type { AddressedLink } from '../consequence/classifyLink.ts'
 import { labelOf } from '../consequence/fields.ts'
 import type { ModalState } from './answerSections.ts'
 import { parsePage, type SnapshotElement } from './ariaSnapshot.ts'
@@ -26,8 +27,8 @@ export interface PageView {
   focused(): SnapshotElement | undefined
   modalState(): ModalState | null
   tabUrl(index: number): string | null
-  /** What the links said that lead to an address. */
-  linksTo(url: string): readonly string[]
+  /** The links to a site that were on any page, with what they said. */
+  linksOf(site: string): readonly AddressedLink[]
 }
 
 export function readingOf(outline: string, facts: PageFacts = NO_FACTS): PageReading {

@@ -1,7 +1,7 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { maskedAddress, numberIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { classifyLink } from '../consequence/classifyLink.ts'
+import { classifyLink, readLinks } from '../consequence/classifyLink.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -171,7 +171,9 @@ function classifyTabs(input: ToolInput, view: PageView) {
 
 /** Some addresses act when they are opened, as by a click on a link to them. */
 function openingDraft(view: PageView, url: string, summary: string) {
-  const verdict = classifyLink({ url, labels: view.linksTo(url) })
+  const links = view.linksOf(url)
+  const { labels = [] } = links.find(link => link.url === url) ?? {}
+  const verdict = classifyLink({ url, labels }, readLinks(links))
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: maskedAddress(url) },
   ])

@@ -124,6 +124,15 @@ it('lets only a plain message be accepted unasked', () => {
   })
 })
 
+it('opens an address without a question where the site’s other links show that it only leads to something', () => {
+  const link = (name: string, url: string) => `- link "${name}" [ref=e${name.length}]:\n  - /url: ${url}`
+  const links = [link('Ben', '/?action=normal&get=3'), link('Clara', '/?action=normal&get=4')].join('\n')
+  const opening = (text?: string) =>
+    open(text).classify('navigate', { url: 'https://shop.example/?action=normal&get=3' }).cls
+  expect(opening()).toBe('communicate')
+  expect(opening(SHOP.replace('- button', `${links}\n- button`))).toBe('navigate')
+})
+
 it('judges an address like the link that led there', () => {
   const { answer, classify } = open(
     SHOP.replace('```yaml', '```yaml\n- link "Unsubscribe" [ref=e9]:\n  - /url: /n/7'),
