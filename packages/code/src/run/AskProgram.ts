@@ -82,13 +82,6 @@ export class AskProgram {
     }
   }
 
-  close(): void {
-    void this.#server?.then(
-      server => server.close(),
-      () => {},
-    )
-  }
-
   async #listen(): Promise<number> {
     // Asked each time, since something may have cleared it away. One that runs can't be written.
     if ((await ifPresent(readFile(this.#file, 'utf8'))) !== PROGRAM) {

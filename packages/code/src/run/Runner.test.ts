@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RunEvent } from '../types/index.ts'
 import { AskProgram } from './AskProgram.ts'
 import { plain } from './plain.ts'
@@ -71,7 +71,6 @@ test('git asks whoever has started a command for a name, a password and a messag
   const events: RunEvent[] = []
   const folder = temporaryFolder()
   const ask = new AskProgram(join(folder, "it's new/ask"))
-  onTestFinished(() => ask.close())
   const runner = new Runner(event => events.push(event), ask)
   const question = (count: number) =>
     events.flatMap(event => (event.t === 'ask' && event.question) || [])[count]
