@@ -1,4 +1,4 @@
-import { localDay, twoDigits } from '../observation/localDay.ts'
+import { localDay, localTime } from '../observation/localDay.ts'
 import { truncate } from '../tools/resultText.ts'
 import type { ConversationPart, EarlierStep, Said } from './records.ts'
 
@@ -67,7 +67,8 @@ function textOf(part: ConversationPart, number: number, form: Form, mostSteps = 
   if (form === 'absent') return ''
   const { at, schedule, said, steps, ending } = part
   const isWhole = form === 'whole'
-  const date = at ? ` date="${localTime(at)}"` : ''
+  const time = at === null ? undefined : new Date(at)
+  const date = time ? ` date="${localDay(time)} ${localTime(time)}"` : ''
   const left = !isWhole && steps.length > 0 ? ` steps="${steps.length}"` : ''
   const isTold = ({ who }: Said) => who === 'user' || isWhole || form === 'brief'
   return [
@@ -116,9 +117,4 @@ function stepLine({ number, summary, state }: EarlierStep & { readonly number: s
 /** What was said can't end its own frame, or begin another one. */
 function plain(text: string): string {
   return text.replace(/<(?=\/?(?:earlier_message|said_by_|steps_taken))/gi, '‹')
-}
-
-function localTime(iso: string): string {
-  const time = new Date(iso)
-  return `${localDay(time)} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
 }

@@ -1,4 +1,4 @@
-import { localDay, twoDigits } from '../observation/localDay.ts'
+import { localDay, localTime } from '../observation/localDay.ts'
 import { describeTimetable } from '../schedule/cron/describeTimetable.ts'
 import { permissionSentence } from '../schedule/permissionSentence.ts'
 import type { Schedule } from '../schedule/records.ts'
@@ -63,7 +63,9 @@ function reportOf(
   if (!task) return []
   const { state, stateReason, result } = task
   const reason = state !== 'completed' && stateReason ? ` (${redactor.redact(stateReason, 'model')})` : ''
-  const how = `${which}, on ${localTime(decidedAt)}, ${HOW[state] ?? 'has not ended yet'}${reason}.`
+  const time = new Date(decidedAt)
+  const when = `on ${localDay(time)} at ${localTime(time)}`
+  const how = `${which}, ${when}, ${HOW[state] ?? 'has not ended yet'}${reason}.`
   if (!result?.summary) return [how]
   const report = truncate(redactor.redact(result.summary, 'model'), MAX_REPORT_CHARS)
   return [`${how} It told the user:`, fence('earlier run', report)]
@@ -73,9 +75,4 @@ const HOW: Partial<Record<TaskState, string>> = {
   completed: 'was completed',
   failed: 'failed',
   cancelled: 'was cancelled',
-}
-
-function localTime(iso: string): string {
-  const time = new Date(iso)
-  return `${localDay(time)} at ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
 }

@@ -1,3 +1,4 @@
+import { twoDigits } from '../../observation/localDay.ts'
 import type { CronSpec } from './CronSpec.ts'
 
 /** The timetable in plain words: "Weekdays at 08:00". One that would take too many of them is quoted. */
@@ -52,10 +53,6 @@ function isEveryMonth({ months }: CronSpec): boolean {
 
 function valuesOf(set: readonly boolean[]): number[] {
   return set.flatMap((isSet, value) => (isSet ? value : []))
-}
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, '0')
 }
 
 function ordinal(day: number): string {
