@@ -1,13 +1,6 @@
-import { digestOf, recordsIn, textIn, textsIn } from '@velmora/ground'
-import type { Json } from '@velmora/ground/json'
+import { digestOf, PassingSettings, recordsIn, type SettingsTable, textIn, textsIn } from '@velmora/ground'
 import { AgentWrites } from '@velmora/programs'
 import type { ForeignPrograms } from './PreparedGit.ts'
-
-/** Where the application keeps its settings. */
-interface SettingsStore {
-  getSetting(key: string): Json | undefined
-  setSetting(key: string, value: Json): void
-}
 
 /** That git may run or follow what came with a project. */
 export interface Agreement {
@@ -30,12 +23,12 @@ const MAX_DIGESTS = 50
  * shown, so a changed hook is asked about again.
  */
 export class AgreedPrograms {
-  readonly #settings: SettingsStore
+  readonly #settings: SettingsTable
   /** Whoever lets an agent write somewhere says so here: an answer doesn't hold for that. */
   readonly writes: AgentWrites
 
   /** Without a store the answers last as long as this object. */
-  constructor(settings: SettingsStore = new PassingSettings()) {
+  constructor(settings: SettingsTable = new PassingSettings()) {
     this.#settings = settings
     this.writes = new AgentWrites(settings)
   }
@@ -83,17 +76,5 @@ export class AgreedPrograms {
       KEY,
       agreements.slice(-MAX_KEPT).map(agreement => ({ ...agreement, digests: [...agreement.digests] })),
     )
-  }
-}
-
-class PassingSettings implements SettingsStore {
-  readonly #values = new Map<string, Json>()
-
-  getSetting(key: string): Json | undefined {
-    return this.#values.get(key)
-  }
-
-  setSetting(key: string, value: Json): void {
-    this.#values.set(key, value)
   }
 }

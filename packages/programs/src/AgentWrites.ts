@@ -1,13 +1,7 @@
-import { isWithin, systemPath, textIn } from '@velmora/ground'
-import { isRecord, type Json } from '@velmora/ground/json'
+import { isWithin, PassingSettings, type SettingsTable, systemPath, textIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { isPlainText } from './isPlainText.ts'
 import type { ProgramVersion } from './versionOf.ts'
-
-/** Where the application keeps its settings. */
-interface SettingsStore {
-  getSetting(key: string): Json | undefined
-  setSetting(key: string, value: Json): void
-}
 
 const KEY = 'programs.agentWrites'
 /** The folders written to longest ago are forgotten first, and that counts as a change there, too. */
@@ -18,9 +12,9 @@ const MAX_FOLDERS = 500
  * can't always be read from its files, so an answer that lasts ends with whatever agents write where it may look.
  */
 export class AgentWrites {
-  readonly #settings: SettingsStore
+  readonly #settings: SettingsTable
 
-  constructor(settings: SettingsStore = passingSettings()) {
+  constructor(settings: SettingsTable = new PassingSettings()) {
     this.#settings = settings
   }
 
@@ -60,9 +54,4 @@ export class AgentWrites {
 function concerns(written: string, folder: string): boolean {
   const reach = written.replace(/[\\/](?:\.|node_modules(?=[\\/]|$)|site-packages(?=[\\/]|$)).*/s, '')
   return isWithin(written, folder) || isWithin(folder, reach || systemPath().parse(written).root)
-}
-
-function passingSettings(): SettingsStore {
-  const values = new Map<string, Json>()
-  return { getSetting: key => values.get(key), setSetting: (key, value) => void values.set(key, value) }
 }

@@ -1,5 +1,5 @@
 import type { LocalEndpoint } from '@velmora/core/types'
-import { Listeners, type Logger, messageOf } from '@velmora/ground'
+import { Listeners, type Logger, messageOf, type SettingsTable } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import { findModel, catalog as shippedCatalog } from '../catalog/catalog.ts'
 import { detectHardware } from '../hardware/detectHardware.ts'
@@ -15,7 +15,7 @@ import type {
   TryChatEvent,
 } from '../types/index.ts'
 import { AiContext } from './AiContext.ts'
-import { AiSettings, type SettingsTable } from './AiSettings.ts'
+import { AiSettings } from './AiSettings.ts'
 import { BuiltInModel } from './BuiltInModel.ts'
 import { ChosenModel } from './ChosenModel.ts'
 import { Companions } from './Companions.ts'

@@ -1,11 +1,5 @@
-import { isRecord, type Json, textIn } from '@velmora/ground'
+import { isRecord, type SettingsTable, textIn } from '@velmora/ground'
 import type { ModelChoice } from '../types/index.ts'
-
-/** Where settings are kept; the engine's store is one. */
-export interface SettingsTable {
-  getSetting(key: string): Json | undefined
-  setSetting(key: string, value: Json): void
-}
 
 /** What the user decided about local models. */
 export class AiSettings {
