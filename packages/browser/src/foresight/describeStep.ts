@@ -10,7 +10,15 @@ import {
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn, isDialog, isQuestion } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
-import { contentOf, isChecked, isHidden, labelOfBox, labelOfCell, labelOfField } from './fieldContent.ts'
+import {
+  contentOf,
+  isChecked,
+  isDataCell,
+  isHidden,
+  labelOfBox,
+  labelOfCell,
+  labelOfField,
+} from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { hasSum, isTotal, linesIn, shortened } from './ownWords.ts'
@@ -65,7 +73,7 @@ export function describeStep(
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(said.includes(title) ? [] : detail('Page', title)),
-    ...(CELL.test(pressed.role) ? detail('Cell', labelOfBox(pressed)) : []),
+    ...(isDataCell(pressed) ? detail('Cell', labelOfBox(pressed)) : []),
     ...detail('Beside it', part.beside ?? ''),
     ...(labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)),
     ...(isPurchase && !part.lines.some(part.kind === 'row' ? hasSum : isTotal)
@@ -90,9 +98,9 @@ function describeMove(
 ): readonly ApprovalDetail[] {
   const around = [moved, ...elementsAround(moved)]
   const isSelected = around.some(each => isSelectedRow(each) || looksSelected(each))
-  const cell = around.slice(1).find(({ role }) => CELL.test(role))
+  const cell = around.slice(1).find(isDataCell)
   const nameOf = (element: SnapshotElement) =>
-    CELL.test(element.role) ? labelOfCell(element) : labelOf(element) || shownText(element, 200)
+    isDataCell(element) ? labelOfCell(element) : labelOf(element) || shownText(element, 200)
   return [
     ...detail('What is moved', nameOf(moved)),
     ...(cell ? detail('Where from', nameOf(cell)) : detail('Beside it', beside)),
@@ -101,8 +109,6 @@ function describeMove(
     ...(isSelected ? detail('Selected', selectedAround(moved, true)) : []),
   ]
 }
-
-const CELL = /^(?:grid)?cell$/
 
 function saidBy({ kind, lines }: OwnPart): string {
   if (kind === 'row') return 'Beside it'

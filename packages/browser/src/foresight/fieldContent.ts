@@ -3,6 +3,7 @@ import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isControl,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -48,10 +49,13 @@ export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
   const place = placeInTable(box)
   if (!place) return name || labelOfField(box)
-  return [place.row, (!CELL.test(box.role) && name) || place.column].filter(Boolean).join(': ')
+  return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
 }
 
-const CELL = /^(?:grid)?cell$/
+/** The heads of rows and columns are none. */
+export function isDataCell({ role }: SnapshotElement): boolean {
+  return role === 'cell' || role === 'gridcell'
+}
 
 interface TablePlace {
   readonly row: string
@@ -60,7 +64,7 @@ interface TablePlace {
 
 /** By what people find something in a table. */
 function placeInTable(element: SnapshotElement): TablePlace | undefined {
-  const cell = [element, ...elementsAround(element)].find(({ role }) => CELL.test(role))
+  const cell = [element, ...elementsAround(element)].find(isDataCell)
   const row = cell?.parent
   const rows = [...(row ? elementsAround(row) : [])].find(({ role }) =>
     /^(?:table|grid|treegrid)$/.test(role),
@@ -96,10 +100,6 @@ function rowsIn(table: SnapshotElement): readonly SnapshotElement[] {
 /** What a cell is called in a calendar or a plan: "Wednesday, 13". */
 export function labelOfCell(cell: SnapshotElement): string {
   return [placeInTable(cell)?.column, rowName(cell)].filter(Boolean).join(', ')
-}
-
-function isControl(element: SnapshotElement): boolean {
-  return FIELD_ROLES.has(element.role) || isAction(element)
 }
 
 function isColumnHead(part: string | SnapshotElement): boolean {

@@ -1,6 +1,6 @@
 import { isTicked } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
-import { rowText } from '../session/rows.ts'
+import { ROW_ROLES, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { isChecked } from './fieldContent.ts'
@@ -18,8 +18,6 @@ export function selectedAround(pressed: SnapshotElement, countsLooks: boolean): 
   const more = rows.slice(MAX_CHOSEN).map(row => clipText(row, 30))
   return [...names, ...(more.length > 0 ? [`and ${more.length} more: ${more.join(', ')}`] : [])].join('\n')
 }
-
-const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
 
 /** With several boxes, a row tells what somebody may do, say. */
 export function isSelectedRow(element: SnapshotElement): boolean {

@@ -189,7 +189,7 @@ function standFor(label: Draft, role: string): void {
   if (at >= 0) beside.splice(at, 1)
 }
 
-function isControl(element: SnapshotElement): boolean {
+export function isControl(element: SnapshotElement): boolean {
   return FIELD_ROLES.has(element.role) || isAction(element)
 }
 

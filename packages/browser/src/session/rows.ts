@@ -2,7 +2,7 @@ import { isAction, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */
-const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
+export const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
 
 /** Toolbars often stand twice on a page, above a list and below it. */
 const MIN_ALIKE = 2
@@ -46,12 +46,17 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   return texts.join(' · ') || textBefore(row)
 }
 
-const CELL = /^(?:cell|gridcell|columnheader|rowheader)$/
+const CELL_ROLES: ReadonlySet<string> = new Set(['cell', 'gridcell', 'columnheader', 'rowheader'])
+
+export function isCell({ role }: SnapshotElement): boolean {
+  return CELL_ROLES.has(role)
+}
+
 const MIN_DAYS = 5
 
 /** The cells of a row that are pressed or written in one by one, as in a calendar, a plan or a time sheet. */
 export function cellsPressedAlone(row: SnapshotElement): readonly SnapshotElement[] {
-  const cells = row.content.filter(part => typeof part !== 'string').filter(({ role }) => CELL.test(role))
+  const cells = row.content.filter(part => typeof part !== 'string').filter(isCell)
   if (row.role !== 'row' || row.flags.includes('cursor=pointer')) return []
   const isGrid = [...elementsAround(row)].some(({ role }) => role === 'grid' || role === 'treegrid')
   if (isGrid || isWeek(cells)) return cells

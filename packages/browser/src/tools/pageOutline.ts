@@ -1,7 +1,7 @@
 import { isCredentialField } from '../consequence/fields.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { cellsPressedAlone } from '../session/rows.ts'
+import { cellsPressedAlone, isCell } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
 /** What a model wants to see of a page. */
@@ -256,12 +256,9 @@ function isRow(element: SnapshotElement): boolean {
 
 /** A row of a plain table needs no line for each of its cells. */
 function isTextRow(element: SnapshotElement): boolean {
-  const isText = (part: SnapshotElement) =>
-    CELL.test(part.role) && !isAction(part) && part.content.every(isString)
+  const isText = (part: SnapshotElement) => isCell(part) && !isAction(part) && part.content.every(isString)
   return element.role === 'row' && element.content.length > 0 && [...elementsIn(element)].every(isText)
 }
-
-const CELL = /^(?:cell|gridcell|columnheader|rowheader)$/
 
 function isString(part: string | SnapshotElement): part is string {
   return typeof part === 'string'
@@ -278,7 +275,7 @@ function rowLine(row: SnapshotElement, max: number, isRepeated: ReturnType<typeo
       if (/[\p{L}\p{N}]/u.test(part)) parts.push(clipped(withoutIcons(part), max))
       return
     }
-    if (CELL.test(part.role) && part.content.length === 0) {
+    if (isCell(part) && part.content.length === 0) {
       visit(part.name)
       return
     }
