@@ -1,4 +1,4 @@
-import { type EngineEvent, TASK_STATES, TERMINAL_TASK_STATES } from '@velmora/core'
+import { type EngineEvent, OPEN_TASK_STATES } from '@velmora/core'
 import type { Platform, TrayItem } from '@velmora/platform'
 import { shortcutLabel } from '../../shared/shortcut.ts'
 import { cleanTitle } from '../../shared/title.ts'
@@ -14,8 +14,6 @@ import type { AutomationSwitch } from './AutomationSwitch.ts'
 import type { MainWindow } from './MainWindow.ts'
 import { StatusDisplay } from './StatusDisplay.ts'
 
-/** Tasks that have ended never change their state again. */
-const OPEN_STATES = TASK_STATES.filter(state => !TERMINAL_TASK_STATES.includes(state))
 const MAX_SEEDED_TASKS = 500
 
 interface Collaborators {
@@ -69,7 +67,7 @@ export class Surfaces {
 
   start(): void {
     const { notifier, services } = this.#with
-    notifier.seed(services.store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
+    notifier.seed(services.store.listTasks({ states: OPEN_TASK_STATES, limit: MAX_SEEDED_TASKS }))
     this.#tray.create(this.#status.hostStatus())
   }
 

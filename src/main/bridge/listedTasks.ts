@@ -1,8 +1,6 @@
-import { type SqliteStore, TASK_STATES, type TaskFilter, TERMINAL_TASK_STATES } from '@velmora/core'
+import { OPEN_TASK_STATES, type SqliteStore, type TaskFilter } from '@velmora/core'
 import { RECENT_CONVERSATIONS, type TaskView } from '../../shared/bridge/index.ts'
 import { summaryView } from './views.ts'
-
-const OPEN_STATES = TASK_STATES.filter(state => !TERMINAL_TASK_STATES.includes(state))
 
 /** The newest tasks and, however old they are, those that haven't ended or that a recent conversation leads to. */
 export function listedTasks(store: SqliteStore, filter: TaskFilter): readonly TaskView[] {
@@ -10,7 +8,7 @@ export function listedTasks(store: SqliteStore, filter: TaskFilter): readonly Ta
   const older = filter.states
     ? []
     : [
-        ...store.listTaskSummaries({ parentId: null, states: OPEN_STATES }),
+        ...store.listTaskSummaries({ parentId: null, states: OPEN_TASK_STATES }),
         ...store.listLatestTasks(RECENT_CONVERSATIONS),
       ]
   const tasks = new Map([...newest, ...older].map(task => [task.id, task]))

@@ -1,10 +1,5 @@
+import type { FireTimes } from './cron/fireTimes.ts'
 import type { MissedPolicy, ScheduleRun } from './records.ts'
-
-interface Due {
-  /** When the schedule fell due, oldest first, but not necessarily every time. At least one. */
-  readonly times: readonly number[]
-  readonly count: number
-}
 
 /** What is done about one time, or about several at once. Only "missed_skipped" starts nothing. */
 export interface Decision extends Pick<ScheduleRun, 'scheduledFor' | 'missedCount' | 'detail'> {
@@ -14,9 +9,9 @@ export interface Decision extends Pick<ScheduleRun, 'scheduledFor' | 'missedCoun
 /** Hardly a computer is off for as long: rather, its clock is years ahead, or was years behind. */
 const TOO_LONG_MS = 366 * 24 * 60 * 60_000
 
-/** Decides about everything that fell due since the last look. A run is on time within the grace. */
+/** Decides about all that fell due since the last look, at least one time. A run is on time within the grace. */
 export function decideDue(
-  { times, count }: Due,
+  { times, count }: FireTimes,
   policy: MissedPolicy,
   now: number,
   graceMs: number,

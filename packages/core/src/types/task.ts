@@ -18,6 +18,7 @@ export type TaskState = (typeof TASK_STATES)[number]
 
 /** A task in one of these never changes state again. */
 export const TERMINAL_TASK_STATES: readonly TaskState[] = ['failed', 'cancelled', 'completed']
+export const OPEN_TASK_STATES = TASK_STATES.filter(state => !TERMINAL_TASK_STATES.includes(state))
 
 /** A tool's interrupt may give a reason of its own, which is stored unchanged; hence the open end. */
 export type PauseReason =
