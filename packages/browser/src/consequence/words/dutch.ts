@@ -4,7 +4,8 @@ export const DUTCH: LanguageWords = {
   locale: 'nl',
   joints: 'en, dan',
   harmless: `
-    andere, overige, acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
+    andere, overige, acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten,
+    verzonden, dag, week,
     maand, jaar, lijst, taal, talen, beschrijving, reacties, opmerkingen, bestellingen, klanten, gebruikers,
     rapporten, bron, contact, verversen, wijzig, doorzoek …, lijstweergave, … samenvouwen,
     … als gelezen markeren, sluiten, sluit, overslaan, vorige …, ga naar …, naar …,

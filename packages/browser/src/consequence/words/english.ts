@@ -4,8 +4,10 @@ export const ENGLISH: LanguageWords = {
   locale: 'en',
   joints: 'and, or, then',
   harmless: `
-    insert link, insert image, insert table, insert row …, insert column …, insert code …, insert template, insert edit …, insert media, insert file,
-    other, others, * actions, tasks, address book, work week, layout, vertical layout, horizontal layout, emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
+    insert link, insert image, insert table, insert row …, insert column …, insert code …, insert template,
+    insert edit …, insert media, insert file,
+    other, others, * actions, tasks, address book, work week, layout, vertical layout, horizontal layout,
+    emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
     year, language, languages, reviews, description, comments, orders, customers, users, reports, source,
     advanced search, about, faq, contact, contact us, support, close, skip, go back …, go to …,

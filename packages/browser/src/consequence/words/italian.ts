@@ -2,12 +2,13 @@ import type { LanguageWords } from './LanguageWords.ts'
 
 export const ITALIAN: LanguageWords = {
   locale: 'it',
-  joints: 'e, ed, ed, poi',
+  joints: 'e, ed, poi',
   harmless: `
-    inserisci link, inserisci collegamento, inserisci immagine, inserisci tabella, inserisci riga …, inserisci colonna …, inserisci blocco …, inserisci file,
+    inserisci link, inserisci collegamento, inserisci immagine, inserisci tabella, inserisci riga …,
+    inserisci colonna …, inserisci blocco …, inserisci file,
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
     anno, elenco, lista, lingua, lingue, descrizione, commenti, ordini, clienti, utenti, statistiche,
-    rapporti, sorgente, supporto, cronologia …, entra, collegati, aggiungi media, aggiungi video, 
+    rapporti, sorgente, supporto, cronologia …, entra, collegati, aggiungi media, aggiungi video,
     chiudi, salta, indietro, torna …, precedente, vai …, leggi …, menu, aiuto, info, informazioni, home,
     altro, altri …, altre …, più …, tutto, tutti, oggi, impostazioni, preferenze, opzioni …, dettagli …,
     profilo, pannello di controllo, notifiche, messaggi, prodotti, categorie, gruppi, carrello, mostra …,
@@ -76,7 +77,8 @@ export const ITALIAN: LanguageWords = {
   },
   adds: 'aggiungi, crea',
   added: `
-    un, una, nuovo, nuova, altro, altra, altri, altre, periodo, periodi, riga, righe, colonna, transazione, movimento, evento, appuntamento, spesa, entrata,
+    un, una, nuovo, nuova, altro, altra, altri, altre, periodo, periodi, riga, righe, colonna, transazione,
+    movimento, evento, appuntamento, spesa, entrata,
     fattura, prodotto, articolo, attività, voce, categoria, pagina, sezione, opzione, lista, elenco, cartella,
     calendario, progetto, luogo, regola, cliente, nota, etichetta, campo, domanda, contatto, gruppo
   `,

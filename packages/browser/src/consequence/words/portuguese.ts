@@ -5,7 +5,8 @@ export const PORTUGUESE: LanguageWords = {
   joints: 'e, depois',
   harmless: `
     inserir link, inserir imagem, inserir tabela, inserir linha …, inserir coluna …, inserir bloco …, inserir código …,
-    outro, outros, outras, ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
+    outro, outros, outras, ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos,
+    caixa de entrada, rascunhos, dia,
     semana, mês, ano, lista, idioma, idiomas, descrição, comentários, pedidos, clientes, usuários,
     utilizadores, relatórios, fonte, pesquisa avançada, sobre, contato, histórico …, ascendente, descendente,
     visualização …, retroceder, fechar, anterior, ir para …, continuar comprando, leia mais, menu,

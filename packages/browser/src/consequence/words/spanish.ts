@@ -5,7 +5,8 @@ export const SPANISH: LanguageWords = {
   joints: 'y, e, luego',
   harmless: `
     insertar enlace, insertar imagen, insertar tabla, insertar fila …, insertar columna …, insertar bloque …,
-    otro, otros, otras, acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes,
+    otro, otros, otras, acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados,
+    día, semana, mes,
     año, lista, idioma, idiomas, descripción, comentarios, pedidos, clientes, usuarios, estadísticas,
     informes, fuente, búsqueda avanzada, acerca de, contacto, soporte, historial …, salir, previsualización …,
     cerrar, atrás, ir a …, ir al …, continuar comprando, menú, ayuda, información, inicio, más …,
