@@ -106,15 +106,7 @@ export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotEle
  */
 export function parsePage(
   text: string,
-  {
-    elements: told,
-    acting,
-    jumping,
-    cells,
-    selected,
-    tabs,
-    dialogs,
-  }: Omit<PageFacts, 'isChanging' | 'firstTexts' | 'hints' | 'chosen' | 'files' | 'hidden'> = NO_FACTS,
+  { elements: told, acting, jumping, cells, selected, tabs, dialogs }: PageFacts = NO_FACTS,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
   const elements = new Map<string, Draft>()
