@@ -1,4 +1,4 @@
-import { NOTE_LIMIT, summaryAlone } from '@velmora/core/types'
+import { NOTE_LIMIT, summaryAlone, type Target } from '@velmora/core/types'
 import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
@@ -103,7 +103,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
               )}
               {!unread && folder && (
                 <button {...approving} className="button" onClick={() => approve({ folder: true })}>
-                  Allow the whole folder
+                  {allOf(folder)}
                 </button>
               )}
               {!unread && grantTargets.length > 0 && (
@@ -141,6 +141,11 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   )
 }
 
+/** Names the folder, since the agent may have asked for another one in it. */
+function allOf({ value }: Target): string {
+  return `Allow all of ${value.split(/[/\\]/).at(-1)}`
+}
+
 function GrantHint({
   targets,
   folder,
@@ -153,7 +158,7 @@ function GrantHint({
       “Approve once” allows {grantedNoun('the', targets)} in this conversation
       {folder && (
         <>
-          , “Allow the whole folder” everything in <span className="code">{folder.value}</span>
+          , “{allOf(folder)}” everything in <span className="code">{folder.value}</span>
         </>
       )}
       . “Always allow” also adds <span className="code">{targets.map(({ value }) => value).join(', ')}</span>{' '}

@@ -64,7 +64,7 @@ test('The agent’s words stand with its program, and the folder is offered with
   })
   await page.getByText(`“${asked.said}”`).waitFor()
   expect(await lookAt(page, 'second-file')).toEqual([])
-  await button(page, 'Allow the whole folder').click()
+  await button(page, 'Allow all of Diary').click()
   await expect
     .poll(() => bridge.callsOf('decideApproval'))
     .toEqual([[asked.id, 'approve', { remember: false, folder: true }]])
