@@ -113,7 +113,12 @@ test('A long task opens at its end and follows it, unless the user reads somethi
 
 test('In a small window, what is to be decided is in sight, not only the buttons', async ({ open }) => {
   const detail = { ...INVOICES_DETAIL, subtasks: [sampleTask(), sampleTask()] }
-  const { page } = await open({ width: 880, height: 600, answers: answerWith(detail), route: pageOf(detail) })
+  const { page, send } = await open({
+    width: 880,
+    height: 600,
+    answers: answerWith(detail),
+    route: pageOf(detail),
+  })
   const heading = page.getByRole('heading', { name: 'Delete 2 duplicate invoices' })
   await expect.poll(() => heading.evaluate(isInSight)).toBe(true)
   expect(await page.locator('.asks-for').evaluate(isInSight)).toBe(true)
@@ -123,6 +128,10 @@ test('In a small window, what is to be decided is in sight, not only the buttons
   await page.locator('.decision').evaluate(card => card.focus({ preventScroll: true }))
   const approve = page.getByRole('button', { name: 'Approve once' })
   await expect.poll(() => approve.evaluate(isInSight)).toBe(true)
+
+  await send({ type: 'task.updated', task: { ...detail.task, unread: ['Keep the older ones'] } })
+  const below = page.getByText('Velmora reads this once you have decided what it asks.')
+  await expect.poll(() => below.evaluate(isInSight)).toBe(true)
 })
 
 test('A text without blanks makes nothing wider than the page', async ({ open }) => {

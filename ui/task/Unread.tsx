@@ -1,6 +1,7 @@
 import { requestAgain } from '@velmora/core/types'
+import { useEffect, useRef } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import { ErrorNote } from '../kit/index.ts'
+import { ErrorNote, showWhole } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { isFinishedTask } from '../text/index.ts'
 import { UserTurn } from './Request.tsx'
@@ -18,6 +19,11 @@ export function Unread({ task, isSent }: UnreadProps) {
   const { busy, error, act } = useAction()
   const goOnIn = useGoOnIn(task.id)
   const { unread = [] } = task
+  const messages = useRef<HTMLDivElement>(null)
+  // Whoever has written something sees it arrive, also below what Velmora asks.
+  useEffect(() => {
+    if (unread.length > 0) showWhole(messages.current)
+  }, [unread.length])
   if (unread.length === 0) return null
   const hasEnded = isFinishedTask(task.state)
   const sendAgain = async () => {
@@ -25,7 +31,7 @@ export function Unread({ task, isSent }: UnreadProps) {
     goOnIn(id)
   }
   return (
-    <div className="unread">
+    <div ref={messages} className="unread">
       {unread.map((text, index) => (
         <UserTurn
           key={index}
