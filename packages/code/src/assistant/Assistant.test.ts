@@ -93,6 +93,23 @@ test('the model is told of unsaved text, and of the whole project what describes
   expect(second).toContain('README.md:\n```\n# Boats\n```\n\npackage.json:\n```\n{}\n```\n')
 })
 
+test('a question without an open file shows the model the page of a website, or the files that it names', async () => {
+  const files = {
+    'index.html': '<h1>Choir</h1>',
+    'css/style.css': 'h1 {}',
+    'old/a.txt': 'A',
+    'new/a.txt': 'B',
+  }
+  const { server, ask } = await open([{ text: 'So.' }, { text: 'So.' }], files)
+  await ask({ mode: 'ask' })
+  const content = 'Make the letters in style.css, “old/a.txt” and a.txt larger.'
+  await ask({ mode: 'ask', messages: [{ role: 'user', content }] })
+  const shown = server.requests.map(request =>
+    [...(messagesOf(request)[1]?.[1]?.matchAll(/^(.+):\n```/gm) ?? [])].map(([, path]) => path),
+  )
+  expect(shown).toEqual([['index.html'], ['css/style.css', 'old/a.txt']])
+})
+
 test('a conversation stays one that every model takes', async () => {
   const { server, ask } = await open([{ text: 'Yes.' }])
   const said = (role: 'user' | 'assistant', content: string) => ({ role, content })

@@ -173,11 +173,12 @@ export class Assistant {
   ): Promise<void> {
     const question = talk.turns.pop()
     talk.makeRoom(window * TALK_SHARE)
-    const context = await questionContext(workspace, seen, talk, {
+    const text = question?.content ?? ''
+    const context = await questionContext(workspace, text, seen, talk, {
       budget: Math.floor(window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE),
       answer: Math.floor(answer * CHARACTERS_PER_TOKEN),
     })
-    talk.turns.push({ role: 'user', content: question?.content ?? '', context })
+    talk.turns.push({ role: 'user', content: text, context })
   }
 
   async #ask(

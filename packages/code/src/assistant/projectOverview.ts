@@ -42,4 +42,20 @@ export async function overviewFiles(workspace: Workspace): Promise<readonly stri
 const OVERVIEWS = [
   /^readme(?:\.(?:md|rst|txt))?$/i,
   /^(?:package\.json|pyproject\.toml|cargo\.toml|go\.mod|pom\.xml)$/i,
+  /^index\.html?$/i,
 ]
+
+/** The files that a question names, by their whole paths or by names that only one has. */
+export async function filesNamedIn(question: string, workspace: Workspace): Promise<readonly string[]> {
+  const words = question.split(/[\s"'`“”‘’«»()<>,;:!?]+/).map(word => word.replace(/\.+$/, ''))
+  const names = new Set(words.filter(word => /[./]/.test(word)))
+  if (names.size === 0) return []
+  const { files } = await workspace.files()
+  const named = files.filter(path => names.has(path) || names.has(nameOf(path)))
+  const isClear = (path: string) => named.filter(other => nameOf(other) === nameOf(path)).length === 1
+  return named.filter(path => names.has(path) || isClear(path))
+}
+
+function nameOf(path: string): string {
+  return path.slice(path.lastIndexOf('/') + 1)
+}

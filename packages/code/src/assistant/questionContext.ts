@@ -4,7 +4,7 @@ import type { ContextPart } from '../models/conversation.ts'
 import { type ChatContext, type FileVersion, fenced } from '../types/index.ts'
 import { clip3, clipAround } from './clip.ts'
 import type { KnownFiles } from './KnownFiles.ts'
-import { overviewFiles, projectOverview } from './projectOverview.ts'
+import { filesNamedIn, overviewFiles, projectOverview } from './projectOverview.ts'
 import type { Talk } from './Talk.ts'
 
 const MAX_SELECTION = 6_000
@@ -28,6 +28,7 @@ interface Room {
  */
 export async function questionContext(
   workspace: Workspace,
+  question: string,
   context: ChatContext,
   { turns, known }: Talk,
   { budget, answer }: Room,
@@ -38,7 +39,7 @@ export async function questionContext(
   const files: ContextPart[] = []
   const unread: string[] = []
   const share = Math.max(MIN_SHARE, Math.floor(budget / 3))
-  const paths = await filesToShow(workspace, context)
+  const paths = await filesToShow(workspace, question, context)
   for (const path of paths) {
     const seen = await seenText(workspace, context, path)
     if (!seen) {
@@ -106,11 +107,15 @@ function showsEnough(
   return told.includes(lines.join('\n'))
 }
 
-/** The open file, those that the user has chosen, and what they have typed elsewhere. */
-async function filesToShow(workspace: Workspace, context: ChatContext): Promise<readonly string[]> {
-  const { activeFile, files = [], unsaved = [] } = context
-  const isAsked = activeFile !== undefined || files.length > 0
-  const chosen = isAsked ? files.slice(0, MAX_ATTACHED) : await overviewFiles(workspace)
+/** The open file, those that the user has chosen or names, and what they have typed elsewhere. */
+async function filesToShow(
+  workspace: Workspace,
+  question: string,
+  { activeFile, files = [], unsaved = [] }: ChatContext,
+): Promise<readonly string[]> {
+  const asked = [...files, ...(await filesNamedIn(question, workspace))]
+  const isAsked = activeFile !== undefined || asked.length > 0
+  const chosen = isAsked ? asked.slice(0, MAX_ATTACHED) : await overviewFiles(workspace)
   return [...new Set([...(activeFile ? [activeFile] : []), ...chosen, ...unsaved.map(({ path }) => path)])]
 }
 
