@@ -7,7 +7,7 @@ import {
   TaskToolsProvider,
   ToolRegistry,
 } from '@velmora/core'
-import { sampleAction } from '@velmora/core/testing'
+import { sampleAction, sampleCall } from '@velmora/core/testing'
 import { AgreedPrograms } from '@velmora/git'
 import { defaultRedactor, newId } from '@velmora/ground'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -58,9 +58,12 @@ test('the page gives a task, sees it in the list and stops everything', async ()
   expect(await tasks().listTasks()).toMatchObject([
     { id: task.id, state: 'paused', stateReason: 'Stopped: Stopped from the Velmora window' },
   ])
+  const resultText = 'The user answered: Comma'
+  for (const seq of [1, 2]) store.insertToolCall(sampleCall(`tc${seq}`, { taskId: task.id, seq, resultText }))
   expect(await tasks().getTaskDetail(task.id)).toMatchObject({
     task: { id: task.id },
     agentName: 'Velmora',
+    toolCalls: [{ resultText }, { resultText }],
     subtasks: [],
   })
   expect(await tasks().getTaskDetail(newId('task'))).toBeNull()

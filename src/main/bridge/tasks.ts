@@ -9,7 +9,7 @@ import { listedTasks } from './listedTasks.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
 import { parseCreateTask, parseDoneQuery, parseTaskQuery } from './taskInput.ts'
-import { summaryView, taskView, toolCallView } from './views.ts'
+import { summaryView, taskView, wholeCallView } from './views.ts'
 
 interface TaskServices extends PreviewSources {
   readonly engine: TaskEngine
@@ -55,7 +55,7 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     getTaskDetail: id => detailView(store, taskId(id)),
     getToolCall: id => {
       const call = store.getToolCall(entityId(id, 'Step id'))
-      return call && toolCallView(call, Number.POSITIVE_INFINITY)
+      return call && wholeCallView(call)
     },
     previewTask: input => preview(services, input),
     listOpenQuestions: openQuestions,

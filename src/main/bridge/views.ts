@@ -34,12 +34,17 @@ export function summaryView(task: TaskSummary): TaskView {
   return { ...view, stateReason: defaultRedactor.redactValue(task.stateReason, 'decider') }
 }
 
-export function toolCallView(call: ToolCall, maxChars = RESULT_TEXT_MAX): ToolCallView {
-  const view = defaultRedactor.redactValue({ ...call, input: withoutEntered(call) }, READER)
+/** With as much of its result as the page shows at first. */
+export function toolCallView(call: ToolCall): ToolCallView {
   // Cut only now: half a secret would no longer be recognised.
-  if (view.resultText === null || view.resultText.length <= maxChars)
-    return { ...view, resultTruncated: false }
-  return { ...view, resultText: `${view.resultText.slice(0, maxChars)}\n…`, resultTruncated: true }
+  const view = wholeCallView(call)
+  if (view.resultText === null || view.resultText.length <= RESULT_TEXT_MAX) return view
+  return { ...view, resultText: `${view.resultText.slice(0, RESULT_TEXT_MAX)}\n…`, resultTruncated: true }
+}
+
+export function wholeCallView(call: ToolCall): ToolCallView {
+  const view = defaultRedactor.redactValue({ ...call, input: withoutEntered(call) }, READER)
+  return { ...view, resultTruncated: false }
 }
 
 /** A step that enters passwords or codes tells in its action's targets what may be seen of it. */
