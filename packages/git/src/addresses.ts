@@ -1,5 +1,6 @@
 import { placeOf } from './entries.ts'
 import { type GitLine, withoutLfs } from './gitLine.ts'
+import { ADDRESS, remotesIn } from './harmlessSettings.ts'
 import type { Repository } from './Repository.ts'
 import type { GitSetting } from './settings.ts'
 import { smallText } from './smallText.ts'
@@ -24,16 +25,51 @@ export async function addressesOf(
   const usual =
     (isPush && (values(`branch.${branch}.pushremote`).at(-1) ?? values('remote.pushdefault').at(-1))) ||
     (values(`branch.${branch}.remote`).at(-1) ?? (remotes.length === 1 ? remotes[0] : undefined) ?? 'origin')
-  return (named.length > 0 ? named : [usual]).flatMap(name => {
-    const pushed = isPush ? values(`remote.${name}.pushurl`) : []
-    if (pushed.length > 0) return pushed.map(url => inFull(url, 'insteadof', all))
-    const urls = values(`remote.${name}.url`)
-    if (urls.length === 0 && name === 'origin' && named.length === 0) return []
-    return (urls.length > 0 ? urls : [name]).map(url => {
-      const full = isPush ? inFull(url, 'pushinsteadof', all) : url
-      return full === url ? inFull(url, 'insteadof', all) : full
-    })
+  const isSet = all.some(({ name }) => name.startsWith(`remote.${usual}.`))
+  if (named.length === 0 && usual === 'origin' && !isSet) return []
+  return (named.length > 0 ? named : [usual]).flatMap(name => addressesBehind(name, isPush, all))
+}
+
+/** Where a remote leads, or an address that stands in its place. */
+function addressesBehind(name: string, isPush: boolean, all: readonly GitSetting[]): readonly string[] {
+  const values = (key: string) =>
+    all.filter(setting => setting.name === `remote.${name}.${key}`).map(({ value }) => value)
+  const pushed = isPush ? values('pushurl') : []
+  if (pushed.length > 0) return pushed.map(url => inFull(url, 'insteadof', all))
+  const urls = values('url')
+  return (urls.length > 0 ? urls : [name]).map(url => {
+    const full = isPush ? inFull(url, 'pushinsteadof', all) : url
+    return full === url ? inFull(url, 'insteadof', all) : full
   })
+}
+
+/**
+ * With whom a command could talk of which nobody knows what it does: an alias, or a program of its own. That is whoever
+ * it names, also through aliases, or else everybody whom the settings name for it.
+ */
+export function possibleAddresses({ command, rest }: GitLine, all: readonly GitSetting[]): readonly string[] {
+  const words = new Set([command, ...rest.flatMap(arg => [arg, arg.replace(/^-[^=]*=/, '')])])
+  // What an alias stands for comes to the words while they are gone through.
+  for (const word of words)
+    for (const { name, value } of all)
+      if (name === `alias.${word.toLowerCase()}`) for (const part of value.split(/[\s'"]+/)) words.add(part)
+  const remotes = remotesIn(all)
+  const named = [...words].filter(word => remotes.has(word) || ADDRESS.test(word))
+  const ofOthers = SERVERS_OF_OTHERS[command]
+  if (ofOthers && named.length === 0)
+    return [...new Set(all.filter(({ name }) => ofOthers.test(name)).map(({ value }) => value))]
+  const both = (named.length > 0 ? named : [...remotes]).flatMap(name =>
+    [false, true].flatMap(isPush => addressesBehind(name, isPush, all)),
+  )
+  return [...new Set(both)]
+}
+
+/** Where commands that talk to something else than repositories are told to whom. */
+const SERVERS_OF_OTHERS: Readonly<Record<string, RegExp>> = {
+  'imap-send': /^imap\.(?:host|tunnel)$/,
+  p4: /^git-p4\.port$/,
+  'send-email': /^sendemail\.(?:.*\.)?(?:to|cc|bcc|smtpserver)$/s,
+  svn: /^svn-remote\..*\.(?:push)?url$/s,
 }
 
 /** An address as git goes to it: settings can have its beginning stand for another one, and the longest counts. */

@@ -60,6 +60,8 @@ async function settingsFrom(part: Part, git: Git): Promise<readonly Brought[]> {
         brought.push({ ...versioned(text, digestOf([...programs])), leads, isInTree: isInTree(folder, part) })
       } else if (isInclude(name))
         brought.push({ text, isInTree: isInTree(pathOf(value, dirname(file)), part) })
+      else if (harmlessValue(name) === 'file')
+        brought.push({ text: `${await leadOf(pathOf(value, part.tree ?? part.own))}${text}` })
       else
         brought.push({
           text,
@@ -68,6 +70,12 @@ async function settingsFrom(part: Part, git: Git): Promise<readonly Brought[]> {
     }
   }
   return brought
+}
+
+/** Where a link leads whose name doesn't tell it. */
+async function leadOf(path: string): Promise<string> {
+  const place = (await shareBehind(path)) ?? (await realpathEffective(path))
+  return place === undefined || place === path ? '' : `${place} by `
 }
 
 const IS_SERVER = /^(?:remote\..*\.(?:push)?url|submodule\..*\.url)$/s

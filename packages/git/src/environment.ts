@@ -1,4 +1,5 @@
 import { scrubEnv } from '@velmora/ground'
+import type { GitLine } from './gitLine.ts'
 import type { GitSetting } from './settings.ts'
 
 /**
@@ -29,8 +30,11 @@ const SIGNS_IN = /^(?:SSH_AUTH_SOCK|DBUS_SESSION_BUS_ADDRESS|XAUTHORITY)$/i
 /** For a command that may change something. The settings count before those of all files. */
 export function environmentToChange(
   source: NodeJS.ProcessEnv,
+  { command }: GitLine,
   settings: readonly GitSetting[],
 ): NodeJS.ProcessEnv {
+  // It would show the settings as if they were the user's own.
+  if (command === 'config') return { ...gitEnvironment(source), GIT_EDITOR: ':' }
   const isOpen = ([name]: GivenSetting) => !settings.some(setting => setting.name === name)
   const given = [...TO_CHANGE, ...UNLESS_SET.filter(isOpen)]
   const numbered = given.flatMap(([name, value], index) => [

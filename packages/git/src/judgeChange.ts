@@ -8,10 +8,11 @@ import { ownPrograms } from './ownPrograms.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
 import { isPartial, type Repository } from './Repository.ts'
 import { reachOf } from './reach.ts'
+import { readFiles } from './readFiles.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
 import { serversOf } from './serversOf.ts'
-import { shownFiles } from './shownFiles.ts'
+import { staysHere } from './staysHere.ts'
 import { talkIn } from './talk.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
@@ -27,7 +28,7 @@ export async function judgeChange(
   if (typeof reach === 'string') return { ok: false, error: reach }
   const { settings, addresses, others, unknown, elsewhere } = reach
   const trees = valuesOf(line, '--work-tree').map(place => resolve(folder, place))
-  for (const place of [...(await shownFiles(line, folder)), ...trees]) {
+  for (const place of [...(await readFiles(line, folder)), ...trees]) {
     const refusal = await refusalOf(place)
     if (refusal) return { ok: false, error: refusal }
   }
@@ -35,8 +36,10 @@ export async function judgeChange(
   const inside = repository ? await repositoriesInside(repository, git, signal) : []
   const all = [...(repository ? [repository] : []), ...inside, ...others]
   const top = repository?.tree ?? repository?.common ?? folder
+  // A new repository comes from one of the others.
+  const asksNobody = staysHere(line) || line.command === 'clone'
   const mayAskServers = async (each: Repository) =>
-    (!STAYS_HERE.has(line.command) && !others.includes(each)) || (await isPartial(each, git))
+    (!asksNobody && !others.includes(each)) || (await isPartial(each, git))
   const groups = await Promise.all([
     ...all.map(async each => {
       const asks = await mayAskServers(each)
@@ -63,7 +66,7 @@ export async function judgeChange(
   const folders = { top, ...(repository ?? { own: top, common: top }) }
   return {
     ok: true,
-    toRun: async () => ({ file, args, cwd, env: environmentToChange(env, settings) }),
+    toRun: async () => ({ file, args, cwd, env: environmentToChange(env, line, settings) }),
     addresses: await serversOf(line, addresses, { top, repository, inside, settings }, git),
     ...(!keepsFiles && { changes: (await realpathEffective(target)) ?? target }),
     ...(own && { own }),
@@ -74,11 +77,5 @@ export async function judgeChange(
 /** These leave the project's files as they are. */
 const KEEPS_FILES = new Set(
   `add blame branch cat-file commit config describe diff fetch grep log ls-files push remote rev-parse show status
-  tag`.split(/\s+/),
-)
-
-/** These ask a server only for versions that are missing here. */
-const STAYS_HERE = new Set(
-  `add branch checkout cherry-pick clone commit config gc init merge mv rebase reset restore revert rm stash switch
   tag`.split(/\s+/),
 )

@@ -281,6 +281,37 @@ test('the address is the one that git goes to', async () => {
   expect(await addressOf('push origin')).toBe('https://example.com/others')
 })
 
+test('a command that nobody knows says with whom it could talk', async () => {
+  const { top, root, git } = project()
+  git('clone', '-q', '--bare', '.', '../server.git')
+  const settings = {
+    'remote.origin.url': 'https://example.com/me',
+    'remote.other.url': 'https://example.com/other',
+    'remote.other.pushurl': 'https://example.com/pushed',
+    'svn-remote.svn.url': 'https://svn.example.com/me',
+    'alias.up': 'send other',
+    'alias.send': 'push',
+  }
+  for (const [name, value] of Object.entries(settings)) git('config', name, value)
+  const [origin, other, pushed] = ['me', 'other', 'pushed'].map(name => `https://example.com/${name}`)
+  for (const [line, addresses] of [
+    ['subtree push -P lib origin main', [origin]],
+    ['subtree push -P lib https://ana:word@others.example/lib main', ['https://others.example/lib']],
+    ['archive --remote=https://others.example/lib HEAD', ['https://others.example/lib']],
+    ['up', [other, pushed]],
+    ['publish-all', [origin, other, pushed]],
+    ['remote update', [origin, other, pushed]],
+    ['svn dcommit', ['https://svn.example.com/me']],
+    ['archive HEAD', []],
+    ['remote add new https://example.com/new', []],
+  ] as const)
+    expect(await prepare(line, root), line).toMatchObject({ addresses })
+  copyFileSync(join(top, 'bait'), join(top, 'server.git/hooks/update'))
+  expect(programsOf(await prepare('subtree push -P lib ../server.git main', root, top))).toContain(
+    'server.git/hooks/update (hook',
+  )
+})
+
 test('a push says where it takes what is new in repositories inside', async () => {
   const { root, git } = project()
   git('clone', '-q', '.', 'lib')
@@ -395,7 +426,46 @@ test('outside of repositories, no file from elsewhere shows through a link', asy
   expect(programsOf(await prepare('blame link/own', packed.root))).toBe(`Not ${join(top, 'keys/own')}.`)
   expect(programsOf(await prepare('diff link', packed.root))).toBeUndefined()
   packed.git('config', 'blame.ignoreRevsFile', 'link/own')
-  expect(programsOf(await prepare('blame --incremental a.txt', packed.root))).toContain('link/own (blame.')
+  expect(programsOf(await prepare('blame --incremental a.txt', packed.root))).toContain(
+    `${join(top, 'keys/own')} by link/own (blame.`,
+  )
+})
+
+test('what a command reads is judged by where it leads, however the command names it', async () => {
+  const { top, root } = project()
+  mkdirSync(join(top, 'own'))
+  writeFileSync(join(top, 'own/diary'), 'Dear diary\n')
+  symlinkSync(join(top, 'own/diary'), join(root, 'link'))
+  symlinkSync(join(top, 'own'), join(root, 'docs'))
+  for (const line of [
+    'commit -F link',
+    'commit -aqFlink',
+    'commit --file=link',
+    'commit --templ link',
+    'commit -F docs/diary',
+    'commit -F ../own/diary',
+    'tag -a -F link v1',
+    'notes add -Flink',
+    'add --pathspec-from-file=link',
+    'config -f link --list',
+    'apply link',
+    'hash-object -w link',
+    'archive --add-file=link HEAD',
+    '-c commit.template=link commit',
+  ])
+    expect(programsOf(await prepare(line, root)), line).toBe(`Not ${join(top, 'own/diary')}.`)
+  // Git keeps a link as it is, and what only has the same name is no file.
+  for (const line of [
+    'add link',
+    'add -f link',
+    'rm --cached link',
+    'mv link other',
+    'checkout -- link',
+    'commit -m link',
+    'commit -amlink',
+    'commit -F a.txt',
+  ])
+    expect(programsOf(await prepare(line, root)), line).toBeUndefined()
 })
 
 test("hooks of a project are the project's, also where the user has git look for hooks", async () => {

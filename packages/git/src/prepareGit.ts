@@ -7,10 +7,10 @@ import { lookFolderOf } from './lookFolder.ts'
 import { lookIndexOf } from './lookIndex.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
 import { findRepository, isPartial, type Repository } from './Repository.ts'
+import { readFiles } from './readFiles.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
 import type { GitRun } from './runGit.ts'
 import type { Git } from './settings.ts'
-import { shownFiles } from './shownFiles.ts'
 
 /**
  * The one way into git. A repository can name programs in its settings, hooks and state, and git runs them behind a
@@ -65,7 +65,7 @@ async function staysInside(
 ): Promise<boolean> {
   const real = await realpath(folder)
   const paths = line.rest.filter(arg => !arg.startsWith('-')).map(arg => systemPath().resolve(real, arg))
-  return [...paths, ...(await shownFiles(line, real))].every(place => isWithin(place, tree))
+  return [...paths, ...(await readFiles(line, real))].every(place => isWithin(place, tree))
 }
 
 /** Git then sees nothing of a repository but its versions and files, and asks no server for others. */

@@ -9,6 +9,7 @@ import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
 import { refuseTraps } from './refuseTraps.ts'
 import type { Git } from './settings.ts'
 import { type SettingInUse, settingsInUse } from './settingsOf.ts'
+import { staysHere } from './staysHere.ts'
 import { talkIn } from './talk.ts'
 
 /** What a command has to do with besides the repository of its folder. */
@@ -62,13 +63,16 @@ export async function reachOf(
     const place = resolve(folder, name)
     return { own: place, common: place, tree: undefined }
   })
-  const refusal = await refusalAmong([...chosen.all, ...templates], refusalOf)
+  // Any word of a command that nobody here knows could name one.
+  const isKnown = talkIn(line) !== undefined || staysHere(line)
+  const named = isKnown ? [] : (await find(line.rest.filter(arg => !arg.startsWith('-')))).all
+  const refusal = await refusalAmong([...chosen.all, ...templates, ...named], refusalOf)
   if (refusal) return refusal
   const used = chosen.all.at(-1) ?? repository
   const settings = await settingsInUse(used, folder, line, git)
   const addresses = await addressesOf(line, used, settings)
   const servers = await find(addresses.filter(address => !ADDRESS.test(address)))
-  const others = [...chosen.all, ...templates, ...servers.all]
+  const others = [...chosen.all, ...templates, ...named, ...servers.all]
   const unknown = [...chosen.unknown, ...servers.unknown]
   const elsewhere = new Set<string>()
   const refusalOfServer: RefusalOf = async (place, of) => {

@@ -1,10 +1,11 @@
-import { addressesOf } from './addresses.ts'
+import { addressesOf, possibleAddresses } from './addresses.ts'
 import { placeIn } from './brought.ts'
 import type { GitLine } from './gitLine.ts'
 import { lfsServersOf } from './lfsServers.ts'
 import type { Repository } from './Repository.ts'
 import type { Git, GitSetting } from './settings.ts'
 import { type SettingInUse, settingsOf } from './settingsOf.ts'
+import { staysHere } from './staysHere.ts'
 import { talkIn } from './talk.ts'
 
 interface Project {
@@ -17,14 +18,17 @@ interface Project {
   readonly settings: readonly SettingInUse[]
 }
 
-/** With whom a command talks besides the `addresses` that it names, and the same of these: as the user reads it. */
+/**
+ * With whom a command talks besides the `addresses` that it names, and the same of these: as the user reads it. Of a
+ * command that nobody here knows, with whom it could.
+ */
 export async function serversOf(
   line: GitLine,
   addresses: readonly string[],
   { top, repository, inside, settings }: Project,
   git: Git,
 ): Promise<readonly string[]> {
-  if (!talkIn(line)) return []
+  if (!talkIn(line)) return staysHere(line) ? [] : possibleAddresses(line, settings).map(withoutSignIn)
   const ofUser = settings.filter(({ from }) => from === 'user')
   const others = pushesInside(line, settings) ? inside : []
   const named = others.map(async each => {

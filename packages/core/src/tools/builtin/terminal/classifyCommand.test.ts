@@ -27,7 +27,9 @@ it.each([
   ['python -Ic pass', 'execute', true],
   ['python -cpass', 'execute', true],
   ['python --check script.py', 'execute', false],
-  ['git -C x -c alias.x=!ls x', 'execute', true],
+  ['git -C x -c alias.x=!ls x', 'communicate', true],
+  ['git subtree push -P lib origin main', 'communicate', true],
+  ['git remote add origin https://shop.example/me', 'execute', false],
   ['git commit -c HEAD', 'execute', false],
   ['PowerShell', 'system', true],
 ])('%s: %s', (line, actionClass, consequential) => {

@@ -1,4 +1,4 @@
-import { gitLine, isLook, withoutLfs } from '@velmora/git'
+import { gitLine, isLook, mayReachOthers, withoutLfs } from '@velmora/git'
 import { defaultRedactor, systemPath, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
@@ -74,6 +74,7 @@ export function classifyCommand(program: string, args: readonly string[]): Comma
       (sub === 'push' && has('--force', '-f', '--force-with-lease'))
     if (discards) return consequential('delete')
     if (sub === 'push') return consequential('publish')
+    if (mayReachOthers(gitLine(args))) return consequential('communicate')
   }
   if (key === 'npm' && sub === 'publish') return consequential('publish')
   if (isInstall(key, sub, args)) return consequential('install')
