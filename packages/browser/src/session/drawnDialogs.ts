@@ -19,7 +19,14 @@ export function findDrawnDialogs(): readonly string[] {
     cover?.matches('div') && !cover.textContent.trim() && !cover.querySelector('canvas, img, svg, video')
   if (!cover || !isCovered || !isEmpty || !isAbove(cover)) return []
   const beside = [...(cover.parentElement?.children ?? [])]
-  const dialogs = beside.filter(each => each !== cover && each.innerText.trim() && isAbove(each))
+  const isCoveredToo = (box: PageElement) => {
+    const { left, top, width, height } = box.getBoundingClientRect()
+    const seen = document.elementFromPoint(left + width / 2, top + height / 2)
+    return seen !== null && !box.contains(seen)
+  }
+  const dialogs = beside.filter(
+    each => each !== cover && each.innerText.trim() && isAbove(each) && !isCoveredToo(each),
+  )
   // An outline leaves out a box that holds nothing but another.
   const chainFrom = (box: PageElement): readonly PageElement[] => {
     const [only, ...more] = [...box.children].filter(child => child.getBoundingClientRect().height > 0)

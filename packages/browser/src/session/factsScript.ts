@@ -16,6 +16,24 @@ const DOTS = ['ellipsis', 'kebab', 'more-vert', 'more-horiz', 'more_vert', 'more
   `[href*="${name}"]`,
 ])
 
+/** What else icons are called that only open something, or look for it: "fa-search", "#icon-filter". */
+const OPENING_ICONS =
+  `bars hamburger search magnify search-plus search-minus filter funnel sliders cog gear settings
+  info-circle circle-info question question-circle circle-question caret-down angle-down chevron-down`
+    .split(/\s+/)
+    .flatMap(name => [
+      `[class$="-${name}"]`,
+      `[class*="-${name} "]`,
+      `[data-icon="${name}"]`,
+      `[href$="-${name}"]`,
+    ])
+
+/** Before a text, it shows that there is more to come: "▸ Folders". */
+const TRIANGLES = ['angle', 'caret', 'chevron'].flatMap(name => [
+  `[class*="-${name}-down"]`,
+  `[class*="-${name}-right"]`,
+])
+
 /** The arrow beside a button that opens more of its kind. */
 const ARROWS = ['dropdown', 'drop-down', 'popdown'].map(name => `[class*="${name}"]:empty`)
 
@@ -24,7 +42,8 @@ const SELECTORS = {
   formatted: `${EDITABLE}:not([role=textbox], ${EDITABLE} *)`,
   /** They open a menu, a part of the page, or a window to choose files in. */
   opening: '[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file]',
-  dots: DOTS.join(', '),
+  icons: [...DOTS, ...OPENING_ICONS].join(', '),
+  triangles: TRIANGLES.join(', '),
   arrows: ARROWS.join(', '),
   /** Their values are no text that anybody entered. */
   pressed:
@@ -40,6 +59,7 @@ const SELECTORS = {
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
     a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
   toHere: 'a[href^="#"]',
+  toNowhere: 'a:not([href])',
   cells: 'td, [role=gridcell]',
 }
 type Selectors = typeof SELECTORS
@@ -141,7 +161,7 @@ declare const getComputedStyle: (element: PageElement) => { readonly pointerEven
 declare const Element: { readonly prototype: PageElement }
 
 /** Gives the `ElementFacts` of an element, if it has any. */
-function read(element: PageElement, { pressed, opening, dots, arrows, ticks }: Selectors) {
+function read(element: PageElement, { pressed, opening, icons, triangles, arrows, ticks }: Selectors) {
   // A page can give its forms other members than they have.
   const is = (selector: string) => Element.prototype.matches.call(element, selector)
   // Where each line is a paragraph, the browser gives several breaks between two.
@@ -174,9 +194,23 @@ function read(element: PageElement, { pressed, opening, dots, arrows, ticks }: S
       return isTicked ? { marks: ['checked'], value: null } : undefined
     }
     if (element.isContentEditable) return { marks: ['editable'], value: textOf(element) }
-    const isMenu =
-      is('button, [role=button]') && !element.innerText?.trim() && element.querySelector(dots) !== null
-    return is(opening) || is(arrows) || isMenu ? { marks: ['opens'], value: null } : undefined
+    const text = element.innerText?.trim()
+    const icon = !text && is('button, [role=button], a') ? element.querySelector(icons) : null
+    const [down] = /[\w-]+-down/.exec(icon?.getAttribute('class') ?? '') ?? []
+    // Of two arrows, one votes for something, and the other against it.
+    const isVote = down && document.body.querySelector(`.${down.replace('-down', '-up')}`)
+    // Behind a text, it may only decorate what goes on with that.
+    const parts = text && is('div, span') ? [...element.children] : []
+    const [first] = parts.filter(
+      part => part.textContent.trim() || part.matches(triangles) || part.querySelector(triangles),
+    )
+    const isHeading =
+      first &&
+      !first.textContent.trim() &&
+      parts.map(part => part.textContent).join('') === element.textContent
+    return is(opening) || is(arrows) || (icon && !isVote) || isHeading
+      ? { marks: ['opens'], value: null }
+      : undefined
   }
   const { type = '', value = '', defaultValue = '' } = element
   const uses = ['current-password', 'new-password', 'one-time-code', 'cc-number', 'cc-csc']
@@ -261,9 +295,15 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     cells: of(selectors.cells)
       .filter(cell => cell.getAttributeNames().some(isPressed))
       .map(placeOf),
-    places: of(
-      `${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}, ${selectors.ticks}`,
-    )
+    places: [
+      ...of(
+        `${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}, ${selectors.ticks},
+        ${selectors.toHere}, ${selectors.toNowhere}`,
+      ),
+      ...of(selectors.triangles).flatMap(({ parentElement: around }) =>
+        [around ?? [], around?.parentElement ?? []].flat(),
+      ),
+    ]
       .filter(element => readOne(element, selectors))
       .map(placeOf),
     acting: addresses(of(selectors.acting)),

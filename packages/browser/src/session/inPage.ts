@@ -78,6 +78,7 @@ export interface PageElement {
   readonly control?: PageElement | null
   readonly labels?: ArrayLike<PageElement> | null
   readonly contentDocument?: PageDocument | null
+  contains(element: PageElement): boolean
   matches(selector: string): boolean
   closest(selector: string): PageElement | null
   querySelector(selector: string): PageElement | null

@@ -210,6 +210,16 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        bed.oninput = () => setTimeout(() => beds.innerHTML = bed.value && '<li>Bed by the wall', 300)
      </script>`,
   ],
+  '/drawn': () => [
+    'Drawn buttons',
+    `<button><i class="fa fa-search"></i></button>
+     <a href="#"><i class="fa fa-caret-down"></i></a>
+     <button><i class="fa fa-trash"></i></button>
+     <button><i class="fa fa-angle-up"></i></button> <button><i class="fa fa-angle-down"></i></button>
+     <div style="cursor: pointer"><i class="fa fa-chevron-right"></i><span>Folders</span></div>
+     <div style="cursor: pointer"><span>Confirm all</span><i class="fa fa-chevron-right"></i></div>
+     <style>a, button, i { display: inline-block; width: 20px; height: 20px }</style>`,
+  ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
 
