@@ -1,6 +1,7 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { digestOf, isExecutable, isWithin, realpathEffective, shareBehind, systemPath } from '@velmora/ground'
 import type { Lead } from '@velmora/programs'
+import { commandIn, commandOf } from './commandOf.ts'
 import { placeOf, placesWith } from './entries.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import { type Repository, repositoryIn } from './Repository.ts'
@@ -62,11 +63,7 @@ async function settingsFrom(part: Part, git: Git): Promise<readonly Brought[]> {
         brought.push({ text, isInTree: isInTree(pathOf(value, dirname(file)), part) })
       else if (harmlessValue(name) === 'file')
         brought.push({ text: `${await leadOf(pathOf(value, part.tree ?? part.own))}${text}` })
-      else
-        brought.push({
-          text,
-          leads: address ? [] : [commandIn(isAlias(setting) ? `git ${value}` : value, part)],
-        })
+      else brought.push({ text, leads: address ? [] : [commandOf(setting, part.top)] })
     }
   }
   return brought
@@ -155,16 +152,6 @@ function hookAt(path: string, { top }: Pick<Part, 'top'>): Lead {
   return { path, kind: 'program', top, self: path }
 }
 
-/** Another name for a command of git. With a mark in front it is any command. */
-function isAlias({ name, value }: GitSetting): boolean {
-  return name.startsWith('alias.') && !value.startsWith('!')
-}
-
-/** A setting or a step that is a command, or the path of a program. */
-function commandIn(value: string, { top }: Pick<Part, 'top'>): Lead {
-  return { path: top, kind: 'shell', text: value.replace(/^!/, ''), top }
-}
-
 const HOOK_OF_LFS =
   /^#!\/bin\/sh\ncommand -v git-lfs >\/dev\/null 2>&1 \|\| \{ (?:echo|printf) >&2 "[^"`$]*"(?: "[^"`$]*")?; exit 2; \}\ngit lfs (?:post-checkout|post-commit|post-merge|pre-push) "\$@"\n$/
 
@@ -192,7 +179,10 @@ async function stepsIn(part: Part): Promise<readonly Brought[]> {
     const lines = (await smallText(place))?.split('\n') ?? []
     const programs = lines.flatMap(line => program?.exec(line)?.[1] ?? [])
     return programs.map(program => {
-      return { text: `${program} (step in ${placeIn(part, place)})`, leads: [commandIn(program, part)] }
+      return {
+        text: `${program} (step in ${placeIn(part, place)})`,
+        leads: [commandIn(program, part.top)],
+      }
     })
   })
   return (await Promise.all(steps)).flat()

@@ -1,6 +1,7 @@
 import { digestOf, systemPath } from '@velmora/ground'
 import { type Lead, type ProgramVersion, versionOf } from '@velmora/programs'
 import { programsIn } from './brought.ts'
+import { commandOf, isFilter } from './commandOf.ts'
 import { harmlessValue } from './harmlessSettings.ts'
 import { pathOf, type SettingInUse } from './settingsOf.ts'
 
@@ -27,7 +28,9 @@ function isHarmless({ name, value }: SettingInUse): boolean {
   return harmless instanceof RegExp ? harmless.test(value) : harmless !== undefined
 }
 
-async function leadsOf({ name, value }: SettingInUse, top: string): Promise<readonly Lead[]> {
+async function leadsOf(setting: SettingInUse, top: string): Promise<readonly Lead[]> {
+  const { name, value } = setting
+  if (isFilter(name)) return [commandOf(setting, top)]
   if (name === 'core.hookspath') {
     const folder = pathOf(value, top)
     const hooks = [...(await programsIn(folder)).keys()].map(hook => systemPath().join(folder, hook))

@@ -13,6 +13,8 @@ export interface Lead {
   readonly top?: string
   /** What a shell script takes for its own path, and which of its `scripts` a project runs. */
   readonly self?: string
+  /** It works on files that anybody may have written, so nothing that could follow a text may get them. */
+  readonly isGivenFiles?: true
 }
 
 export type Language = 'javascript' | 'python' | 'shell'

@@ -27,9 +27,24 @@ it.each([
   ['make -frules.txt', ['/boats/Makefile', '/boats/makefile', '/boats/GNUmakefile', '/boats/rules.txt']],
   ['cat a.txt | parallel', ['/boats/a.txt']],
   ['find . -exec sh a.txt ";"', ['/boats', '/boats/sh', '/boats/;', '/boats/a.txt']],
+  ['sed -E "s/a+/b/g; s|c|d|"; sed /x/d a.txt', []],
   ['exec 1>&2; grep -q word a.js && exit 1', []],
 ])('%s', (text, files) => {
   expect(filesOf(text)).toEqual(files)
+})
+
+it.each([
+  ['sh strip.sh "$@"', true],
+  ['/usr/bin/jq .', true],
+  ["sed 's/a/b/'", true],
+  ['sh "$@"', false],
+  ['sh', false],
+  ['python3', false],
+  ['lua -', false],
+  ["sed 's/a/b/e'", false],
+  ['sed \'s/a/b/\' "$@"', false],
+])('%s, given files that anybody may have written, can be told: %s', (text, isPlain) => {
+  expect(leadsOfShell(text, { self: cwd, cwd, isGivenFiles: true }) !== undefined).toBe(isPlain)
 })
 
 it.each([

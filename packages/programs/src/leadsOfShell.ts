@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 // A shell writes paths the same way on every system.
-import { basename, dirname } from 'node:path/posix'
+import { basename, dirname, isAbsolute } from 'node:path/posix'
 import { isWindows, systemPath } from '@velmora/ground'
 import {
   type Assignment,
@@ -21,6 +21,8 @@ interface Script {
   readonly self: string
   /** Where it works. */
   readonly cwd: string
+  /** As of a lead. */
+  readonly isGivenFiles?: true | undefined
 }
 
 /** What a shell script runs. Nothing when it may run something that its text doesn't name. */
@@ -98,6 +100,7 @@ class ScriptReader {
     if (HARMLESS.has(program) || this.#functions.has(program)) return []
     const [first, text] = args
     if (program === 'git') return first?.startsWith('-') === false ? [] : undefined
+    if (program === 'sed' && onlyReplaces(args)) return []
     if (program === 'trap') return textIn(cwd, first)
     if (program === '.' || program === 'source')
       return first === undefined ? undefined : [{ path: resolve(cwd, first), kind: 'shell', top: cwd, self }]
@@ -112,12 +115,16 @@ class ScriptReader {
       const known = args.map(arg => arg ?? UNKNOWN)
       return leadsOfCommand(language[1] ? 'python' : 'javascript', known, cwd)
     }
+    const { isGivenFiles } = this.#script
+    if (isGivenFiles && READS_TEXTS.has(basename(program)) && isAbsolute(program))
+      return [{ path: program, kind: 'whole' }]
     if (/[\\/]/.test(program)) return [{ path: resolve(cwd, program), kind: 'program', top: cwd }]
     // What is installed reads settings of its own, and what it is given.
     const named = args.filter(arg => arg !== undefined && arg !== '' && !arg.startsWith('-'))
     const meant = named.find(arg => !/^(?:dlx|exec|run|run-script)$/.test(arg ?? ''))
     const script = RUNS_SCRIPTS.test(program) && meant
     const tool = script || program === 'npx' ? (meant ?? '').replace(/(?<=.)@.*/, '') : program
+    if (isGivenFiles && !READS_TEXTS.has(tool)) return undefined
     this.#followsTexts ||= !READS_TEXTS.has(tool)
     return [
       { path: cwd, kind: 'installed' },
@@ -231,12 +238,21 @@ const HARMLESS = new Set(
   uniq unset wait wc which`.split(/\s+/),
 )
 
+/** Whether "sed" does nothing but replace words and leave out lines. Some of its commands run what they read. */
+function onlyReplaces(args: readonly (string | undefined)[]): boolean {
+  const at = args.findIndex(arg => !/^-[Einrsuz]*e?$/.test(arg ?? ''))
+  return REPLACES.test(args[at] ?? '') && args.slice(at + 1).every(arg => arg?.startsWith('-') === false)
+}
+
+const REPLACES =
+  /^(?:(?:s([/|,#@])(?:(?!\1)[^\\\n])*\1(?:(?!\1)[^\\\n])*\1[gI\d]*|\/[^/\\\n]*\/d)(?:; *|$))+$/
+
 const RUNS_SCRIPTS = /^(?:npm|pnpm|yarn)$/
 
 /** These run nothing that a text says. */
 const READS_TEXTS = new Set(
-  `biome codespell commitlint cspell eslint lint-staged markdownlint markdownlint-cli2 pre-commit prettier remark
-  stylelint textlint tsc typos vale`.split(/\s+/),
+  `biome clang-format codespell commitlint cspell eslint git-crypt gofmt jq lint-staged markdownlint markdownlint-cli2
+  nbstripout pre-commit prettier remark stylelint textlint tsc typos vale`.split(/\s+/),
 )
 
 /** Where an installed program finds what it is to run. */

@@ -43,7 +43,7 @@ export async function versionOf(start: Leads): Promise<ProgramVersion | undefine
   for (let lead = left.pop(); lead; lead = left.pop()) {
     const { kind, path, text } = lead
     looksFurther ||= kind === 'installed'
-    const key = [kind, path, text, lead.self].join('\n')
+    const key = [kind, path, text, lead.self, lead.isGivenFiles].join('\n')
     if (seen.has(key)) continue
     seen.add(key)
     const part = await partAt(lead, unread)
@@ -53,7 +53,8 @@ export async function versionOf(start: Leads): Promise<ProgramVersion | undefine
     found.set(key, part.digest)
     if (isFile(lead)) files.set(path, part.digest)
     if (part.folder !== undefined) folders.add(part.folder)
-    left.push(...part.leads)
+    const { isGivenFiles } = lead
+    left.push(...(isGivenFiles ? part.leads.map(each => ({ ...each, isGivenFiles })) : part.leads))
   }
   // A command that names a program which isn't there runs whatever comes there.
   const programs = start.filter(lead => isFile(lead) && lead.kind !== 'whole')
@@ -118,7 +119,7 @@ function leadsIn(text: string, lead: Lead, folder: string): Leads {
     case 'python':
       return leadsOfPython(text, folder, lead.kind === 'python' ? top : folder)
     case 'shell':
-      return leadsOfShell(text, { self, cwd: top })
+      return leadsOfShell(text, { self, cwd: top, isGivenFiles: lead.isGivenFiles })
     case 'scripts':
       return leadsOfScript(text, folder, self)
     case 'manifest':

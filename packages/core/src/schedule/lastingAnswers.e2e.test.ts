@@ -202,6 +202,15 @@ const CHAINS: Readonly<Record<string, Chain>> = {
       () => [write('a.md', 'c'), run('git commit -am Notes')],
     ],
   },
+  'a text that a filter of the user runs': {
+    given: () => {
+      writeFileSync(settings, '[filter "x"]\n\tclean = sh %f\n')
+      put({ '.gitattributes': '*.txt filter=x\n' })
+      commitAll('One')
+    },
+    jobs: [() => [write('a.txt', 'true'), run('git add a.txt')]],
+    days: [() => [write('a.txt', `touch ${ran}`), run('git add a.txt')]],
+  },
   'a hook, then a commit': {
     given: () => put({ 'a.md': 'a' }),
     jobs: [() => [write('a.md', 'b'), run('git add a.md'), run('git commit -m Notes')]],
