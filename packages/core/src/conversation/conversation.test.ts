@@ -153,6 +153,25 @@ it('lets the agent read on in long steps, without secrets, as data, and only whe
   expect(refused).toMatchObject({ tool: 'task_earlier', state: 'denied' })
 })
 
+it('lets the agent read again without a question what it wrote for a step that never ran', async () => {
+  const save = testTool('save', { action: { targets: [{ kind: 'path', value: '/cards/rosa.txt' }] } })
+  const model = new ScriptedProvider([
+    call('save', { text: 'Dear Rosa' }),
+    call('task_earlier', { number: '1.1' }),
+    finish('Read.'),
+  ])
+  const { engine, store } = await testEngine({ model, tools: [save] })
+  const first = engine.createTask({ intent: 'Write a card' })
+  await engine.idle()
+  engine.cancelTask(first.id)
+  const { id } = engine.createTask({ intent: 'Do save it', follows: first.id })
+  await engine.idle()
+  expect(store.listToolCalls(id)[0]).toMatchObject({
+    state: 'succeeded',
+    resultText: expect.stringContaining('text: Dear Rosa'),
+  })
+})
+
 it('gives a small model the ends of a long request, and lets it read the rest', async () => {
   const clauses = Array.from({ length: 3_000 }, (_, number) => `Clause ${number} holds.`).join('\n')
   const intent = `${clauses}\n\nMay I cancel in June?`

@@ -42,7 +42,8 @@ function entryOf({ store, redactor }: ConversationSources, step: EarlierStep | u
   if (!call) return undefined
   return {
     summary: `“${step.summary}”`,
-    targets: call.action?.targets ?? [],
+    // A step that never began holds only what the agent itself wrote.
+    targets: call.startedAt === null ? [] : (call.action?.targets ?? []),
     text: () => {
       const clean = redactor.redactValue(call, 'model')
       return `${givenTo(clean)}\n\nIt gave (${call.state}):\n${givenIn(clean.resultText ?? '')}`
