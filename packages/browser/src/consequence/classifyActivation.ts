@@ -14,6 +14,7 @@ import { isInContentList } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
 import { isIconName } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
+import { isAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
 import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './words/index.ts'
@@ -202,5 +203,5 @@ function isInSearch(element: SnapshotElement): boolean {
 /** One that only leads somewhere; others are buttons in disguise. */
 function isRealLink(element: SnapshotElement): element is SnapshotElement & { readonly url: string } {
   const { role, url } = element
-  return role === 'link' && url !== null && !/^\s*(?:$|#|javascript:)/i.test(url)
+  return role === 'link' && url !== null && isAddress(url)
 }

@@ -67,6 +67,9 @@ describe('pressing', () => {
     ['Newsletter abbestellen', '/n/4711', 'communicate'],
     ['', '/constructor', 'input'],
     ['Share this', '#', 'publish'],
+    ['Ann Lee', '#/customers/12', 'input'],
+    ['Ann Lee', '#/customers/12/remove', 'delete'],
+    ['Ann Lee', '/shop/#!/customers?do=remove&id=12', 'delete'],
     ['Share this', '', 'publish'],
     ['Share this', ' JavaScript:go()', 'publish'],
   ])('the link "%s" to %s is %s', (name, url, cls) => {

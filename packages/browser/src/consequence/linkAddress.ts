@@ -43,13 +43,22 @@ const MAX_WORDS = 3
 const MAX_PATH_WORDS = 2
 const MIN_TOKEN = 8
 
+/** Behind it, a program that is a single page tells where in it a link leads: "#/customers/7". */
+const ROUTE = /^#!?(?=\/)/
+
+/** Whether a link leads somewhere by an address of its own, and not to the page's code. */
+export function isAddress(url: string): boolean {
+  return ROUTE.test(url) || !/^\s*(?:$|#|javascript:)/i.test(url)
+}
+
 export function addressOf(url: string): LinkAddress {
   const base = 'https://page.invalid'
   if (!URL.canParse(url, base)) return { path: [], parameters: [] }
-  const { pathname, search } = new URL(url, base)
-  const parameters = search.split(/[?&;]/).filter(Boolean)
+  const { pathname, search, hash } = new URL(url, base)
+  const [route = '', asked = ''] = ROUTE.test(hash) ? hash.replace(ROUTE, '').split(/\?(.*)/s) : []
+  const parameters = `${search}&${asked}`.split(/[?&;]/).filter(Boolean)
   return {
-    path: pathname.split('/').filter(Boolean).map(decoded),
+    path: `${pathname}${route}`.split('/').filter(Boolean).map(decoded),
     parameters: parameters.map(parameter => {
       const [name = '', ...value] = parameter.split('=')
       return [decoded(name), value.length > 0 ? decoded(value.join('=')) : undefined]

@@ -41,7 +41,8 @@ const ARROWS = ['dropdown', 'drop-down', 'popdown'].map(name => `[class*="${name
 const SELECTORS = {
   formatted: `${EDITABLE}:not([role=textbox], ${EDITABLE} *)`,
   /** They open a menu, a part of the page, or a window to choose files in. */
-  opening: '[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file]',
+  opening: `[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file], [popovertarget],
+    :is([data-toggle], [data-bs-toggle]):is([data-target], [data-bs-target], [href^="#"])`,
   icons: [...DOTS, ...OPENING_ICONS].join(', '),
   triangles: TRIANGLES.join(', '),
   arrows: ARROWS.join(', '),
