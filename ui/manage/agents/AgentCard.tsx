@@ -7,7 +7,7 @@ import { useAction } from '../../store/useAction.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { type StatusInfo, tooLongNote } from '../../text/index.ts'
 import { OpenTestRun } from '../OpenTestRun.tsx'
-import { untilTurnedOn } from '../schedules/scheduleLabels.ts'
+import { duringTest, untilTurnedOn } from '../schedules/scheduleLabels.ts'
 import { AgentFacts } from './AgentFacts.tsx'
 import { MemoryList } from './MemoryList.tsx'
 
@@ -139,7 +139,7 @@ export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps
 
 function agentStatusLabel({ builtIn, enabled, test }: AgentView): StatusInfo {
   if (builtIn || enabled) return { label: builtIn ? 'Built in' : 'On', tone: 'ok', lit: true }
-  return untilTurnedOn(test.state)
+  return untilTurnedOn(test)
 }
 
 function noteOf({ builtIn, test }: AgentView): string {
@@ -149,7 +149,7 @@ function noteOf({ builtIn, test }: AgentView): string {
     case 'passed':
       return 'Test run passed.'
     case 'running':
-      return 'Test run in progress — check it, then turn the specialist on.'
+      return duringTest(test, 'specialist')
     case 'failed':
       return `${test.detail} Adjust it or test again.`
     case 'none':

@@ -9,7 +9,7 @@ import { OpenTestRun } from '../OpenTestRun.tsx'
 import { RunNotice } from './RunNotice.tsx'
 import { RunSteps } from './RunSteps.tsx'
 import { ScheduleHistory } from './ScheduleHistory.tsx'
-import { runLabel, scheduleStatusLabel } from './scheduleLabels.ts'
+import { duringTest, runLabel, scheduleStatusLabel } from './scheduleLabels.ts'
 
 interface ScheduleCardProps {
   readonly schedule: ScheduleView
@@ -118,7 +118,7 @@ function testLine({ test }: ScheduleView): string {
     case 'passed':
       return 'Test run passed.'
     case 'running':
-      return 'Test run in progress — check it, then turn the schedule on.'
+      return duringTest(test, 'schedule')
     case 'failed':
       return `${test.detail} Fix the request or try again.`
     case 'none':

@@ -1,4 +1,10 @@
-import { type RunOutcome, type ScheduleRunView, type ScheduleView, whyPaused } from '@velmora/core/types'
+import {
+  type RunOutcome,
+  type ScheduleRunView,
+  type ScheduleView,
+  type TestState,
+  whyPaused,
+} from '@velmora/core/types'
 import { failureWords } from '../../task/failureWords.ts'
 import { type StatusInfo, taskStateLabel } from '../../text/index.ts'
 
@@ -34,12 +40,18 @@ function unfinished({ outcome, task }: ScheduleRunView): ScheduleRunView['task']
 }
 
 export function scheduleStatusLabel({ enabled, test }: Pick<ScheduleView, 'enabled' | 'test'>): StatusInfo {
-  return enabled ? { label: 'On', tone: 'ok', lit: true } : untilTurnedOn(test.state)
+  return enabled ? { label: 'On', tone: 'ok', lit: true } : untilTurnedOn(test)
 }
 
 /** Of a schedule or a specialist that is off: how far it is from being turned on. */
-export function untilTurnedOn(test: ScheduleView['test']['state']): StatusInfo {
-  if (test === 'running') return { label: 'Testing', tone: 'live', pulse: true }
-  if (test === 'passed') return { label: 'Off — tested', tone: 'idle' }
+export function untilTurnedOn({ state, isPaused }: TestState): StatusInfo {
+  if (isPaused) return { ...taskStateLabel('paused'), label: 'Test paused' }
+  if (state === 'running') return { label: 'Testing', tone: 'live', pulse: true }
+  if (state === 'passed') return { label: 'Off — tested', tone: 'idle' }
   return { label: 'Off — needs a test run', tone: 'attention' }
+}
+
+/** The same in a sentence, while its test run goes on. */
+export function duringTest({ isPaused }: TestState, what: 'schedule' | 'specialist'): string {
+  return `Test run ${isPaused ? 'is paused' : 'in progress'} — check it, then turn the ${what} on.`
 }

@@ -41,7 +41,7 @@ async function open() {
 }
 
 it('lets a schedule be turned on only after one test run of what it does now', async () => {
-  const { scheduler, end } = await open()
+  const { scheduler, store, end } = await open()
   const { id, ...created } = scheduler.create(DAILY)
   expect(created).toMatchObject({
     name: 'Morning summary',
@@ -56,6 +56,8 @@ it('lets a schedule be turned on only after one test run of what it does now', a
   const first = scheduler.testRun(id)
   expect(first.task).toMatchObject({ title: 'Morning summary (test run)', state: 'queued' })
   expect(first.schedule.test).toMatchObject({ state: 'running', detail: 'Test run is queued.' })
+  store.transaction(() => store.updateTask(first.task.id, { state: 'paused' }))
+  expect(scheduler.get(id)?.test).toMatchObject({ state: 'running', isPaused: true })
   expect(() => scheduler.testRun(id)).toThrow('A test run of this schedule is already in progress.')
   end(first.task.id, 'failed')
   expect(scheduler.get(id)?.test.detail).toBe('The test run could not show its work was done.')

@@ -19,7 +19,10 @@ export function testState(
   if (!testTaskId) return { state: 'none', taskId: null, detail: untested }
   if (!task) return { state: 'none', taskId: null, detail: 'The test run no longer exists.' }
   const { id: taskId, state } = task
-  if (!hasEnded(state)) return { state: 'running', taskId, detail: `Test run is ${stateInWords(state)}.` }
+  if (!hasEnded(state)) {
+    const detail = `Test run is ${stateInWords(state)}.`
+    return { state: 'running', ...(state === 'paused' && { isPaused: true }), taskId, detail }
+  }
   const detail =
     state === 'completed' ? 'The test run could not show its work was done.' : `The test run ended ${state}.`
   return { state: 'failed', taskId, detail }

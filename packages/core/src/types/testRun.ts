@@ -10,6 +10,8 @@ export interface TestRun {
 /** The same for the user. */
 export interface TestState {
   readonly state: 'none' | 'running' | 'passed' | 'failed'
+  /** A running one that stands still until it is resumed. */
+  readonly isPaused?: true
   readonly taskId: string | null
   /** One sentence. */
   readonly detail: string
