@@ -17,8 +17,8 @@ export function Announcer() {
   useEffect(() => {
     const { tasks, approvals } = appStore.getSnapshot()
     for (const { id, state } of [...tasks, ...approvals]) states.current.set(id, state)
-    return appStore.onAppEvent(event => {
-      const text = announcementOf(event, states.current)
+    return appStore.onAppEvent(async event => {
+      const text = await announcementOf(event, states.current)
       if (text) setSaid(({ number }) => ({ number: number + 1, text: text.slice(0, MAX_CHARS) }))
     })
   }, [])
@@ -31,7 +31,7 @@ export function Announcer() {
 }
 
 /** `states` are those that have been heard of, by the id of a task or an approval. */
-function announcementOf(event: AppEvent, states: Map<string, string>): string | undefined {
+function announcementOf(event: AppEvent, states: Map<string, string>): string | Promise<string> | undefined {
   switch (event.type) {
     case 'approval.updated': {
       const { id, state, action } = event.approval
@@ -52,9 +52,7 @@ function announcementOf(event: AppEvent, states: Map<string, string>): string | 
       const title = cleanTitle(task.title)
       if (task.state === 'completed') {
         // Nobody waits for what a timetable has started.
-        return task.origin.kind === 'schedule'
-          ? undefined
-          : `Velmora has answered: ${task.result?.summary || title}`
+        return task.origin.kind === 'schedule' ? undefined : answerHeard(task.result?.summary || title)
       }
       if (task.state === 'failed') return `“${title}” could not be completed. ${whyFailed(task)}`
       return needsMending(task) ? `“${title}” is paused. ${whyPaused(task)}` : undefined
@@ -62,4 +60,9 @@ function announcementOf(event: AppEvent, states: Map<string, string>): string | 
     default:
       return undefined
   }
+}
+
+async function answerHeard(answer: string): Promise<string> {
+  const { wordsOf } = await import('../kit/markdown/wordsOf.ts')
+  return `Velmora has answered: ${wordsOf(answer)}`
 }

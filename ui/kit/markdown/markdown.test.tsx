@@ -4,6 +4,7 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
 import { GrowingText } from './GrowingText.ts'
 import { Markdown, renderMarkdown } from './Markdown.tsx'
+import { wordsOf } from './wordsOf.ts'
 
 const markup = (text: string) =>
   renderToStaticMarkup(<Markdown text={text} />).replace(/^<div class="markdown">(.*)<\/div>$/s, '$1')
@@ -184,4 +185,19 @@ test('no text holds up the page', () => {
     new GrowingText().read(text)
     expect(process.threadCpuUsage(start).user / 1000, text.slice(0, 9)).toBeLessThan(8_000)
   }
+})
+
+test('is heard without its signs, one block after the other', () => {
+  const text =
+    '## Prices\n\nThe **cheapest** is\n[Nord](https://nord.example):\n\n- `a_b` \\*\n- *second*\n\n|Name|Price|\n|-|-|\n|Nord|2 * 3|'
+  expect(wordsOf(text).split('\n')).toEqual([
+    'Prices',
+    'The cheapest is Nord:',
+    'a_b *',
+    'second',
+    'Name',
+    'Price',
+    'Nord',
+    '2 * 3',
+  ])
 })
