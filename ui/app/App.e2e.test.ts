@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import type { Route } from '../../src/shared/route.ts'
 import { openApp } from '../testing/app.ts'
 import { HEADLINES, INVOICES, NOW, sampleApproval, sampleId } from '../testing/samples.ts'
+import { taskDetail } from '../testing/taskDetails.ts'
 import { test } from '../testing/test.ts'
 
 const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
@@ -129,7 +130,11 @@ test('A screen reader is told of an answer and of a question, while the keyboard
   const { page, send } = await open()
   const live = page.locator('[aria-live=polite].hidden-text')
   await page.keyboard.type('Next')
-  const result = { summary: 'There are nine headlines.', verification: 'unverified', evidence: [] } as const
+  const result = {
+    summary: 'There are **nine** headlines.',
+    verification: 'unverified',
+    evidence: [],
+  } as const
   await send({ type: 'task.updated', task: { ...HEADLINES, state: 'completed', result } })
   await expect.poll(() => live.innerText()).toBe('Velmora has answered: There are nine headlines.')
   await send({ type: 'approval.updated', approval: sampleApproval({ id: sampleId('apr', 9) }) })
@@ -138,4 +143,17 @@ test('A screen reader is told of an answer and of a question, while the keyboard
     .toContain('Velmora needs your approval: Delete 2 duplicate invoices')
   await page.keyboard.type(' one')
   expect(await page.getByRole('textbox', { name: 'What should Velmora do?' }).inputValue()).toBe('Next one')
+})
+
+test('Pointing at a text that is cut tells all of it', async ({ open }) => {
+  const title = 'Compare the phone contracts of this year. '.repeat(5).trim()
+  const { page } = await open({
+    route: { view: 'task', taskId: HEADLINES.id },
+    answers: { getTaskDetail: () => taskDetail({ ...HEADLINES, title }, []) },
+  })
+  const heading = page.getByRole('heading', { level: 1 })
+  await heading.hover()
+  expect(await heading.getAttribute('title')).toBe(title)
+  await page.getByRole('button', { name: 'Pause', exact: true }).hover()
+  expect(await page.locator(`[title="${title}"]`).count()).toBe(0)
 })

@@ -7,6 +7,7 @@ import '../styles/app.css'
 import { App } from './App.tsx'
 import { watchPresses } from './onePress.ts'
 import { UiReadySignal } from './UiReadySignal.tsx'
+import { watchCutText } from './watchCutText.ts'
 import { watchTyping } from './watchTyping.ts'
 
 const page = document.documentElement
@@ -14,6 +15,7 @@ page.dataset.platform = /Mac OS X|Macintosh/.test(navigator.userAgent) ? 'mac' :
 
 watchPresses(window)
 watchTyping(document)
+watchCutText(document)
 watchUnsaved(document)
 window.addEventListener('beforeunload', drafts.handOver)
 

@@ -38,7 +38,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
       <div className="task-state">
         <StatusLabel info={taskStateLabel(state)} />
         {reason && !SAID_BELOW.includes(state) && (
-          <span className="state-reason" title={reason}>
+          <span className="state-reason">
             <WithSettingsLinks text={reason} />
           </span>
         )}

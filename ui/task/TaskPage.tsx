@@ -22,9 +22,7 @@ export function TaskPage({ route, back }: ScreenProps) {
     <div className="task-page">
       <header ref={head} className="task-head">
         <IconButton icon="arrow-left" label="Back" title="Back (Esc)" onClick={back} />
-        <h1 className="page-heading" title={heading}>
-          {heading}
-        </h1>
+        <h1 className="page-heading">{heading}</h1>
         {detail && <TaskControls detail={detail} take={take} />}
       </header>
       {detail ? (
