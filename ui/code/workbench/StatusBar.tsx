@@ -41,14 +41,14 @@ export function StatusBar(props: Props) {
       <button type="button" title="AI completion as you type (Tab accepts)" onClick={onCompletion}>
         <Icon name="bolt" size={14} /> Autocomplete {completion ? 'on' : 'off'}
       </button>
-      <span className="status-model" title={model?.label}>
+      <span>
         {/* The figures are read only while somebody can see them. */}
         {model?.source === 'local' && visible ? (
           <BusyModel model={model} />
         ) : (
           <>
             {model && <StatusDot tone="ok" />}
-            {model?.label ?? 'No model'}
+            <span className="grow">{model?.label ?? 'No model'}</span>
           </>
         )}
       </span>
@@ -71,7 +71,7 @@ function BusyModel({ model }: { readonly model: CodeModelOption }) {
   return (
     <>
       <StatusDot tone={model.running ? 'ok' : 'idle'} lit={load?.busy ?? false} />
-      {model.label}
+      <span className="grow">{model.label}</span>
       {load?.genTps ? <span className="code">{formatRate(load.nowTps || load.genTps)} tok/s</span> : null}
     </>
   )
