@@ -12,7 +12,7 @@ import { classifyButton } from './classifyButton.ts'
 import { classifyLink, type PageLinks, readLinks } from './classifyLink.ts'
 import { isInContentList } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
-import { isIconName } from './drawnWords.ts'
+import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
@@ -51,6 +51,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   }
   const field = isTicked(element) ? element : fieldCalledBy(element)
   if (field) return isTicked(field) ? classifyTick(field, labels) : HARMLESS
+  if (labels.some(hasDrawnBox)) return classifyTick(element, labels.map(withoutDrawnSigns))
   if (labels.length === 0) {
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)

@@ -157,6 +157,9 @@ describe('pressing', () => {
     ['- button "share expand_more" [ref=e1]', 'publish'],
     ['- button "check_circle Select all" [ref=e1]', 'input'],
     ['- button "check_circle" [ref=e1]', 'communicate'],
+    ['- button "check_box" [ref=e1]', 'input'],
+    ['- generic [ref=e1] [cursor=pointer]: radio_button_unchecked Ann Lee', 'input'],
+    ['- generic [ref=e1] [cursor=pointer]: radio_button_unchecked Ban Ann', 'communicate'],
   ])('takes the words of an icon font for icons: %s is %s', (outline, cls) => {
     expect(classifyActivation(element(outline), PAGE).cls).toBe(cls)
   })

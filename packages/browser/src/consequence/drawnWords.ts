@@ -4,6 +4,13 @@ const ARROWS = wordsThatBegin('expand|unfold|chevron|arrow|keyboard_arrow')
 /** They say nothing that the text beside them doesn't. Others may: "delete_forever". */
 const SIGNS = wordsThatBegin('expand|unfold|chevron|arrow|keyboard_arrow|check|radio_button|account|format')
 
+const BOX = /^(?:check_box|radio_button)(?!\p{L})/u
+
+/** Whether pressing a name ticks the box that it begins with. */
+export function hasDrawnBox(name: string): boolean {
+  return BOX.test(name)
+}
+
 /** Whether a text is only an icon. */
 export function isIconName(text: string): boolean {
   return ICON.test(text)
