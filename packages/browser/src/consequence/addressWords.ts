@@ -58,8 +58,8 @@ export const ACTION_NAMES = setOf(`
   actions, act, do, op, a, sa, cmd, command, task, step, method, mode, fn, func, submit,
   aktion, accion, azione, acao, actie, akcja
 `)
-/** Of these, the names of parameters that may also tell how something is shown. */
-export const MANNERS = setOf('mode, method, step')
+/** In the names of parameters that tell how something is shown, or which thing it is: "task_id=7". */
+export const MANNERS = setOf('mode, method, step, id, ids')
 export const ACTING_NAMES = setOf(
   'del, delete, remove, trash, purge, install, uninstall, activate, deactivate, approve, publish',
 )

@@ -34,6 +34,7 @@ const ACTING: readonly Link[] = [
   ['Shutdown the process', '/cmd.cgi?cmd_typ=14'],
   ['×', '/pages/delete/garden-party'],
   ['Cancel registration', '/events/7/cancel-registration'],
+  ['Ota itselleni', '/?controller=TaskController&action=ota&task_id=7'],
 ]
 
 /** Links of such programs, manuals and shops that only open something. */
@@ -109,6 +110,49 @@ it('knows titles by the number at the same action, and no states of one thing', 
   expect(asking(at(['Ben Okafor', 'Printers'], '/cmd.php?cmd=engine&entry='))).toEqual([])
   const states = ['In progress', 'Solved']
   expect(asking(at(states, '/ticket.php?action=state&ticket_id=7&state='))).toEqual(states)
+})
+
+it('knows by the page’s other links which of them act, in whatever language', () => {
+  const pages: readonly (readonly Link[])[] = [
+    // Beside "edit" for the same thing stands what else can be done with it.
+    [
+      ['Hyväksy', '/quotes/hyvaksy/7'],
+      ['Edit', '/quotes/edit/7'],
+    ],
+    [
+      ['Hyväksy', '/quotes.php?what=hyvaksy&quote=7'],
+      ['Edit', '/quotes.php?what=edit&quote=7'],
+    ],
+  ]
+  for (const page of pages) expect(asking(page)).toEqual(['Hyväksy'])
+  expect(
+    asking([
+      ['Garden', '/quotes/garden/7'],
+      ['Edit', '/plans/edit/7'],
+    ]),
+  ).toEqual([])
+  // What each row offers under one name is no title.
+  const rows: readonly (readonly Link[])[] = [
+    [
+      ['Poista “Garden”', '/x.php?action=poista&post=7'],
+      ['Poista “Lake”', '/x.php?action=poista&post=8'],
+    ],
+    [
+      ['Poista', '/x.php?action=poista&plugin=garden'],
+      ['Poista', '/x.php?action=poista&plugin=lake'],
+    ],
+    [
+      ['', '/x.php?action=poista&post=7'],
+      ['', '/x.php?action=poista&post=8'],
+    ],
+  ]
+  for (const row of rows) expect(asking(row)).toHaveLength(2)
+  const toggles: readonly Link[] = [
+    ['Käytä', '/x.php?action=vaihda&post=7'],
+    ['Poista', '/x.php?action=vaihda&post=8'],
+    ['Käytä', '/x.php?action=vaihda&post=9'],
+  ]
+  expect(asking(toggles)).toContain('Käytä')
 })
 
 it('learns nothing from what stands in most links of a page', () => {

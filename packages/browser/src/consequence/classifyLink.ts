@@ -8,6 +8,7 @@ import {
   bringsToken,
   isAboutThing,
   isCommand,
+  knownActionPlaces,
   type LinkAddress,
   meaningOf,
   tellsBy,
@@ -32,7 +33,7 @@ export interface PressedLink extends AddressedLink {
 
 /** All links of a page, read once for every decision on it. */
 export interface PageLinks {
-  readonly links: readonly (AddressedLink & { readonly address: LinkAddress })[]
+  readonly links: readonly (AddressedLink & { readonly address: LinkAddress; readonly action: string })[]
   /** What stands in most of their addresses beside what to do, and so tells nothing of a single one. */
   readonly common: ReadonlySet<string>
   /**
@@ -40,6 +41,8 @@ export interface PageLinks {
    * by. Then those that act do.
    */
   readonly routes: ReadonlySet<string>
+  /** Where known actions stand, each with its thing. What others say there about the same thing are actions, too. */
+  readonly actionPlaces: ReadonlySet<string>
 }
 
 const MIN_LINKS = 10
@@ -57,14 +60,16 @@ export function readLinks(given: readonly AddressedLink[]): PageLinks {
     return new Set([...counts].filter(([, count]) => isMost(count)).map(([part]) => part))
   }
   const common = inMost(address => besideActions(address))
-  const links = given.map((link, index) => ({
-    ...link,
-    address: without(common, addresses[index] ?? NOWHERE),
-  }))
+  const actionPlaces = new Set(addresses.flatMap(knownActionPlaces))
+  const links = given.map((link, index) => {
+    const address = without(common, addresses[index] ?? NOWHERE)
+    return { ...link, address, action: unknownActionIn(address, actionPlaces) }
+  })
   const haveTokens = links.some(({ address }) => bringsToken(address))
   return {
     links,
     common,
+    actionPlaces,
     routes: haveTokens ? inMost(({ parameters }) => parameters.map(([name]) => name)) : new Set(),
   }
 }
@@ -108,7 +113,7 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
   )
   if (announced === HARMLESS) return HARMLESS
   const kind = withoutEnd(url)
-  const isTitle = page.links.some(other => withoutEnd(other.url) === kind && areNamedApart(other, link))
+  const isTitle = page.links.some(other => withoutEnd(other.url) === kind && !areNamedAlike(link, other))
   return isTitle ? HARMLESS : announced
 }
 
@@ -117,23 +122,35 @@ function isUnknown(
   address: LinkAddress,
   link: AddressedLink,
   names: readonly string[],
-  { links, routes }: PageLinks,
+  { links, routes, actionPlaces }: PageLinks,
 ): boolean {
-  const action = unknownActionIn(address)
+  const action = unknownActionIn(address, actionPlaces)
   if (!action || tellsBy(address, routes) || (names.length > 0 && names.every(isPlainlyHarmless)))
     return false
-  // Without a thing to do it with, "action=users" is a page of its program, and so it is with one.
-  if (!isAboutThing(address)) return names.some(name => isCommand(name.split(' ')[0] ?? ''))
-  const alike = links.filter(other => unknownActionIn(other.address) === action)
-  // Where others do the same with other things, their names are titles.
-  return !alike.some(
-    other =>
-      !isAboutThing(other.address) || (areNamedApart(other, link) && !areAboutSame(address, other.address)),
+  const alike = links.filter(other => other.action === action && other.url !== link.url)
+  const isRepeated = alike.some(other => areNamedAlike(link, other))
+  if (!isAboutThing(address)) {
+    // Without a thing to do it with, "action=users" is a page of its program, unless each row of a list offers the same.
+    const isInRows =
+      isRepeated && alike.every(other => other.address.parameters.length === address.parameters.length)
+    return isInRows || names.some(name => isCommand(name.split(' ')[0] ?? ''))
+  }
+  if (alike.some(other => !isAboutThing(other.address))) return false
+  // What is done with several things under one name is a command. Under several names, these are titles.
+  return (
+    isRepeated ||
+    alike.every(({ labels, address: other }) => labels.length === 0 || areAboutSame(address, other))
   )
 }
 
-function areNamedApart(a: AddressedLink, b: AddressedLink): boolean {
-  return !a.labels.some(label => b.labels.includes(label))
+/** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command. */
+function areNamedAlike(a: AddressedLink, b: AddressedLink): boolean {
+  return a.labels.some(one => b.labels.some(other => shareAnEnd(one, other)))
+}
+
+function shareAnEnd(a: string, b: string): boolean {
+  const [one, other] = [a, b].map(label => normalizeLabel(label).split(' '))
+  return one?.[0] === other?.[0] || one?.at(-1) === other?.at(-1)
 }
 
 /** "Choose as cover photo" may begin like what only chooses. */

@@ -42,6 +42,7 @@ const DELETING = GRAVE_PARTS.filter(([cls]) => cls === 'delete')
 const MAX_WORDS = 3
 const MAX_PATH_WORDS = 2
 const MIN_TOKEN = 8
+const NUMBER = /^\d{1,12}$/
 
 /** Behind it, a program that is a single page tells where in it a link leads: "#/customers/7". */
 const ROUTE = /^#!?(?=\/)/
@@ -91,9 +92,10 @@ export function areAboutSame(a: LinkAddress, b: LinkAddress): boolean {
 }
 
 /** What an address tells its site to do, if that isn't known only to show something: "action=geotag". */
-export function unknownActionIn({ path, parameters }: LinkAddress): string {
+export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<string>): string {
+  const { path, parameters } = address
   const last = path.at(-1) ?? ''
-  const ended = isId(path.at(-2) ?? '') && !isId(last) ? [wordsOf(last)] : []
+  const ended = followsThing(path) && !isId(last) ? [wordsOf(last)] : []
   const told = parameters
     .filter(holdsAction)
     .map(([, value = '']) => (/\d/.test(value) ? ['number', value] : wordsOf(value)))
@@ -101,10 +103,35 @@ export function unknownActionIn({ path, parameters }: LinkAddress): string {
     ...ended.filter(words => words.length <= MAX_PATH_WORDS && !words.some(isShowing)),
     // Beside "action=show", "task=mail" only says where.
     ...(told.some(isShown) ? [] : told),
+    ...wordPlaces(address)
+      .filter(([place, words]) => actionPlaces.has(place) && !isKnownAction(words) && !words.some(isShowing))
+      .map(([, words]) => words),
   ]
     .map(words => words.join(' '))
     .filter(action => action.length > 2)
     .join()
+}
+
+/** Where an address holds a known action, and for what: "edit" in "/quotes/edit/7". */
+export function knownActionPlaces(address: LinkAddress): readonly string[] {
+  return wordPlaces(address)
+    .filter(([, words]) => isKnownAction(words))
+    .map(([place]) => place)
+}
+
+function isKnownAction([first = '']: Words): boolean {
+  return OPENING.has(first) || isCommand(first)
+}
+
+/** Where words of an address may tell what to do, each place with the number of the thing that it is about. */
+function wordPlaces({ path, parameters }: LinkAddress): readonly (readonly [place: string, words: Words])[] {
+  const thing = [...path, ...parameters.map(([, value = '']) => value)].findLast(part => NUMBER.test(part))
+  if (!thing) return []
+  const above: readonly Parameter[] = isId(path.at(-1) ?? '') ? [[`${path.at(-3)}/`, path.at(-2)]] : []
+  return [...above, ...parameters]
+    .filter(([, part = '']) => !/\d/.test(part))
+    .map(([place, part = '']) => [`${place} ${thing}`, wordsOf(part)] as const)
+    .filter(([, words]) => words.length > 0 && isShort(words))
 }
 
 /** Whether there is anything that an address could do something with. */
@@ -183,15 +210,14 @@ function maxWordsOf(file: string): number {
   return /\.\w+$/.test(file) ? 0 : MAX_PATH_WORDS
 }
 
-/** After a date, as in "/2026/12/31/buy-local/", stands a title. */
 function endsInCommand(path: Words): boolean {
   const words = wordsOf(path.at(-1) ?? '')
-  return (
-    isId(path.at(-2) ?? '') &&
-    !isId(path.at(-3) ?? '') &&
-    words.length <= MAX_WORDS &&
-    isCommand(words[0] ?? '')
-  )
+  return followsThing(path) && words.length <= MAX_WORDS && isCommand(words[0] ?? '')
+}
+
+/** Whether the end of a path stands after a thing. After a date, as in "/2026/12/31/buy-local/", stands a title. */
+function followsThing(path: Words): boolean {
+  return isId(path.at(-2) ?? '') && !isId(path.at(-3) ?? '')
 }
 
 /** Whether a word begins commands, also in the name of a link. */
@@ -214,7 +240,7 @@ function startsToShow(word: string): boolean {
 
 /** A thing, several of them, or a state, and nothing to do: "permissions", "registration", "approved". */
 function isThing(word: string): boolean {
-  return /(?:[^e]ed|[^s]s|ion|ity|ness|ment)$/.test(word)
+  return /(?:[^e]ed|[^s]s|ion|ity|ness|[^m]ment)$/.test(word)
 }
 
 /** Whether an action is known only to show something, or a form to fill in: "edit_memo", "groups_edit", "history". */
