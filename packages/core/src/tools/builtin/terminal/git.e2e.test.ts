@@ -139,6 +139,34 @@ it('works in a folder that the user allowed by the name of a link', async () => 
   expect(await provider.execute('terminal_run', input, ctx)).toMatchObject({ ok: true })
 })
 
+it('joins what others did when it pulls, as the user has set it or else by a merge', async () => {
+  const server = join(root, 'server.git')
+  own('clone', '-q', '--bare', '.', server)
+  own('remote', 'add', 'origin', server)
+  own('fetch', '-q')
+  const branch = own('branch', '--show-current').trim()
+  own('branch', '-qu', `origin/${branch}`)
+  const goApart = () => {
+    const tree = own('rev-parse', 'HEAD^{tree}').trim()
+    const theirs = own('commit-tree', '-p', '@{upstream}', '-m', 'Theirs', tree).trim()
+    own('push', '-q', 'origin', `${theirs}:${branch}`)
+    own('commit', '-q', '--allow-empty', '-m', 'Ours')
+  }
+  const parents = () => own('log', '-1', '--format=%P').trim().split(' ').length
+  goApart()
+  expect((await git('pull')).text).toContain('[exit code 0]')
+  expect(parents()).toBe(2)
+  // What is only usual here isn't shown as if it were set.
+  expect((await git('config --get pull.rebase')).text).toContain('[exit code 1]')
+  own('config', 'pull.ff', 'only')
+  goApart()
+  expect((await git('pull')).text).toContain('Not possible to fast-forward')
+  own('config', '--unset', 'pull.ff')
+  own('config', 'pull.rebase', 'true')
+  expect((await git('pull')).text).toContain('[exit code 0]')
+  expect(parents()).toBe(1)
+})
+
 it('needs nobody to close an editor', async () => {
   expect((await git('commit --amend')).text).toContain('[exit code 0]')
   for (const name of ['left', 'right']) {
