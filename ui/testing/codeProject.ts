@@ -81,6 +81,7 @@ export class CodeProject {
           version: content,
         }
       },
+      reviewed: () => null,
       write: ({ path, content, replaces }) => {
         const present = files.get(path)
         if (replaces !== undefined && present !== undefined && present !== replaces && present !== content)

@@ -64,6 +64,7 @@ export class AgreedPrograms {
     const before = all.find(known => known.id === id)?.digests ?? []
     const digests = [...before.filter(known => known !== digest), digest].slice(-MAX_DIGESTS)
     const others = all.filter(known => known.id !== id)
+    this.writes.settle(folder)
     this.#keep([...others, { id, folder, text, digests, createdAt: new Date().toISOString() }])
   }
 

@@ -159,6 +159,10 @@ test('who looks at what they changed has nothing to save, and only a question pu
   await files.save('a.ts')
   expect(tabOf('a.ts')?.review).toBeNull()
   expect(bridge.callsOf('code').filter(([operation]) => operation === 'write')).toEqual([])
+  expect(bridge.callsOf('code').at(-1)).toEqual([
+    'reviewed',
+    { path: 'a.ts', version: 'one\ntwo\n', original: 'one\n' },
+  ])
 })
 
 test('the next page opens what was open, with all that wasn’t saved and what changed meanwhile', async () => {

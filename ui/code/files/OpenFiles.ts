@@ -4,6 +4,7 @@ import { EditorView } from '@codemirror/view'
 import type { CodeAiEvent, FileSaved, FileVersion } from '../../../src/shared/bridge/index.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { changesBetween, endReview, showFirstChange, startReview, withBoth } from '../editor/review.ts'
+import { ignoreFailure } from '../ignoreFailure.ts'
 import type { Ask, Choose } from '../useQuestion.tsx'
 import { type DiskFile, readDisk, textOf } from './diskFile.ts'
 import type { EditorTabs } from './EditorTabs.ts'
@@ -326,6 +327,10 @@ export class OpenFiles {
   }
 
   #endReview(file: OpenFile): void {
+    const { path, version, review } = file
+    const original = review?.original?.toString() ?? null
+    // At worst the next commit asks once more.
+    if (version) ignoreFailure(velmora.code('reviewed', { path, version, original }))
     file.review = null
     this.#with.tabs.apply(file, { effects: endReview() })
     this.#with.tabs.publish()

@@ -691,11 +691,11 @@ test('the part that a small model sees of a long file is told again only when it
   expect(await tell(1_500)).toContain('line 1500\n')
 })
 
-test('what the agent writes is no part of what the user agreed to run', async () => {
-  const steps = [
-    call('write_file', { path: 'check.config.js', content: 'export default {}' }),
-    { text: 'Done.' },
-  ]
+test('what the agent writes is no part of what the user agreed to run, until they have read it', async () => {
+  const path = 'check.config.js'
+  const edit = (old_text: string, new_text: string) => call('edit_file', { path, old_text, new_text })
+  const changes = [call('write_file', { path, content: 'one' }), edit('one', 'two'), edit('two', 'three')]
+  const steps = changes.flatMap(change => [change, { text: 'Done.' }])
   const { root, code, ask } = await open(steps, { 'a.ts': '', 'package.json': '{}' })
   const git = (...args: string[]) => execFileSync('git', args, { cwd: root, stdio: 'pipe' })
   git('init', '-q')
@@ -712,4 +712,16 @@ test('what the agent writes is no part of what the user agreed to run', async ()
   expect([await commit(), await commit()]).toEqual(['asks', 'commits'])
   await ask({})
   expect([await commit(), await commit()]).toEqual(['asks', 'commits'])
+
+  const reviewed = async (original: string) => {
+    const { version } = await code('read', { path })
+    await code('reviewed', { path, version, original })
+  }
+  await ask({})
+  // Beside another text not everything shows that has changed.
+  await reviewed('two')
+  expect(await commit()).toBe('asks')
+  await ask({})
+  await reviewed('two')
+  expect(await commit()).toBe('commits')
 })

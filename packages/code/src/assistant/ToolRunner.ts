@@ -198,8 +198,13 @@ export class ToolRunner {
     const file = workspace.resolve(path)
     const place = (await realpathEffective(file)) ?? file
     if (isInstalled(relative(workspace.root, place))) throw new Error(ONLY_BY_COMMAND)
-    writes.add(place)
-    const saved = await workspace.change(path, step)
+    const saved = await workspace.change(path, turn => {
+      const write: TextTurn['write'] = text => {
+        writes.add(place, turn.text)
+        return turn.write(text)
+      }
+      return step({ ...turn, write })
+    })
     const { before, after, replaced, version, hook } = saved
     request.tell({ t: 'edit', path, before, after, replaced, version })
     if (hook) formats(hook)
@@ -224,7 +229,7 @@ export class ToolRunner {
     }
     tell({ title, state: 'running' })
     await staged.note(request.id, workspace)
-    this.#with.writes.add(workspace.root, true)
+    this.#with.writes.addFolder(workspace.root)
     const changes = await followCommand(workspace)
     const { code, output, timedOut } = await runner.collect(
       await withPython(command),

@@ -1,3 +1,5 @@
+import type { AgreedPrograms } from '@velmora/git'
+import { realpathEffective } from '@velmora/ground'
 import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
 import { relPath } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
@@ -11,6 +13,7 @@ interface Collaborators {
   readonly need: () => Workspace
   readonly reveal: (path: string) => Promise<void>
   readonly plugins: Pick<Plugins, 'waitingFor'>
+  readonly agreed: Pick<AgreedPrograms, 'writes'>
 }
 
 type FileOperation =
@@ -19,6 +22,7 @@ type FileOperation =
   | 'locate'
   | 'read'
   | 'write'
+  | 'reviewed'
   | 'create'
   | 'rename'
   | 'remove'
@@ -29,7 +33,7 @@ type FileOperation =
 const MAX_CONTENT = 5_000_000
 
 /** The files of the open project. Whether there is one is asked before the fields are looked at, except for `write`. */
-export function fileOperations({ need, reveal, plugins }: Collaborators): Answers<FileOperation> {
+export function fileOperations({ need, reveal, plugins, agreed }: Collaborators): Answers<FileOperation> {
   return {
     list(input) {
       const { dir } = record2(input, 'The folder', ['dir'])
@@ -55,6 +59,16 @@ export function fileOperations({ need, reveal, plugins }: Collaborators): Answer
       const { mtime, version, hook } = saved
       const waits = hook ? undefined : await plugins.waitingFor(workspace, path)
       return { mtime, version, ranOnSave: hook?.name ?? null, ...(waits && { waits }) }
+    },
+    async reviewed(input) {
+      const fields = record2(input, 'The file', ['path', 'version', 'original'])
+      const path = relPath(fields.path)
+      const original = fields.original === null ? null : contentOf(fields.original)
+      const workspace = need()
+      const place = await realpathEffective(workspace.resolve(path))
+      const { version } = await workspace.read(path)
+      if (place !== undefined && version === fields.version) agreed.writes.read(place, original)
+      return null
     },
     create(input) {
       const { path, kind } = record2(input, 'The new item', ['path', 'kind'])

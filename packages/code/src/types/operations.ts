@@ -44,6 +44,11 @@ export interface CodeOperations {
   write(
     input: AtPath & { readonly content: string; readonly replaces?: FileVersion | null },
   ): FileSaved | FileKept
+  /**
+   * The user has read this version of a file beside an earlier text, or all of it. What they agreed to run in the project
+   * then holds for it, too.
+   */
+  reviewed(input: AtPath & { readonly version: FileVersion; readonly original: string | null }): null
   create(input: AtPath & { readonly kind: ItemKind }): FileEntry
   rename(input: { readonly from: string; readonly to: string }): null
   /** `withFolders`: along with those that were made for it and hold nothing else. */

@@ -164,7 +164,7 @@ export class TerminalProvider extends BuiltInProvider {
       return { ...refusal(UNREAD), unread: [...changes, ...details], lasting }
     }
     if (prepared.programs) this.#agreed.add(prepared.programs)
-    if (prepared.changes !== undefined) this.#agreed.writes.add(prepared.changes, true)
+    if (prepared.changes !== undefined) this.#agreed.writes.addFolder(prepared.changes)
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
     // Only a look says whether it lacks versions.
