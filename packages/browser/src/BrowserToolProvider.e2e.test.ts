@@ -210,7 +210,7 @@ test('knows by the page’s code which links act, and what only opens something'
   expect(shown.map(asks)).toEqual([false, true, false, true])
   await opens('/drawn')
   const drawn = (await reads()).split('\n').filter(line => /- (?:button|link)|cursor=pointer/.test(line))
-  expect(drawn.map(asks)).toEqual([false, false, true, true, true, false, true, false])
+  expect(drawn.map(asks)).toEqual([false, false, true, true, true, false, true, false, true])
 })
 
 test('shows what a button would send, and presses it only while that is so', async () => {

@@ -37,13 +37,19 @@ const TRIANGLES = ['angle', 'caret', 'chevron'].flatMap(name => [
 /** The arrow beside a button that opens more of its kind. */
 const ARROWS = ['dropdown', 'drop-down', 'popdown'].map(name => `[class*="${name}"]:empty`)
 
+/** A common library has its buttons say so what they open. Those that only have a hint may do anything. */
+const TOGGLES = ['dropdown', 'collapse', 'modal', 'offcanvas', 'tab', 'pill']
+  .map(part => `[data-toggle=${part}], [data-bs-toggle=${part}]`)
+  .join(', ')
+
 /** By what elements are found that may tell something beside the outline. */
 const SELECTORS = {
   formatted: `${EDITABLE}:not([role=textbox], ${EDITABLE} *)`,
   /** They open a menu, a part of the page, or a window to choose files in. */
   opening: `[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file], [popovertarget],
-    :is([data-toggle], [data-bs-toggle]):is([data-target], [data-bs-target], [href^="#"])`,
-  icons: [...DOTS, ...OPENING_ICONS].join(', '),
+    ${TOGGLES}`,
+  dots: DOTS.join(', '),
+  icons: OPENING_ICONS.join(', '),
   triangles: TRIANGLES.join(', '),
   arrows: ARROWS.join(', '),
   /** Their values are no text that anybody entered. */
@@ -162,7 +168,7 @@ declare const getComputedStyle: (element: PageElement) => { readonly pointerEven
 declare const Element: { readonly prototype: PageElement }
 
 /** Gives the `ElementFacts` of an element, if it has any. */
-function read(element: PageElement, { pressed, opening, icons, triangles, arrows, ticks }: Selectors) {
+function read(element: PageElement, { pressed, opening, dots, icons, triangles, arrows, ticks }: Selectors) {
   // A page can give its forms other members than they have.
   const is = (selector: string) => Element.prototype.matches.call(element, selector)
   // Where each line is a paragraph, the browser gives several breaks between two.
@@ -209,9 +215,9 @@ function read(element: PageElement, { pressed, opening, icons, triangles, arrows
       first &&
       !first.textContent.trim() &&
       parts.map(part => part.textContent).join('') === element.textContent
-    return is(opening) || is(arrows) || (icon && !isVote) || isHeading
-      ? { marks: ['opens'], value: null }
-      : undefined
+    const isMenu = !text && is('button, [role=button]') && element.querySelector(dots) !== null
+    if (is(opening) || is(arrows) || isMenu || isHeading) return { marks: ['opens'], value: null }
+    return icon && !isVote ? { marks: ['opening-icon'], value: null } : undefined
   }
   const { type = '', value = '', defaultValue = '' } = element
   const uses = ['current-password', 'new-password', 'one-time-code', 'cc-number', 'cc-csc']

@@ -219,6 +219,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <div style="cursor: pointer"><i class="fa fa-chevron-right"></i><span>Folders</span></div>
      <div style="cursor: pointer"><span>Confirm all</span><i class="fa fa-chevron-right"></i></div>
      <button data-toggle="modal" data-target="#rate">Rate</button>
+     <a href="#" data-toggle="tooltip" title="Recalculate"><i class="fa fa-cog"></i></a>
      <style>a, button, i { display: inline-block; width: 20px; height: 20px }</style>`,
   ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
