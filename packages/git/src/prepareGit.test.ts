@@ -463,6 +463,7 @@ test('what a command reads is judged by where it leads, however the command name
     'checkout -- link',
     'commit -m link',
     'commit -amlink',
+    'commit -am -src/bin',
     'commit -F a.txt',
   ])
     expect(programsOf(await prepare(line, root)), line).toBeUndefined()

@@ -34,6 +34,10 @@ const READS_NO_WORD = new Set([
 const NAMES_NO_FILE =
   /^(?:--|-[AabDdfikNnopqrSsuvW]*m?|--(?:all|amend|cached|force|ignore-unmatch|include|intent-to-add|keep-index|message|only|ours|patch|quiet|recursive|staged|theirs|update|verbose|worktree))$/
 
+/** Of these, "-m" stands before a message, which can hold anything. */
+const TAKES_TEXT = new Set(['commit', 'merge', 'notes', 'stash', 'tag'])
+const IS_BEFORE_TEXT = /^(?:-[aeopqv]*m|--message)$/
+
 /** Whatever could be a file that git reads, in every way in which an option can name one. */
 function namedBy({ command, rest }: GitLine): readonly string[] {
   const isKnown = READS_NO_WORD.has(command)
@@ -41,6 +45,7 @@ function namedBy({ command, rest }: GitLine): readonly string[] {
   const hasFlags = isKnown && command !== 'config'
   return rest.flatMap((arg, index) => {
     const before = rest[index - 1] ?? ''
+    if (TAKES_TEXT.has(command) && IS_BEFORE_TEXT.test(before)) return []
     const isValue = before.startsWith('-') && !(hasFlags && NAMES_NO_FILE.test(before))
     const isOption = arg.startsWith('-')
     return [...(isValue || !(isKnown || isOption) ? [arg] : []), ...(isOption ? valuesIn(arg, hasFlags) : [])]
