@@ -52,6 +52,8 @@ export function PopupMenu({ label, items, anchor, onClose, children }: PopupMenu
       tabIndex={-1}
       aria-label={label}
       onMouseLeave={close}
+      // Such as to the command palette, which would open below it.
+      onBlur={event => event.currentTarget.contains(event.relatedTarget) || onClose()}
       onToggle={event => event.newState === 'closed' && onClose()}
       onKeyDown={event => {
         if (event.key === 'ArrowDown') move(1)
