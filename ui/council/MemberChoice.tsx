@@ -21,7 +21,7 @@ export function MemberChoice({ members, debates }: { readonly members: Members; 
             onClick={() => toggle(key)}
           >
             <Icon name={!available ? 'lock' : isChosen(key) ? 'check' : 'plus'} size={13} />
-            {label}
+            <span className="grow">{label}</span>
           </button>
         ))}
       </div>

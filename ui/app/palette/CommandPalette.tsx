@@ -92,13 +92,13 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
           ))}
         </div>
       )}
-      <footer className="palette-foot" role="status" {...keepFocus}>
+      <div className="palette-foot" role="status" {...keepFocus}>
         {message ?? (
           <>
             <kbd>↑</kbd> <kbd>↓</kbd> choose · <kbd>Enter</kbd> run · <kbd>Esc</kbd> close
           </>
         )}
-      </footer>
+      </div>
     </ModalDialog>
   )
 }

@@ -70,9 +70,9 @@ interface StepsProps {
 function Steps({ title, steps, action, children }: StepsProps) {
   if (steps.length === 0) return null
   return (
-    <section aria-label={title}>
+    <div>
       <p className="hint">{title}</p>
-      <ul>
+      <ul aria-label={title}>
         {steps.map(step => (
           <li key={step.id}>
             {step.what} {action?.(step)}
@@ -81,6 +81,6 @@ function Steps({ title, steps, action, children }: StepsProps) {
         ))}
       </ul>
       {children}
-    </section>
+    </div>
   )
 }
