@@ -48,8 +48,6 @@ const SELECTORS = {
   /** They open a menu, a part of the page, or a window to choose files in. */
   opening: `[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file], [popovertarget],
     ${TOGGLES}`,
-  dots: DOTS.join(', '),
-  icons: OPENING_ICONS.join(', '),
   triangles: TRIANGLES.join(', '),
   arrows: ARROWS.join(', '),
   /** Their values are no text that anybody entered. */
@@ -69,12 +67,17 @@ const SELECTORS = {
   toNowhere: 'a:not([href])',
   cells: 'td, [role=gridcell]',
 }
-type Selectors = typeof SELECTORS
+
+/** What is only looked for in a button. Long pages have many icons. */
+const ICONS = { dots: DOTS.join(', '), icons: OPENING_ICONS.join(', ') }
+type Selectors = typeof SELECTORS & typeof ICONS
 
 /** An element of an outline with its place, where that tells it from others. */
 type Place = readonly [ref: string, place?: string]
 
 interface Search {
+  /** Finds all that the page is looked over for. */
+  readonly all: string
   readonly selectors: Selectors
   /** Looked up in any case. */
   readonly wanted: readonly Place[]
@@ -93,7 +96,8 @@ interface Search {
 export function factsScript(outline: string, named: readonly string[]): string {
   const there = named.filter(ref => outline.includes(`[ref=${ref}]`))
   const search: Search = {
-    selectors: SELECTORS,
+    all: Object.values(SELECTORS).join(', '),
+    selectors: { ...SELECTORS, ...ICONS },
     wanted: [...placesIn(outline, FIELD_ROLES), ...there.map(ref => [ref] as const)],
     others: placesIn(outline, OTHER_ROLES),
     cells: placesIn(outline, 'cell|gridcell'),
@@ -117,7 +121,7 @@ function placesIn(outline: string, roles: string): readonly Place[] {
 
 async function lookUp(
   page: ServerPage,
-  { selectors, wanted, others, cells, named, texts }: Search,
+  { all, selectors, wanted, others, cells, named, texts }: Search,
   readInForm: InPage<PageElement, Selectors, ReturnType<typeof readWithForm>>,
   surveyPage: InPage<readonly PageElement[], Selectors, ReturnType<typeof survey>>,
   nameButtons: typeof nameTextButtons,
@@ -127,7 +131,6 @@ async function lookUp(
     const all = await Promise.allSettled(looks)
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
-  const all = Object.values(selectors).join(', ')
   const frames = page.frames()
   const [surveys, haveNewButtons, dialogs] = await Promise.all([
     found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, selectors))),
