@@ -131,6 +131,12 @@ it('knows by the page’s other links which of them act, in whatever language', 
       ['Edit', '/plans/edit/7'],
     ]),
   ).toEqual([])
+  const pagesByName = ['lake', 'garden'].flatMap((name): Link[] => [
+    [name, `/pages/${name}`],
+    ['Edit', `/pages/${name}/edit`],
+    ['Poista', `/pages/${name}/poista`],
+  ])
+  expect(asking(pagesByName)).toEqual(['Poista', 'Poista'])
   // What each row offers under one name is no title.
   const rows: readonly (readonly Link[])[] = [
     [

@@ -4,10 +4,12 @@ import { isHarmlessName } from './isHarmlessName.ts'
 import {
   addressOf,
   areAboutSame,
+  areBuiltAlike,
   besideActions,
   bringsToken,
   isAboutThing,
   isCommand,
+  isSame,
   knownActionPlaces,
   type LinkAddress,
   meaningOf,
@@ -41,7 +43,7 @@ export interface PageLinks {
    * by. Then those that act do.
    */
   readonly routes: ReadonlySet<string>
-  /** Where known actions stand, each with its thing. What others say there about the same thing are actions, too. */
+  /** What stands around known actions. Other words there are actions, too: "zap" in "/quotes/zap/7" beside "/quotes/edit/7". */
   readonly actionPlaces: ReadonlySet<string>
 }
 
@@ -60,9 +62,10 @@ export function readLinks(given: readonly AddressedLink[]): PageLinks {
     return new Set([...counts].filter(([, count]) => isMost(count)).map(([part]) => part))
   }
   const common = inMost(address => besideActions(address))
-  const actionPlaces = new Set(addresses.flatMap(knownActionPlaces))
+  const telling = addresses.map(address => without(common, address))
+  const actionPlaces = new Set(telling.flatMap(knownActionPlaces))
   const links = given.map((link, index) => {
-    const address = without(common, addresses[index] ?? NOWHERE)
+    const address = telling[index] ?? NOWHERE
     return { ...link, address, action: unknownActionIn(address, actionPlaces) }
   })
   const haveTokens = links.some(({ address }) => bringsToken(address))
@@ -127,12 +130,11 @@ function isUnknown(
   const action = unknownActionIn(address, actionPlaces)
   if (!action || tellsBy(address, routes) || (names.length > 0 && names.every(isPlainlyHarmless)))
     return false
-  const alike = links.filter(other => other.action === action && other.url !== link.url)
+  const alike = links.filter(other => other.action === action && !isSame(other.address, address))
   const isRepeated = alike.some(other => areNamedAlike(link, other))
   if (!isAboutThing(address)) {
     // Without a thing to do it with, "action=users" is a page of its program, unless each row of a list offers the same.
-    const isInRows =
-      isRepeated && alike.every(other => other.address.parameters.length === address.parameters.length)
+    const isInRows = isRepeated && alike.every(other => areBuiltAlike(other.address, address))
     return isInRows || names.some(name => isCommand(name.split(' ')[0] ?? ''))
   }
   if (alike.some(other => !isAboutThing(other.address))) return false
@@ -143,9 +145,10 @@ function isUnknown(
   )
 }
 
-/** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command. */
+/** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command, and icons name none. */
 function areNamedAlike(a: AddressedLink, b: AddressedLink): boolean {
-  return a.labels.some(one => b.labels.some(other => shareAnEnd(one, other)))
+  const areIcons = a.labels.length === 0 && b.labels.length === 0
+  return areIcons || a.labels.some(one => b.labels.some(other => shareAnEnd(one, other)))
 }
 
 function shareAnEnd(a: string, b: string): boolean {

@@ -42,7 +42,7 @@ const DELETING = GRAVE_PARTS.filter(([cls]) => cls === 'delete')
 const MAX_WORDS = 3
 const MAX_PATH_WORDS = 2
 const MIN_TOKEN = 8
-const NUMBER = /^\d{1,12}$/
+const MAX_PARTS = 10
 
 /** Behind it, a program that is a single page tells where in it a link leads: "#/customers/7". */
 const ROUTE = /^#!?(?=\/)/
@@ -91,6 +91,16 @@ export function areAboutSame(a: LinkAddress, b: LinkAddress): boolean {
   return things !== '' && things === thingsIn(b)
 }
 
+/** Whether two addresses have equally many parts, as those in the rows of a list do. */
+export function areBuiltAlike(a: LinkAddress, b: LinkAddress): boolean {
+  return a.path.length === b.path.length && a.parameters.length === b.parameters.length
+}
+
+/** Whether two addresses differ at most in the part of the page that they lead to. */
+export function isSame(a: LinkAddress, b: LinkAddress): boolean {
+  return a.path.join('/') === b.path.join('/') && a.parameters.join('&') === b.parameters.join('&')
+}
+
 /** What an address tells its site to do, if that isn't known only to show something: "action=geotag". */
 export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<string>): string {
   const { path, parameters } = address
@@ -112,7 +122,7 @@ export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<
     .join()
 }
 
-/** Where an address holds a known action, and for what: "edit" in "/quotes/edit/7". */
+/** What stands around the known actions of an address, as around "edit" in "/quotes/edit/7". */
 export function knownActionPlaces(address: LinkAddress): readonly string[] {
   return wordPlaces(address)
     .filter(([, words]) => isKnownAction(words))
@@ -123,15 +133,14 @@ function isKnownAction([first = '']: Words): boolean {
   return OPENING.has(first) || isCommand(first)
 }
 
-/** Where words of an address may tell what to do, each place with the number of the thing that it is about. */
+/** The words of an address, each with what stands around them. */
 function wordPlaces({ path, parameters }: LinkAddress): readonly (readonly [place: string, words: Words])[] {
-  const thing = [...path, ...parameters.map(([, value = '']) => value)].findLast(part => NUMBER.test(part))
-  if (!thing) return []
-  const above: readonly Parameter[] = isId(path.at(-1) ?? '') ? [[`${path.at(-3)}/`, path.at(-2)]] : []
-  return [...above, ...parameters]
-    .filter(([, part = '']) => !/\d/.test(part))
-    .map(([place, part = '']) => [`${place} ${thing}`, wordsOf(part)] as const)
-    .filter(([, words]) => words.length > 0 && isShort(words))
+  const parts = [...path.map(part => part.replace(PROGRAM, '')), ...parameters.map(([, value = '']) => value)]
+  if (parts.length < 2 || parts.length > MAX_PARTS) return []
+  const names = parameters.map(([name]) => name).join()
+  return parts
+    .map((part, index) => [`${names} ${parts.with(index, '*').join('/')}`, wordsOf(part)] as const)
+    .filter(([, words], index) => words.length > 0 && isShort(words) && !/[\d.]/.test(parts[index] ?? ''))
 }
 
 /** Whether there is anything that an address could do something with. */
