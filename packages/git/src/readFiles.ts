@@ -26,8 +26,8 @@ const SHOWS_FILES = new Set(['blame', 'diff'])
 /** The words of these name versions, servers and the project's own files, and git reads none of them through a link. */
 const READS_NO_WORD = new Set([
   ...SHOWS_FILES,
-  ...`add branch checkout cherry-pick clean commit config describe gc init log ls-files merge mv notes rebase remote reset
-  restore rev-parse revert rm show stash status submodule switch tag worktree`.split(/\s+/),
+  ...`add bisect branch checkout cherry-pick clean commit config describe gc init log ls-files merge mv notes rebase remote
+  reset restore rev-parse revert rm show stash status submodule switch tag worktree`.split(/\s+/),
 ])
 
 /** Behind these stands no file, but a word of the command's own or a text. */
