@@ -386,6 +386,9 @@ test('the menu of a file takes the keyboard, gives it back, and makes way for th
   await more('src').click()
   await page.getByRole('menu', { name: 'More for b.ts' }).waitFor({ state: 'detached' })
   expect(await page.getByRole('menu', { name: 'More for src' }).isVisible()).toBe(true)
+  await page.keyboard.press('Control+K')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await expect.poll(() => page.getByRole('dialog').getByRole('combobox').evaluate(isFocused)).toBe(true)
 })
 
 test('the keyboard keeps its place while the project opens, and when a command is allowed', async ({
