@@ -24,8 +24,8 @@ export type PreparedGit =
       readonly own?: ProgramVersion | 'unclear'
       /** What the user has to agree to first. */
       readonly programs?: ForeignPrograms
-      /** The command only looks, and some versions are only on the repository's server. */
-      readonly lacksVersions?: boolean
+      /** Of a command that only looks: whether some versions are only on the repository's server. */
+      readonly look?: { readonly lacksVersions: boolean }
     }
   | {
       readonly ok: false

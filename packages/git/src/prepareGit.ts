@@ -53,7 +53,7 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
     ok: true,
     toRun: () => prepareLook([line.command, ...line.rest], folder, repository, git),
     addresses: [],
-    lacksVersions: await isPartial(repository, git),
+    look: { lacksVersions: await isPartial(repository, git) },
   }
 }
 

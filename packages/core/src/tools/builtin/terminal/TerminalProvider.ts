@@ -167,8 +167,7 @@ export class TerminalProvider extends BuiltInProvider {
     if (prepared.changes !== undefined) this.#agreed.writes.addFolder(prepared.changes)
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
-    // Only a look says whether it lacks versions.
-    const usual = prepared.lacksVersions === undefined ? DEFAULT_TIMEOUT_SECONDS : LOOK_TIMEOUT_SECONDS
+    const usual = prepared.look ? LOOK_TIMEOUT_SECONDS : DEFAULT_TIMEOUT_SECONDS
     return this.#run(command, run, { ...prepared, seconds: secondsIn(input, usual) }, ctx)
   }
 
@@ -207,7 +206,7 @@ export class TerminalProvider extends BuiltInProvider {
   async #run(
     { program, args }: Command,
     run: GitRun,
-    { lacksVersions = false, seconds }: Pick<Ready, 'lacksVersions'> & { readonly seconds: number },
+    { look, seconds }: Pick<Ready, 'look'> & { readonly seconds: number },
     ctx: ToolContext,
   ): Promise<ToolResult> {
     const { end, stdout, stderr, leftovers } = await runProgram({
@@ -232,7 +231,7 @@ export class TerminalProvider extends BuiltInProvider {
       ...(stderr.length > 0 ? [`[stderr]\n${stderr.shown(share(stdout), redactor)}`] : []),
       ...(leftovers === 'ended' ? ['[what the program left running was ended]'] : []),
       ...(leftovers === 'running' ? [STILL_RUNS] : []),
-      ...(lacksVersions && error ? [ONLY_ON_SERVER] : []),
+      ...(look?.lacksVersions && error ? [ONLY_ON_SERVER] : []),
       closing,
     ]
     return {
