@@ -567,6 +567,7 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
   await run({ runId: 'r1', t: 'ask', question })
   const field = page.getByLabel('Password for ana:')
   expect(await field.getAttribute('type')).toBe('password')
+  await expect.poll(() => field.evaluate(isFocused)).toBe(true)
   await page.keyboard.type('sec')
   late.resolve({ runId: 'r3' })
   await page.waitForTimeout(100)
@@ -580,6 +581,7 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
 
   const draft = '\n# Please enter the commit message.\n'
   await run({ runId: 'r1', t: 'ask', question: { id: 'q2', text: 'Text', hidden: false, draft } })
+  await expect.poll(() => page.getByLabel('Text for git').evaluate(isFocused)).toBe(true)
   await page.keyboard.type('Add a fare')
   await page.keyboard.press('Control+Enter')
   const text = `Add a fare${draft}`
