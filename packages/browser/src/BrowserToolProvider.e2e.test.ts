@@ -22,6 +22,7 @@ async function browse(more: Partial<BrowserOptions> = {}) {
   })
   await provider.start()
   let snapshot = ''
+  let calls = 0
 
   /** Asks about a step as the engine would, and gives what the user reads and what their approval starts. */
   async function ask(name: string, input: ToolInput, ctx = toolContext()) {
@@ -34,12 +35,13 @@ async function browse(more: Partial<BrowserOptions> = {}) {
 
   /** Runs a step as the engine would once it is approved. */
   async function step(name: string, input: ToolInput = {}, signal?: AbortSignal) {
-    const ctx = toolContext({}, signal)
+    const ctx = { ...toolContext({}, signal), toolCallId: `call ${calls++}` }
     const tool = provider.list().find(each => each.name === `browser_${name}`)
     const action = tool?.classify(input, ctx)
     const result = await provider.execute(`browser_${name}`, input, ctx)
     const text = result.content.map(part => (part.type === 'text' ? part.text : part.mediaType)).join('\n')
-    return { ...result, text, cls: action?.class, summary: action?.summary }
+    const again = () => ask(name, input, ctx)
+    return { ...result, text, cls: action?.class, summary: action?.summary, again }
   }
   return {
     folder,
@@ -206,11 +208,8 @@ test('knows by the page’s code which links act, and what only opens something'
   await reads()
   const click = provider.list().find(({ name }) => name === 'browser_click')
   const asks = (shown: string) => click?.classify({ ref: ref(shown) }, toolContext()).consequential
-  const shown = ['link "Notes"', 'link "Done"', 'button "Advanced"', 'button "Escalate"']
+  const shown = ['link "Notes"', 'link "Done"', 'button "Advanced"', 'button "Send"']
   expect(shown.map(asks)).toEqual([false, true, false, true])
-  await opens('/drawn')
-  const drawn = (await reads()).split('\n').filter(line => /- (?:button|link)|cursor=pointer/.test(line))
-  expect(drawn.map(asks)).toEqual([false, false, true, true, true, false, true, false, true])
 })
 
 test('shows what a button would send, and presses it only while that is so', async () => {
@@ -242,6 +241,50 @@ test('shows what a button would send, and presses it only while that is so', asy
   expect(await ask('click', { ref: 'e999' })).toMatchObject({ seen: { possible: false } })
   await provider.stop()
   expect(await ask('click', pay)).toMatchObject({ seen: { possible: false } })
+})
+
+test('presses buttons that nobody knows, and asks once the page wants to send something', async () => {
+  const { site, step, opens, reads, ref } = await browse()
+  const press = (name: string) => step('click', { ref: ref(`button "${name}"`) })
+  await opens('/hives')
+  await reads()
+  expect(await press('Meadow')).toMatchObject({ cls: 'input', ok: true })
+  expect(await press('Orchard')).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/api {"query":"{ hives }"}'])
+  expect(await press('Meadow 7')).toMatchObject({ judgeAgain: true })
+  await reads()
+
+  const requeen = await press('Requeen')
+  expect(requeen).toMatchObject({ cls: 'input', judgeAgain: true })
+  const asked = await requeen.again()
+  expect(asked.reads).toContainEqual(expect.stringContaining('The page says: Hives'))
+  expect(site.received).toHaveLength(1)
+  expect(await asked.approve()).toMatchObject({ ok: true, data: { title: 'A new queen' } })
+  expect(site.received).toHaveLength(2)
+
+  const smoke = await (await press('Smoke')).again()
+  expect(smoke.reads).toContainEqual(expect.stringContaining(': 7'))
+  expect(site.received).toHaveLength(2)
+  expect(await smoke.approve()).toMatchObject({ ok: true, data: { title: 'Thank you' } })
+  expect(site.received.at(-1)).toBe('/confirmation hive=7')
+})
+
+test('keeps back what a page wants to send only after a while, or without an answer', async () => {
+  const { site, step, opens, reads, ref } = await browse()
+  await opens('/hives')
+  await reads()
+  const click = (name: string) => step('click', { ref: ref(`button "${name}"`) })
+  expect(await click('Winter')).toMatchObject({ ok: true })
+  await pause(1_500)
+  expect(await reads()).toContain('it was kept back')
+  await click('Smoke')
+  // The user said no.
+  expect(await reads()).toContain('Page Title: Hives')
+  expect(site.received).toEqual([])
+
+  await click('Swarm')
+  expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'communicate', ok: true })
+  expect(site.received).toEqual(['/swarm '])
 })
 
 test('shows what a button does that has only a short name, and with which row', async () => {

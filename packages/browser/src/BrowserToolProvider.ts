@@ -12,7 +12,7 @@ import {
 import { defaultRedactor, isRecord } from '@velmora/ground'
 import { failedCall, McpServerConnection, McpToolProvider } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
-import { Foreseer } from './foresight/Foreseer.ts'
+import { Foreseer, type Look, type Question, type SeenPage } from './foresight/Foreseer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { prepareProfile } from './launch/prepareProfile.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
@@ -23,6 +23,9 @@ import type { PageReading, PageView } from './session/PageReading.ts'
 import { RUN_SCRIPT } from './session/script.ts'
 import type { BrowserMapping, Hands } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
+import { changedPage } from './tools/results.ts'
+import { Trial } from './trial/Trial.ts'
+import type { Press } from './trial/trialScripts.ts'
 import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
 
@@ -34,6 +37,9 @@ const REQUEST_TIMEOUT = -32_001
 
 const SIGN_IN_FORGOTTEN =
   'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
+
+const KEPT_BACK =
+  'After the last click, the page wanted to send something that nobody had agreed to, so it was kept back. Click there again if it should go: then the user is asked.'
 
 type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
@@ -63,6 +69,9 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #server: AutomationServer
   readonly #recovery: PageRecovery
   readonly #foreseer: Foreseer
+  readonly #trial = new Trial()
+  /** What the agent has yet to hear of things that never went out. */
+  readonly #keptBack: ToolResult['content'][number][] = []
   readonly userPages: BrowserPages
   /** The call that keeps the browser open; no step may run beside it. */
   #staying: Promise<unknown> | undefined
@@ -141,17 +150,20 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#staying
     if (this.#server.mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
     await this.userPages.goOn(ctx.task.id)
+    const { signal, toolCallId } = ctx
+    const agreed = this.#trial.heldFor(toolCallId)
+    if (!agreed) await this.#endTrial(signal)
     if (this.#isLost() && !mapping.opensPage) return this.#recovery.insteadOfStep()
 
     const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
     if (!prepared.ok) return failure(prepared.message)
-    const { signal } = ctx
     let running: Running = LOOK
     let own: ToolResult
     try {
-      const look = actsOnPage(mapping)
-        ? await this.#foreseer.lastLook(mapping, input, ctx.approved, signal)
-        : { view: this.#session }
+      const look: Look =
+        actsOnPage(mapping) && !agreed
+          ? await this.#foreseer.lastLook(mapping, input, ctx.approved, signal)
+          : { view: this.#session }
       if (look.refusal) return look.refusal
       running = mapping
       if (mapping.opensPage) this.#session.notePressed(undefined)
@@ -159,9 +171,13 @@ export class BrowserToolProvider extends McpToolProvider {
       const hands = this.#hands(mapping, input, look.view, signal)
       const { consequential, reversible } = mapping.classify(input, look.view)
       this.#session.noteEntered(mapping.enters?.(input, look.view) ?? [])
-      own = mapping.run
-        ? await mapping.run(prepared.input, hands)
-        : hands.resultOf(await hands.call(name, mapping.toServerArgs(prepared.input, look.view)))
+      const press = ctx.approved ? undefined : mapping.tries?.(input, look.view)
+      // It was judged anew, or the engine would know nothing of what waits.
+      if (agreed) own = press ? this.#gaveUp() : await this.#release(agreed, hands)
+      else if (press) own = await this.#try(press, toolCallId, look, hands)
+      else if (mapping.run) own = await mapping.run(prepared.input, hands)
+      else own = hands.resultOf(await hands.call(name, mapping.toServerArgs(prepared.input, look.view)))
+      if (own.judgeAgain) return own
       if (own.ok && consequential && !reversible) this.#session.noteSent()
       if (actsOnPage(mapping) && this.#session.reading() === before) await this.#readAgain(signal)
     } catch (error) {
@@ -171,15 +187,19 @@ export class BrowserToolProvider extends McpToolProvider {
       const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
       return isStuck ? this.#recovery.afterStuckCall(running) : failedCall(error, running.readOnly)
     }
-    const result = { ...own, content: [...own.content, ...this.#newDownloads(own), ...this.#forgotten(name)] }
+    const news = [...this.#newDownloads(own), ...this.#forgotten(name), ...this.#keptBack.splice(0)]
+    const result = { ...own, content: [...own.content, ...news] }
     if (this.#isLost()) await this.#recovery.findPage()
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#recovery.afterSlowLoad(result.data)
       : result
   }
 
-  async foresee(name: string, input: ToolInput, { signal }: ForeseeContext): Promise<Foresight> {
+  async foresee(name: string, input: ToolInput, { signal, toolCallId }: ForeseeContext): Promise<Foresight> {
     await this.#staying
+    const held = this.#trial.heldFor(toolCallId)
+    if (held) return held
+    await this.#endTrial(signal)
     const mapping = this.#mappingsByName.get(name)
     if (!mapping || !actsOnPage(mapping)) return { possible: true }
     if (this.#showsPage()) return this.#foreseer.foresee(mapping, input, signal)
@@ -193,6 +213,37 @@ export class BrowserToolProvider extends McpToolProvider {
   stayReady(): void {
     const isNeeded = this.#session.page().kind === 'page' && this.#server.isHalfIdle()
     if (isNeeded) this.#staying = this.#recovery.findPage()
+  }
+
+  /** Presses what only a trial can judge. Where the page then wants to send something, the step is judged by that. */
+  async #try(press: Press, toolCallId: string, { view, ask }: SeenPage, hands: Hands): Promise<ToolResult> {
+    const question = (await ask?.()) ?? { possible: true }
+    const page = view.page()
+    const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
+    const answer = await this.#trial.press(press, isWrittenOn, code => hands.call(RUN_SCRIPT, { code }))
+    if (answer) return hands.resultOf(answer)
+    this.#trial.hold(toolCallId, question)
+    this.#session.noteSending()
+    return { ok: false, content: [], sideEffect: 'none', untrusted: false, judgeAgain: true }
+  }
+
+  async #release(agreed: Question, hands: Hands): Promise<ToolResult> {
+    const answer = await this.#trial.release(code => hands.call(RUN_SCRIPT, { code }))
+    if (!answer) return this.#gaveUp()
+    this.#foreseer.noteDone(agreed)
+    return hands.resultOf(answer)
+  }
+
+  #gaveUp(): ToolResult {
+    return changedPage(this.#session.page(), 'The page has changed', 'nothing was sent')
+  }
+
+  async #endTrial(signal: AbortSignal): Promise<void> {
+    const run = (code: string) => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
+    // A page that doesn't answer sends nothing either, and the step finds out.
+    if (!(await this.#trial.end(run).catch(() => false))) return
+    this.#session.noteSending()
+    this.#keptBack.push({ type: 'text', text: KEPT_BACK })
   }
 
   #isLost(): boolean {

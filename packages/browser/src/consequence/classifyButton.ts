@@ -15,8 +15,8 @@ import {
   firstIn,
   HARMLESS,
   mostSevere,
+  OPEN,
   REASONS,
-  UNSURE,
   verdictOf,
 } from './verdict.ts'
 import {
@@ -82,7 +82,7 @@ export function classifyButton(
     searches(element) ||
     changesView(element, names) ||
     signsIn(element)
-  return isKnown ? HARMLESS : UNSURE
+  return isKnown ? HARMLESS : OPEN
 }
 
 /** "Submit" or "Go", which say nothing of what they do. */

@@ -405,6 +405,7 @@ describe('pressing', () => {
     expect(classifyActivation(element('- button [ref=e1]'), PAGE)).toEqual({
       cls: 'communicate',
       reason: 'the element has no label, so its effect is unknown',
+      isOpen: true,
     })
     // Beside what is searched for, it empties that or shows more to choose.
     const search = (field: string) => element(`- search:\n  - textbox "${field}"\n  - button [ref=e1]`)

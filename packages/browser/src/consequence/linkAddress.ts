@@ -324,7 +324,7 @@ function isToken([name, value = '']: Parameter): boolean {
   return TOKEN_NAME.test(name) && value.length >= MIN_TOKEN && /\d/.test(value) && /[a-z]/i.test(value)
 }
 
-function wordsOf(text: string): Words {
+export function wordsOf(text: string): Words {
   return text
     .replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
     .toLowerCase()

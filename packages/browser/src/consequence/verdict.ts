@@ -7,6 +7,8 @@ export interface ConsequenceVerdict {
   readonly cls: ActionClass
   /** Why: one of `DEEDS`, or a clause such as "it may send something"; empty for what is harmless. */
   readonly reason: string
+  /** Nothing speaks for a consequence and nothing against it: only pressing it shows. */
+  readonly isOpen?: true
 }
 
 /** What the words of an element or an address can announce. */
@@ -28,8 +30,13 @@ export const REASONS = {
 
 export const HARMLESS: ConsequenceVerdict = { cls: 'input', reason: '' }
 export const UNKNOWN: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unknown }
-export const UNLABELLED: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unlabelled }
+export const UNLABELLED: ConsequenceVerdict = {
+  cls: 'communicate',
+  reason: REASONS.unlabelled,
+  isOpen: true,
+}
 export const UNSURE: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unsure }
+export const OPEN: ConsequenceVerdict = { ...UNSURE, isOpen: true }
 
 export const ENTERS_SECRET: ConsequenceVerdict = { cls: 'credential', reason: REASONS.credential }
 

@@ -32,7 +32,16 @@ interface Outlook {
 }
 
 /** What the page looks like now, or why the step doesn't run. */
-type Look = { readonly view: PageView; readonly refusal?: undefined } | { readonly refusal: ToolResult }
+export type Look = SeenPage | { readonly refusal: ToolResult }
+
+export interface SeenPage {
+  readonly view: PageView
+  /** Gives what the user would be asked about the step. */
+  readonly ask?: () => Promise<Question>
+  readonly refusal?: undefined
+}
+
+export type Question = Extract<Foresight, { readonly possible: true }>
 
 /** Browsers ask this in their own words, which they don't tell. */
 const LEAVING: ApprovalDetail = {
@@ -72,14 +81,22 @@ export class Foreseer {
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
     if ('refusal' in outlook) return { possible: false, result: outlook.refusal }
-    const { pressed, reading } = outlook
-    const details = outlook.tell()
+    return await this.#ask(outlook, signal)
+  }
+
+  async #ask({ pressed, reading, tell }: Outlook, signal: AbortSignal): Promise<Question> {
+    const details = tell()
     const picture = await this.#eyes
       .run(pictureScript(pressed, reading), signal)
       .then(pictureIn)
       // The words say most of it.
       .catch(() => undefined)
     return { possible: true, details, ...(picture && { picture }) }
+  }
+
+  /** Something was done that this told of. */
+  noteDone({ details = [] }: Question): void {
+    this.#lastDone = details
   }
 
   /** The page as a step finds it, unless it no longer does what was judged, or what the user agreed to. */
@@ -104,7 +121,12 @@ export class Foreseer {
     this.#session.notePressed(pressed)
     this.#lastDone = isConsequential ? details : []
     if (!isInDialog(pressed)) this.#openedOn = pressed ? dayAround(pressed) : ''
-    return { view }
+    const ask = () => {
+      // The user decides on this page, whatever the step makes of it.
+      this.#session.judgeBy(outlook.reading)
+      return this.#ask(outlook, signal)
+    }
+    return { view, ask }
   }
 
   async #outlook(

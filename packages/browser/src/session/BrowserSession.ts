@@ -60,6 +60,8 @@ export class BrowserSession implements PageView {
   #shown: PageReading | null = null
   /** What the last step pressed. A dialog that opens then asks about it. */
   #pressed: SnapshotElement | undefined
+  /** What the page wanted to send something for. */
+  #sending: readonly string[] = []
   /** On this page, since anything was last sent, and on those before it that only led on to it. */
   #entries: readonly Entry[] = []
   #goesOn = false
@@ -103,6 +105,16 @@ export class BrowserSession implements PageView {
     this.#goesOn = element !== undefined && NEXT(withoutSigns(normalizeLabel(labelOf(element))))
   }
 
+  isSending(ref: string): boolean {
+    const element = this.element(ref)
+    return element !== undefined && this.#sending.includes(element.ref)
+  }
+
+  /** The page wants to send something for what was pressed last. */
+  noteSending(): void {
+    if (this.#pressed) this.#sending = [...this.#sending, this.#pressed.ref]
+  }
+
   entries(): readonly Entry[] {
     return this.#entries
   }
@@ -142,6 +154,7 @@ export class BrowserSession implements PageView {
         return known && this.#reading ? findAgain(later, known, this.#reading.readAt) : undefined
       },
       focused: () => focusIn(later),
+      isSending: ref => this.isSending(ref),
       modalState: () => this.#modal,
       tabUrl: index => this.tabUrl(index),
       linksOf: site => this.linksOf(site),
@@ -246,6 +259,7 @@ export class BrowserSession implements PageView {
     this.#reading = null
     this.#shown = null
     this.#pressed = undefined
+    this.#sending = []
   }
 
   #applyTabs(lines: readonly string[], input: ToolInput): void {

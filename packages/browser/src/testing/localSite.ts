@@ -131,7 +131,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
   '/ticket': () => [
     'Broken lamp',
     `<a href="#notes">Notes</a> <a href="/ticket?status=5" data-method="patch">Done</a>
-     <button aria-expanded="false">Advanced</button> <button>Escalate</button><h2 id="notes">What was said</h2>`,
+     <button aria-expanded="false">Advanced</button> <button>Send</button><h2 id="notes">What was said</h2>`,
   ],
   '/dialogs': () => [
     'Dialogs',
@@ -210,17 +210,15 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        bed.oninput = () => setTimeout(() => beds.innerHTML = bed.value && '<li>Bed by the wall', 300)
      </script>`,
   ],
-  '/drawn': () => [
-    'Drawn buttons',
-    `<button><i class="fa fa-search"></i></button>
-     <a href="#"><i class="fa fa-caret-down"></i></a>
-     <button><i class="fa fa-trash"></i></button>
-     <button><i class="fa fa-angle-up"></i></button> <button><i class="fa fa-angle-down"></i></button>
-     <div style="cursor: pointer"><i class="fa fa-chevron-right"></i><span>Folders</span></div>
-     <div style="cursor: pointer"><span>Confirm all</span><i class="fa fa-chevron-right"></i></div>
-     <button data-toggle="modal" data-target="#rate">Rate</button>
-     <a href="#" data-toggle="tooltip" title="Recalculate"><i class="fa fa-cog"></i></a>
-     <style>a, button, i { display: inline-block; width: 20px; height: 20px }</style>`,
+  '/hives': () => [
+    'Hives',
+    `<button onclick="fetch('/panel').then(() => panel.hidden = false)">Meadow</button><p id="panel" hidden>12 frames</p>
+     <button onclick="fetch('/api', { method: 'POST', body: JSON.stringify({ query: '{ hives }' }) })">Orchard</button>
+     <form method="post" action="/confirmation"><input name="hive" value="7"><button>Smoke</button></form>
+     <button onclick="fetch('/queen', { method: 'POST' }).then(() => document.title = 'A new queen')">Requeen</button>
+     <button onclick="setTimeout(() => fetch('/late', { method: 'POST' }), 1500)">Winter</button>
+     <button onclick="if (confirm('Really?')) fetch('/swarm', { method: 'POST' })">Swarm</button>
+     <button onclick="location = '/hives/delete/7'">Meadow 7</button>`,
   ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }

@@ -18,6 +18,7 @@ import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserS
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import type { PageFacts } from '../session/pageFacts.ts'
+import type { Press } from '../trial/trialScripts.ts'
 import { buildResult, type ResultExtras } from './results.ts'
 
 // What the browser's tools are written with.
@@ -48,6 +49,8 @@ export interface BrowserToolSpec {
   enters?(input: ToolInput, view: PageView): readonly Entry[]
   /** Whether the step goes to whatever has the focus. */
   usesFocus?(input: ToolInput): boolean
+  /** What it presses, where nobody can tell what that does before it is tried. */
+  tries?(input: ToolInput, view: PageView): Press | undefined
   /** What must hold once the step is allowed. */
   prepare?(input: ToolInput): Promise<Prepared>
   toServerArgs(input: ToolInput, view: PageView): ToolInput
@@ -87,7 +90,7 @@ export interface PageAnswer {
 /** Says both ways what passes between model and server. */
 export interface BrowserMapping
   extends McpToolMapping,
-    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'prepare' | 'run'> {
+    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'tries' | 'prepare' | 'run'> {
   classify(input: ToolInput, view?: PageView): ActionDraft
   toServerArgs(input: ToolInput, view?: PageView): ToolInput
   fromServerResult(answer: McpToolResult, input: ToolInput, facts?: PageFacts): ToolResult

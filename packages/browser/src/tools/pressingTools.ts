@@ -4,7 +4,7 @@ import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyDrop } from '../consequence/classifyDrop.ts'
 import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
 import { isTicked } from '../consequence/fields.ts'
-import { HARMLESS, unknownOr } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, unknownOr, verdictOf } from '../consequence/verdict.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
@@ -31,7 +31,7 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     name: 'browser_click',
     title: 'Click',
     description:
-      "Click an element on the current page by its ref from the latest browser_snapshot. Clicks that send, submit, buy, book, delete, publish or change security settings wait for the user's approval, and so do other buttons that Velmora doesn't know to be harmless and clicks on refs that are not in the latest snapshot.",
+      "Click an element on the current page by its ref from the latest browser_snapshot. Clicks that send, submit, buy, book, delete, publish or change security settings wait for the user's approval, and so do clicks on refs that are not in the latest snapshot. Where only the click itself can show what a button does, the user is asked once the page wants to send something.",
     inputSchema: recordSchema(['ref'], {
       ref: refField(),
       element: NOTE,
@@ -51,7 +51,7 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const element = view.element(ref)
-      const verdict = classifyActivation(element, page)
+      const verdict = judgeClick(ref, view)
       const [hit, ...more] = element ? actionsInMiddle(element) : []
       const only = more.length === 0 ? hit : undefined
       const inside = only ? `${describeElement(only, only.ref)} in ` : ''
@@ -64,6 +64,15 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       ])
     },
     refs: refsIn('ref'),
+    tries: (input, view) => {
+      if (!judgeClick(textIn(input, 'ref'), view).isOpen) return undefined
+      const { target, doubleClick, ...wish } = clickArgs(input, view)
+      return {
+        target: String(target),
+        isDouble: doubleClick === true,
+        wish: { ...wish, timeout: actionTimeoutMs },
+      }
+    },
     toServerArgs: clickArgs,
     run: async (input, { view, call, resultOf }) => {
       const box = view.element(textIn(input, 'ref'))
@@ -75,6 +84,14 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       return resultOf(await call(RUN_SCRIPT, { code: tickScript(box.ref, isWanted, true) }))
     },
   }
+}
+
+/** What a click causes as far as is known. Where only a trial can tell, it is harmless until the page wants to send something. */
+function judgeClick(ref: string, view: PageView): ConsequenceVerdict {
+  const element = view.element(ref)
+  const verdict = classifyActivation(element, view.page())
+  if (!verdict.isOpen || !element || isPressedByCells(element)) return verdict
+  return view.isSending(ref) ? verdictOf('communicate') : { ...HARMLESS, isOpen: true }
 }
 
 const PRESS_A_CELL = advised(

@@ -162,6 +162,8 @@ export interface ToolResult {
   readonly verification?: CallVerification
   /** Nothing was done, because the user hasn't read this. The engine asks, and makes the call again. */
   readonly unread?: readonly ApprovalDetail[]
+  /** Nothing was done, because the call turned out to do more than it was judged by. The engine judges it again. */
+  readonly judgeAgain?: true
   /** What an answer to that would hold for, if it can last. */
   readonly lasting?: Lasting | undefined
   /** Asks the engine to pause the task after recording the result. */

@@ -271,3 +271,26 @@ it.each([
   expect(recorded).toMatchObject({ state: 'succeeded', resultData: null })
   expect(recorded.resultText).toContain('Found.')
 })
+
+it('judges a call anew that turns out to do more, and asks before it goes on', async () => {
+  let isSending = false
+  const classify = () => ({
+    class: isSending ? ('communicate' as const) : ('input' as const),
+    summary: 'Press it',
+    targets: [],
+    consequential: isSending,
+    reversible: false,
+    needsForeground: false,
+  })
+  const run = (_: unknown, { approved }: ToolContext) => {
+    if (approved) return answer('sent')
+    isSending = true
+    return answer('', { ok: false, judgeAgain: true })
+  }
+  const { engine, task } = await resolve(testTool('press', { class: 'input', classify, run }))
+  const [approval] = engine.listPendingApprovals()
+  expect(approval?.action).toMatchObject({ class: 'communicate', consequential: true })
+  engine.decideApproval(approval?.id ?? '', 'approve', { kind: 'local' })
+  await engine.idle()
+  expect(engine.getTaskDetail(task)?.toolCalls).toMatchObject([{ state: 'succeeded', attempt: 2 }])
+})

@@ -91,6 +91,10 @@ export function concludeCall(
   result: ToolResult,
   signal: AbortSignal,
 ): CallOutcome {
+  if (result.judgeAgain && !signal.aborted) {
+    engine.updateCall(judged.call.id, { state: 'proposed' })
+    return 'done'
+  }
   if (result.unread && !signal.aborted) {
     const { layer } = judged.decision
     const kind = judged.permission ? 'changed_since_allowed' : 'not_all_agreed'

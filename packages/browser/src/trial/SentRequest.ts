@@ -1,0 +1,8 @@
+/** What a page wants to send. */
+export interface SentRequest {
+  readonly method: string
+  readonly url: string
+  /** What the browser needs it for, such as "document", "fetch" or "ping"; "message" for one over an open connection. */
+  readonly kind: string
+  readonly body: string
+}

@@ -1,0 +1,46 @@
+import { isRecord, parseJson, textIn } from '@velmora/ground'
+import { classifyLink } from '../consequence/classifyLink.ts'
+import { addressOf, isCommand, meaningOf, wordsOf } from '../consequence/linkAddress.ts'
+import { HARMLESS } from '../consequence/verdict.ts'
+import type { SentRequest } from './SentRequest.ts'
+
+/** Whether something that a page sends is known to change nothing. With `isWrittenOn`, it may hold what was entered there. */
+export function onlyReads({ method, url, kind, body }: SentRequest, isWrittenOn: boolean): boolean {
+  // The page never hears of an answer, so it only counts by it.
+  if (kind === 'ping') return true
+  if (kind === 'document' && method === 'GET') {
+    return !(isWrittenOn && url.includes('?')) && classifyLink({ url, labels: [] }) === HARMLESS
+  }
+  if (READING_METHODS.test(method)) return !meaningOf(addressOf(url), false).grave
+  return asksOnly(body) || isReadingCommand(addressOf(url).path.at(-1) ?? '')
+}
+
+const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
+
+/** Whether a message only asks for something, in one of the ways in which many programs name what they want. */
+function asksOnly(body: string): boolean {
+  const value = parseJson(body)
+  const calls = Array.isArray(value) ? value : [value]
+  return calls.length > 0 && calls.every(call => isRecord(call) && (isQuery(call) || isReadingCall(call)))
+}
+
+/** In GraphQL, only a "mutation" changes something. */
+function isQuery(call: Readonly<Record<string, unknown>>): boolean {
+  const query = textIn(call, 'query')
+  return /^\s*(?:query\b|fragment\b|\{)/.test(query) && !/\bmutation\b/i.test(query)
+}
+
+function isReadingCall(call: Readonly<Record<string, unknown>>): boolean {
+  const command = textIn(call, 'method')
+  return command !== '' && isReadingCommand(command)
+}
+
+const READS: ReadonlySet<string> = new Set(['get', 'fetch', 'find', 'search', 'count', 'lookup'])
+
+/** "getStatus", "torrent-get" and "search" only read; "getOrCreate" and "search-index-rebuild" may not. */
+function isReadingCommand(command: string): boolean {
+  const words = wordsOf(command)
+  const [first = '', second = '', ...more] = words
+  const isRead = READS.has(first) || (READS.has(second) && second !== 'search')
+  return isRead && more.length === 0 && !words.some(word => word === 'or' || isCommand(word))
+}
