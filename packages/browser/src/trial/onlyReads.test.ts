@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { onlyReads } from './onlyReads.ts'
+
+const json = (value: unknown) => JSON.stringify(value)
+
+it.each<[reads: boolean, method: string, path: string, body?: string, kind?: string]>([
+  [true, 'GET', '/api/orders/7'],
+  [false, 'GET', '/api/orders/7/delete'],
+  [true, 'GET', '/orders?page=2', '', 'document'],
+  [false, 'GET', '/orders?action=cancel&id=7', '', 'document'],
+  [true, 'SEARCH', '/items/orders'],
+  [true, 'POST', '/count', '', 'ping'],
+  [false, 'POST', '/orders', 'id=7'],
+  [false, 'POST', '/orders', '', 'document'],
+  [true, 'POST', '/api/search', json({ text: 'lamp' })],
+  [false, 'POST', '/api/search/rebuild'],
+  [true, 'POST', '/graphql', json({ query: 'query Orders { orders { id } }' })],
+  [true, 'POST', '/graphql', json([{ query: '{ orders { id } }' }])],
+  [false, 'POST', '/graphql', json([{ query: '{ a }' }, { query: 'mutation { pay(id: 7) }' }])],
+  [false, 'POST', '/graphql', json({ query: 'fragment F on Order { id } mutation { pay { ...F } }' })],
+  [true, 'POST', '/rpc', json({ method: 'torrent-get' })],
+  [false, 'POST', '/rpc', json({ method: 'torrent-start' })],
+  [false, 'POST', '/rpc', json({ method: 'getOrCreate' })],
+  [false, '', '', json({ type: 'orders/pay' }), 'message'],
+])('%s: %s %s %s', (reads, method, path, body = '', kind = 'fetch') => {
+  expect(onlyReads({ method, url: `https://shop.example${path}`, kind, body }, false)).toBe(reads)
+})
+
+it('lets no address out that holds what was entered', () => {
+  const form = { method: 'GET', url: 'https://shop.example/hold?to=Ben', kind: 'document', body: '' }
+  expect([true, false].map(isWrittenOn => onlyReads(form, isWrittenOn))).toEqual([false, true])
+})
