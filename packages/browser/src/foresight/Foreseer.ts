@@ -11,7 +11,7 @@ import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
 import { dayAround } from './calendarEntry.ts'
 import { type AskedStep, describeStep } from './describeStep.ts'
-import { earlierEntries } from './earlierEntries.ts'
+import { earlierEntries, enteredFirst } from './earlierEntries.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 
 /** Looks at the page without changing it. */
@@ -167,8 +167,9 @@ export class Foreseer {
   #describe(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
     const own = describeStep(asked, reading)
     const details = isInDialog(asked.pressed) ? [...own, ...notIn(own, this.#beforeDialog())] : own
-    const value = earlierEntries(this.#session.entries(), reading, details)
-    return value ? [...details, { label: 'Entered before', value }] : details
+    const entries = this.#session.entries()
+    const value = earlierEntries(entries, reading, details)
+    return enteredFirst(entries, value ? [...details, { label: 'Entered before', value }] : details)
   }
 
   #beforeDialog(): Details {

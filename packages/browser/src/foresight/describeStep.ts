@@ -8,7 +8,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { elementsAround, elementsIn, isDialog, isQuestion } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, enclosingAction, isDialog, isQuestion } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import {
   contentOf,
@@ -21,7 +21,7 @@ import {
 } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
-import { hasSum, isTotal, linesIn, shortened } from './ownWords.ts'
+import { hasSum, isTool, isTotal, linesIn, shortened } from './ownWords.ts'
 import { isInSelectedRow, isSelectedRow, looksSelected, selectedAround } from './selectedRows.ts'
 
 /** What a question is about. */
@@ -74,6 +74,7 @@ export function describeStep(
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(said.includes(title) ? [] : detail('Page', title)),
     ...(isDataCell(pressed) ? detail('Cell', labelOfBox(pressed)) : []),
+    ...detail('Menu', menuOf(pressed)),
     ...detail('Beside it', part.beside ?? ''),
     ...(labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)),
     ...(isPurchase && !part.lines.some(part.kind === 'row' ? hasSum : isTotal)
@@ -159,6 +160,13 @@ function titleOf(pressed: SnapshotElement, root: SnapshotElement): string {
   const titles = elements.slice(0, elements.indexOf(pressed)).filter(isTitle)
   const title = titles.find(({ flags }) => flags.includes('level=1')) ?? titles.at(-1)
   return title ? labelOf(title) || shownText(title, 200) : ''
+}
+
+/** What a menu is called that a button holds: "Move to…", of which the menu lists only the folders. */
+function menuOf(pressed: SnapshotElement): string {
+  const outer = enclosingAction(pressed)
+  const own = outer && isTool(outer) ? outer.content.filter(part => typeof part === 'string') : []
+  return withoutIcons(own.join(' '))
 }
 
 function frameOf(element: SnapshotElement): SnapshotElement | undefined {

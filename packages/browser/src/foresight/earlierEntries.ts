@@ -2,6 +2,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import type { Entry } from '../session/Entry.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsIn } from '../session/surroundings.ts'
+import { withoutMark } from './fieldContent.ts'
 
 /**
  * What was entered since anything was last sent, still stands on the page, and isn't told yet. Many a cell of a table is a
@@ -18,6 +19,20 @@ export function earlierEntries(
   const known = told.flatMap(({ value }) => [value, ...value.split(/\n| · |, /)])
   const left = entries.filter(({ value }) => isAmong(texts, value) && !isAmong(known, value))
   return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
+}
+
+/** As much as is seen at a glance. */
+const MAX_SEEN = 8
+
+/** What was entered in a long form, before all that stood there already. */
+export function enteredFirst(
+  entries: readonly Entry[],
+  details: readonly ApprovalDetail[],
+): readonly ApprovalDetail[] {
+  if (details.length <= MAX_SEEN) return details
+  const isEntered = ({ label, value }: ApprovalDetail) =>
+    entries.some(entry => ['', label].includes(withoutMark(entry.label)) && isAmong([value], entry.value))
+  return [...details.filter(isEntered), ...details.filter(each => !isEntered(each))]
 }
 
 /** Shorter ones stand within many a text. */

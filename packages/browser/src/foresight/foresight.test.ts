@@ -3,7 +3,7 @@ import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { describeStep } from './describeStep.ts'
-import { earlierEntries } from './earlierEntries.ts'
+import { earlierEntries, enteredFirst } from './earlierEntries.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
 function read(outline: string, { isPurchase = false, isKey = false } = {}) {
@@ -156,6 +156,16 @@ it('tells what a question is about, and what is selected', () => {
     "The page asks: Delete this mail?\nIt can't be restored.",
     'Selected: Ana Lunch on Thursday?',
   ])
+  const menu = `${list}
+  - button "More":
+    - menu:
+      - menuitem:
+        - button "Move to…  Inbox  Bills":
+          - text: Move to…
+          - list:
+            - link "Inbox"
+            - link "Bills" [ref=e1]`
+  expect(read(menu)).toEqual(['Menu: Move to…', 'Selected: Ana Lunch on Thursday?'])
 })
 
 it('tells all that a form sends, wherever its button stands', () => {
@@ -312,6 +322,12 @@ it('tells what was entered before, where a cell is a field only while one writes
   const text = 'Leeks · water them daily,\nand carrots'
   const plan = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`)
   expect(earlierEntries([{ label: 'Plan', value: text }], plan, [{ label: 'Plan', value: text }])).toBe('')
+})
+
+it('tells first what was entered in a long form', () => {
+  const known = Array.from('abcdefgh', label => ({ label, value: 'as before' }))
+  const status = { label: 'Status', value: 'Closed' }
+  expect(enteredFirst([{ ...status, label: 'Status *' }], [...known, status])).toEqual([status, ...known])
 })
 
 it('calls a field by its column, by the text before it, and by a name that opens a menu', () => {

@@ -31,8 +31,9 @@ type Test = (element: SnapshotElement) => boolean
 export function ownPart(pressed: SnapshotElement, isFilled: Test): OwnPart {
   const around = [...elementsAround(pressed)]
   const dialog = around.find(isDialog)
-  // A part of a mail that opens as a whole belongs to that.
-  const row = rowAround(pressed) ?? enclosingAction(pressed)
+  // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
+  const outer = enclosingAction(pressed)
+  const row = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
   if (row && !(dialog && around.indexOf(dialog) < around.indexOf(row))) {
     const thing = calendarEntry(pressed, row) ?? row
     return { kind: 'row', lines: [rowText(thing, pressed)].filter(Boolean), elements: [...elementsIn(thing)] }
