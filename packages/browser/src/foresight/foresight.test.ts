@@ -26,6 +26,8 @@ it('tells to whom a mail goes and what it says', () => {
     - text: What to do with "KEEP - passport scan.pdf", which is attached to this mail, once it has been sent
     - textbox: Nothing
   - textbox "Cc"
+  - generic:
+${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => `    - button "${tool}"`).join('\n')}
   - textbox "Code" [secret]: "4711"
   - checkbox "Ask for a receipt" [checked]
   - button "Send" [ref=e1]`

@@ -58,6 +58,7 @@ export interface LeftOut {
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
   if (leftOut.isOut(element) || isHidden(element) || TOOLS.has(role) || isUnchosen(element)) return []
+  if (isToolbar(element)) return []
   if (element.flags.includes('tab')) return []
   if (FIELD_ROLES.has(role) && !holdsChips(element)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
@@ -93,6 +94,15 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     (all.length === 1 && (isHarmlessName(all[0] ?? '') || !/[\p{L}\p{N}]/u.test(all[0] ?? '')))
   if (isAction(element) && isPlain) return []
   return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
+}
+
+const MIN_TOOLS = 5
+
+/** Many an editor's row of buttons doesn't call itself a toolbar. Persons that can be taken away all have the same one. */
+function isToolbar({ content }: SnapshotElement): boolean {
+  const names = content.map(part => (typeof part !== 'string' && part.role === 'button' ? part.name : ''))
+  const known = new Set(names.filter(isHarmlessName))
+  return names.every(Boolean) && known.size >= MIN_TOOLS && known.size > names.length / 2
 }
 
 /** Many a name is put together from what stands in the element. */
