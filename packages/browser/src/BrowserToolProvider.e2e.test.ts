@@ -269,6 +269,30 @@ test('presses buttons that nobody knows, and asks once the page wants to send so
   expect(site.received.at(-1)).toBe('/confirmation hive=7')
 })
 
+test('tries keys, drags and Enter like clicks, and shows what they would send', async () => {
+  const { site, step, opens, reads, ref } = await browse()
+  await opens('/honey')
+  await reads()
+  expect(await step('press_key', { key: '?' })).toMatchObject({ cls: 'input', ok: true })
+  expect(await reads()).toContain('Shortcuts')
+  const shown = { ref: ref('combobox "Shown"'), values: ['Full'] }
+  expect(await step('select_option', shown)).toMatchObject({ cls: 'input', ok: true })
+  const word = { ref: ref('"Word to Ann"'), text: 'The lime honey is ready', submit: true }
+  for (const [name, input, sent] of [
+    ['press_key', { key: 'e' }, '/emptied 7'],
+    ['drag', { startRef: ref('Lime honey'), endRef: ref('Empty place') }, '/moved lime'],
+    ['type', word, '/confirmation word=The+lime+honey+is+ready'],
+  ] as const) {
+    const before = site.received.length
+    const tried = await step(name, input)
+    expect([name, tried.cls, tried.judgeAgain, site.received.length]).toEqual([name, 'input', true, before])
+    const { seen, approve } = await tried.again()
+    expect(seen).toMatchObject({ picture: { mediaType: 'image/jpeg' } })
+    expect(await approve()).toMatchObject({ ok: true })
+    expect(site.received.slice(before)).toEqual([sent])
+  }
+})
+
 test('keeps back what a page wants to send only after a while, or without an answer', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/hives')

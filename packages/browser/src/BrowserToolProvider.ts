@@ -25,7 +25,6 @@ import type { BrowserMapping, Hands } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { changedPage } from './tools/results.ts'
 import { Trial } from './trial/Trial.ts'
-import type { Press } from './trial/trialScripts.ts'
 import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
 
@@ -39,7 +38,7 @@ const SIGN_IN_FORGOTTEN =
   'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
 
 const KEPT_BACK =
-  'After the last click, the page wanted to send something that nobody had agreed to, so it was kept back. Click there again if it should go: then the user is asked.'
+  'After the last step, the page wanted to send something that nobody had agreed to, so it was kept back. Repeat that step if it should go: then the user is asked.'
 
 type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
@@ -171,11 +170,16 @@ export class BrowserToolProvider extends McpToolProvider {
       const hands = this.#hands(mapping, input, look.view, signal)
       const { consequential, reversible } = mapping.classify(input, look.view)
       this.#session.noteEntered(mapping.enters?.(input, look.view) ?? [])
-      const press = ctx.approved ? undefined : mapping.tries?.(input, look.view)
+      const tried = ctx.approved ? undefined : mapping.tries(input, look.view)
       // It was judged anew, or the engine would know nothing of what waits.
-      if (agreed) own = press ? this.#gaveUp() : await this.#release(agreed, hands)
-      else if (press) own = await this.#try(press, toolCallId, look, hands)
-      else if (mapping.run) own = await mapping.run(prepared.input, hands)
+      if (agreed) own = tried ? this.#gaveUp() : await this.#release(agreed, hands)
+      else if (tried && mapping.run) {
+        this.#session.noteTried(tried)
+        own = await mapping.run(prepared.input, {
+          ...hands,
+          act: code => this.#try(code, toolCallId, look, hands),
+        })
+      } else if (mapping.run) own = await mapping.run(prepared.input, hands)
       else own = hands.resultOf(await hands.call(name, mapping.toServerArgs(prepared.input, look.view)))
       if (own.judgeAgain) return own
       if (own.ok && consequential && !reversible) this.#session.noteSent()
@@ -215,12 +219,12 @@ export class BrowserToolProvider extends McpToolProvider {
     if (isNeeded) this.#staying = this.#recovery.findPage()
   }
 
-  /** Presses what only a trial can judge. Where the page then wants to send something, the step is judged by that. */
-  async #try(press: Press, toolCallId: string, { view, ask }: SeenPage, hands: Hands): Promise<ToolResult> {
+  /** Does what only a trial can judge. Where the page then wants to send something, the step is judged by that. */
+  async #try(act: string, toolCallId: string, { view, ask }: SeenPage, hands: Hands): Promise<ToolResult> {
     const question = (await ask?.()) ?? { possible: true }
     const page = view.page()
     const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
-    const answer = await this.#trial.press(press, isWrittenOn, code => hands.call(RUN_SCRIPT, { code }))
+    const answer = await this.#trial.press(act, isWrittenOn, code => hands.call(RUN_SCRIPT, { code }))
     if (answer) return hands.resultOf(answer)
     this.#trial.hold(toolCallId, question)
     this.#session.noteSending()
@@ -257,15 +261,19 @@ export class BrowserToolProvider extends McpToolProvider {
 
   #hands(mapping: BrowserMapping, input: ToolInput, view: PageView, signal: AbortSignal): Hands {
     const { timeoutMs } = mapping
+    const call: Hands['call'] = (tool, args) => this.#server.call(tool, args, { signal, timeoutMs })
+    const resultOf: Hands['resultOf'] = (answer, own = input, facts = undefined) =>
+      mapping.fromServerResult(answer, own, facts)
     return {
       view,
-      call: (tool, args) => this.#server.call(tool, args, { signal, timeoutMs }),
+      call,
+      act: async code => resultOf(await call(RUN_SCRIPT, { code })),
       read: () => this.#server.read([], { signal, timeoutMs }),
       look: async () => {
         await this.#readAgain(signal)
         return this.#session
       },
-      resultOf: (answer, own = input, facts = undefined) => mapping.fromServerResult(answer, own, facts),
+      resultOf,
       endBrowser: () => this.connection.stop(),
       signInAgain: url => this.userPages.signInAgain(url),
     }

@@ -31,9 +31,7 @@ export function classifyActivation(
   if (isEditable(element)) return HARMLESS
   // Whoever presses the picture in a button presses the button.
   const pressed = isAction(element) || isTicked(element) ? element : (enclosingAction(element) ?? element)
-  const verdicts = [pressed, ...actionsInMiddle(element)].map(each => classifyPressed(each, page))
-  // What is known counts more than what is open.
-  return mostSevere(verdicts.toSorted((a, b) => Number(a.isOpen ?? false) - Number(b.isOpen ?? false)))
+  return mostSevere([pressed, ...actionsInMiddle(element)].map(each => classifyPressed(each, page)))
 }
 
 /** What the words of a label announce, if anything. */

@@ -2,13 +2,8 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { enclosingAction } from '../session/surroundings.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
-import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN } from './verdict.ts'
+import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
 import { BUTTON_VOCABULARY } from './words/index.ts'
-
-const MOVES: ConsequenceVerdict = {
-  cls: 'communicate',
-  reason: 'what is dropped there can be moved, sent or deleted',
-}
 
 /** What dragging one element onto another is likely to cause. A link opens when it is clicked, but takes what is dropped. */
 export function classifyDrop(
@@ -19,7 +14,7 @@ export function classifyDrop(
   if (start.role === 'slider') return HARMLESS
   const places = [end, enclosingAction(end)].filter(place => place !== undefined)
   return mostSevere([
-    MOVES,
+    OPEN,
     ...places.flatMap(place => firstIn(BUTTON_VOCABULARY, normalizeLabel(labelOf(place)))),
   ])
 }

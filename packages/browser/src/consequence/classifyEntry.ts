@@ -4,11 +4,9 @@ import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyKey } from './classifyKey.ts'
 import { isCredentialField, isSearchField, takesText } from './fields.ts'
-import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS, mostSevere, UNKNOWN } from './verdict.ts'
+import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
 
 // What entering something into a page is likely to cause: text, the fields of a form, choices.
-
-const SUBMITS: ConsequenceVerdict = { cls: 'communicate', reason: 'pressing Enter submits it' }
 
 export interface TypedText {
   readonly text: string
@@ -27,18 +25,19 @@ export function typingVerdict(
   element: SnapshotElement | undefined,
   page: PageState,
   { text, submit, slowly }: TypedText,
+  focused?: SnapshotElement,
 ): ConsequenceVerdict {
   if (!element) return UNKNOWN
   if (isCredentialField(element)) return ENTERS_SECRET
   const pressesEnter = submit || (slowly && /[\r\n]/.test(text))
   if (!takesText(element)) {
     // Keys that the element doesn't take go to whatever has the focus.
-    const keys = slowly ? [...text].map(key => classifyKey(key)) : []
+    const keys = slowly ? [...text].map(key => classifyKey(key, focused, page)) : []
     const pressed = mostSevere([classifyActivation(element, page), ...keys])
     if (pressed.cls !== 'input') return pressed
-    return pressesEnter ? SUBMITS : HARMLESS
+    return pressesEnter ? OPEN : HARMLESS
   }
-  return pressesEnter && !isSearchField(element) ? SUBMITS : HARMLESS
+  return pressesEnter && !isSearchField(element) ? OPEN : HARMLESS
 }
 
 export function fieldVerdict(

@@ -3,7 +3,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyAnyChoice } from './classifyChoice.ts'
 import { isCredentialField, isSearchField, isTicked, takesText } from './fields.ts'
-import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS } from './verdict.ts'
+import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS, OPEN } from './verdict.ts'
 
 const ENTER = ['enter', 'numpadenter', 'return', '\n', '\r']
 const SPACE = ['space', 'spacebar', ' ']
@@ -16,14 +16,6 @@ const MOVING = ['arrowup', 'arrowdown', 'arrowleft', 'arrowright', 'home', 'end'
 const SELECTING_SHORTCUT = ['a', 'c']
 const EDITING_SHORTCUT = ['x', 'v', 'z', 'y']
 
-const SUBMITS: ConsequenceVerdict = {
-  cls: 'communicate',
-  reason: 'it can submit a form, send a message or press the focused button',
-}
-const SHORTCUT: ConsequenceVerdict = {
-  cls: 'communicate',
-  reason: 'a key can be a shortcut on the page, for example to archive, delete or send',
-}
 const DELETES: ConsequenceVerdict = { cls: 'delete', reason: 'it can delete the selected item' }
 
 /** What a key, or a combination such as "Control+a", is likely to cause where the focus is. */
@@ -36,9 +28,9 @@ export function classifyKey(
   const isPlain = modifiers.every(each => each === 'shift')
   const isInText = focused !== undefined && takesText(focused)
   if (ENTER.includes(key) || SPACE.includes(key)) {
-    if (!focused || !isPlain) return SUBMITS
-    if (isInText) return SPACE.includes(key) || isSearchField(focused) ? HARMLESS : SUBMITS
-    return isPressedBy(key, focused) ? classifyActivation(focused, page) : SUBMITS
+    if (!focused || !isPlain) return OPEN
+    if (isInText) return SPACE.includes(key) || isSearchField(focused) ? HARMLESS : OPEN
+    return isPressedBy(key, focused) ? classifyActivation(focused, page) : OPEN
   }
   if (key === 'delete' || key === 'backspace') return isInText ? HARMLESS : DELETES
   const isKnown = modifiers.every(modifier => MODIFIER.includes(modifier))
@@ -48,7 +40,7 @@ export function classifyKey(
   if (['control', 'meta', 'controlormeta'].includes(only) && more.length === 0) {
     if (SELECTING_SHORTCUT.includes(key) || (isInText && EDITING_SHORTCUT.includes(key))) return HARMLESS
   }
-  if (!isInText || !isPlain || [...key].length > 1) return SHORTCUT
+  if (!isInText || !isPlain || [...key].length > 1) return OPEN
   return isCredentialField(focused) ? ENTERS_SECRET : HARMLESS
 }
 

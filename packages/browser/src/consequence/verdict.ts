@@ -7,7 +7,7 @@ export interface ConsequenceVerdict {
   readonly cls: ActionClass
   /** Why: one of `DEEDS`, or a clause such as "it may send something"; empty for what is harmless. */
   readonly reason: string
-  /** Nothing speaks for a consequence and nothing against it: only pressing it shows. */
+  /** Nothing speaks for a consequence and nothing against it: only trying it shows. */
   readonly isOpen?: true
 }
 
@@ -82,12 +82,10 @@ const SEVERITY: readonly ActionClass[] = [
   'credential',
 ]
 
-/** The gravest, or the first of several that are equally grave. */
+/** The gravest, or the first of several that are equally grave. What is known counts more than what is open. */
 export function mostSevere(verdicts: readonly ConsequenceVerdict[]): ConsequenceVerdict {
-  return verdicts.reduce(
-    (worst, each) => (SEVERITY.indexOf(each.cls) > SEVERITY.indexOf(worst.cls) ? each : worst),
-    HARMLESS,
-  )
+  const weightOf = ({ cls, isOpen }: ConsequenceVerdict) => SEVERITY.indexOf(cls) - (isOpen ? 0.5 : 0)
+  return verdicts.reduce((worst, each) => (weightOf(each) > weightOf(worst) ? each : worst), HARMLESS)
 }
 
 export function verdictOf(cls: ConsequenceClass): ConsequenceVerdict {

@@ -60,7 +60,8 @@ export class BrowserSession implements PageView {
   #shown: PageReading | null = null
   /** What the last step pressed. A dialog that opens then asks about it. */
   #pressed: SnapshotElement | undefined
-  /** What the page wanted to send something for. */
+  /** The step that was tried last, and those that the page wanted to send something for. */
+  #tried = ''
   #sending: readonly string[] = []
   /** On this page, since anything was last sent, and on those before it that only led on to it. */
   #entries: readonly Entry[] = []
@@ -105,14 +106,17 @@ export class BrowserSession implements PageView {
     this.#goesOn = element !== undefined && NEXT(withoutSigns(normalizeLabel(labelOf(element))))
   }
 
-  isSending(ref: string): boolean {
-    const element = this.element(ref)
-    return element !== undefined && this.#sending.includes(element.ref)
+  isSending(step: string): boolean {
+    return this.#sending.includes(step)
   }
 
-  /** The page wants to send something for what was pressed last. */
+  noteTried(step: string): void {
+    this.#tried = step
+  }
+
+  /** The page wants to send something for what was tried last. */
   noteSending(): void {
-    if (this.#pressed) this.#sending = [...this.#sending, this.#pressed.ref]
+    this.#sending = [...this.#sending, this.#tried]
   }
 
   entries(): readonly Entry[] {
@@ -154,7 +158,7 @@ export class BrowserSession implements PageView {
         return known && this.#reading ? findAgain(later, known, this.#reading.readAt) : undefined
       },
       focused: () => focusIn(later),
-      isSending: ref => this.isSending(ref),
+      isSending: step => this.isSending(step),
       modalState: () => this.#modal,
       tabUrl: index => this.tabUrl(index),
       linksOf: site => this.linksOf(site),

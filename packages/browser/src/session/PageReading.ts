@@ -25,8 +25,8 @@ export interface PageView {
   element(ref: string): SnapshotElement | undefined
   /** Where pressed keys go. */
   focused(): SnapshotElement | undefined
-  /** Whether the page has wanted to send something when this was pressed. */
-  isSending(ref: string): boolean
+  /** Whether the page has wanted to send something when this step was tried. */
+  isSending(step: string): boolean
   modalState(): ModalState | null
   tabUrl(index: number): string | null
   /** The links to a site that were on any page, with what they said. */

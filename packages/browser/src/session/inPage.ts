@@ -17,7 +17,7 @@ export interface ServerFrame {
   evaluate<Given, Result>(run: (given: Given) => Result, given?: Given): Promise<Result>
 }
 
-interface Limit {
+export interface Limit {
   readonly timeout: number
 }
 
@@ -40,7 +40,11 @@ export interface ServerLocator {
   getAttribute(name: string, limit?: Limit): Promise<string | null>
   isChecked(limit?: Limit): Promise<boolean>
   scrollIntoViewIfNeeded(limit?: Limit): Promise<void>
-  click(wish?: Limit & { readonly force?: boolean }): Promise<void>
+  click(wish?: Partial<Limit> & { readonly force?: boolean; readonly noWaitAfter?: boolean }): Promise<void>
+  dblclick(wish: { readonly noWaitAfter: boolean }): Promise<void>
+  press(key: string, wish: Limit & { readonly noWaitAfter: boolean }): Promise<void>
+  pressSequentially(text: string, limit: Limit): Promise<void>
+  selectOption(values: readonly string[], limit: Limit): Promise<void>
   dragTo(target: ServerLocator, wish: { readonly steps: number }): Promise<void>
 }
 

@@ -220,6 +220,25 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <button onclick="if (confirm('Really?')) fetch('/swarm', { method: 'POST' })">Swarm</button>
      <button onclick="location = '/hives/delete/7'">Meadow 7</button>`,
   ],
+  '/honey': () => [
+    'Honey',
+    `<h2>Jars</h2><p id="panel" hidden>Shortcuts</p>
+     <label>Shelf <select onchange="send('shelf', this.value)"><option>Top<option>Cellar</select></label>
+     <label>Shown <select onchange="fetch('/panel?' + this.value)"><option>All<option>Full</select></label>
+     <label><input type="checkbox" onchange="send('sold', this.checked)"> Sold out</label>
+     <form method="post" action="/confirmation"><input name="word" aria-label="Word to Ann"></form>
+     <p class="jar" draggable="true">Lime honey</p> <p class="jar" id="empty">Empty place</p>
+     <script>
+       const send = (what, value) => fetch('/' + what, { method: 'POST', body: value })
+       onkeydown = ({ key, target }) => {
+         if (target !== document.body) return
+         if (key === '?') panel.hidden = false
+         if (key === 'e') send('emptied', 7)
+       }
+       empty.ondragover = event => event.preventDefault()
+       empty.ondrop = () => send('moved', 'lime')
+     </script>`,
+  ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
 

@@ -11,14 +11,13 @@ import {
 import { maskedAddress, textIn } from '@velmora/ground'
 import type { McpToolMapping, McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
-import { askedFor, type ConsequenceVerdict } from '../consequence/verdict.ts'
+import { askedFor, type ConsequenceVerdict, HARMLESS, verdictOf } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserSession.ts'
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import type { PageFacts } from '../session/pageFacts.ts'
-import type { Press } from '../trial/trialScripts.ts'
 import { buildResult, type ResultExtras } from './results.ts'
 
 // What the browser's tools are written with.
@@ -42,15 +41,16 @@ export interface BrowserToolSpec {
   readonly timeoutMs: number
   /** It leads to a page by itself, so it also runs where nobody knows what the tab shows. */
   readonly opensPage?: boolean
-  classify(input: ToolInput, view: PageView): ActionDraft
+  /** What it may cause, where nobody has to know that: a trial shows it, in which `run` acts on the page only by `act`. */
+  judge?(input: ToolInput, view: PageView): ConsequenceVerdict
+  /** Gets the verdict of `judge`, which is harmless as long as only a trial can tell. */
+  classify(input: ToolInput, view: PageView, verdict: ConsequenceVerdict): ActionDraft
   /** The elements that the input names. The last is the one that the step presses. */
   refs?(input: ToolInput): readonly string[]
   /** What it puts into fields that hold no secret. */
   enters?(input: ToolInput, view: PageView): readonly Entry[]
   /** Whether the step goes to whatever has the focus. */
   usesFocus?(input: ToolInput): boolean
-  /** What it presses, where nobody can tell what that does before it is tried. */
-  tries?(input: ToolInput, view: PageView): Press | undefined
   /** What must hold once the step is allowed. */
   prepare?(input: ToolInput): Promise<Prepared>
   toServerArgs(input: ToolInput, view: PageView): ToolInput
@@ -69,6 +69,8 @@ export interface Hands {
   /** The page as it is now. */
   readonly view: PageView
   call(tool: string, args: ToolInput): Promise<McpToolResult>
+  /** Runs the script that does what the step is judged by. */
+  act(code: string): Promise<ToolResult>
   /** Reads the whole page. */
   read(): Promise<PageAnswer>
   /** Reads the page once more after something was done to it. */
@@ -90,7 +92,9 @@ export interface PageAnswer {
 /** Says both ways what passes between model and server. */
 export interface BrowserMapping
   extends McpToolMapping,
-    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'tries' | 'prepare' | 'run'> {
+    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'prepare' | 'run'> {
+  /** Tells the step from others, where nobody knows what it does before it is tried. */
+  tries(input: ToolInput, view: PageView): string | undefined
   classify(input: ToolInput, view?: PageView): ActionDraft
   toServerArgs(input: ToolInput, view?: PageView): ToolInput
   fromServerResult(answer: McpToolResult, input: ToolInput, facts?: PageFacts): ToolResult
@@ -101,13 +105,23 @@ export const BROWSER_RESOURCE = 'browser'
 
 export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): BrowserMapping {
   const { name, readOnly } = spec
+  const stepOf = (input: ToolInput, view: PageView) => {
+    const focused = spec.usesFocus?.(input) ? view.focused()?.ref : undefined
+    return JSON.stringify([name, spec.toServerArgs(input, view), focused])
+  }
+  const judge = (input: ToolInput, view: PageView): ConsequenceVerdict => {
+    const verdict = spec.judge?.(input, view) ?? HARMLESS
+    if (!verdict.isOpen) return verdict
+    return view.isSending(stepOf(input, view)) ? verdictOf('communicate') : { ...HARMLESS, isOpen: true }
+  }
   return {
     ...spec,
     mcpName: name,
     category: 'browser',
     background: true,
     resources: () => [BROWSER_RESOURCE],
-    classify: (input, view = session) => spec.classify(input, view),
+    tries: (input, view) => (judge(input, view).isOpen ? stepOf(input, view) : undefined),
+    classify: (input, view = session) => spec.classify(input, view, judge(input, view)),
     toServerArgs: (input, view = session) => spec.toServerArgs(input, view),
     fromServerResult: (raw, input, pageFacts) => {
       const facts = session.apply(name, raw, input, pageFacts)

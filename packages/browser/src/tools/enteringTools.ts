@@ -6,6 +6,7 @@ import { isCredentialField, isSearchField, labelOf, takesText } from '../consequ
 import { mostSevere } from '../consequence/verdict.ts'
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
+import { choiceScript, typingScript } from './actScripts.ts'
 import {
   type BrowserToolSpec,
   clipText,
@@ -30,7 +31,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     name: 'browser_type',
     title: 'Type text',
     description:
-      "Type text into an editable element by ref, replacing what is there. Set submit to press Enter afterwards: outside a search field that counts as sending, so it waits for the user's approval. Typing into password, code or card fields always waits for approval. Set slowly to type one character at a time.",
+      "Type text into an editable element by ref, replacing what is there. Set submit to press Enter afterwards: what the page then wants to send waits for the user's approval, unless it only searches. Typing into password, code or card fields always waits for approval. Set slowly to type one character at a time.",
     inputSchema: recordSchema(['ref', 'text'], {
       ref: refField(),
       text: { type: 'string', maxLength: 20_000 },
@@ -44,13 +45,17 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 30_000,
-    classify: (input, view) => {
+    judge: (input, view) => {
+      const [submit, slowly] = [input.submit === true, input.slowly === true]
+      const typed = { text: textIn(input, 'text'), submit, slowly }
+      return typingVerdict(view.element(textIn(input, 'ref')), view.page(), typed, view.focused())
+    },
+    classify: (input, view, verdict) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const text = textIn(input, 'text')
       const submit = input.submit === true
       const element = view.element(ref)
-      const verdict = typingVerdict(element, page, { text, submit, slowly: input.slowly === true })
       const isSecret = verdict.cls === 'credential'
       const shown = isSecret ? 'hidden text' : `"${clipText(text, 60)}"`
       const enter = submit ? ' and press Enter' : ''
@@ -66,7 +71,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textIn(input, 'text')),
     toServerArgs: typeArgs,
     run: async (input, hands) => {
-      const { view, call, resultOf } = hands
+      const { view, act, resultOf } = hands
       const ref = textIn(input, 'ref')
       const field = view.element(ref)
       const taken = asFieldTakes(field?.flags ?? [], textIn(input, 'text'))
@@ -79,10 +84,11 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
         const answer = await write(ref, isSlow ? '' : value, hands)
         if (answer.isError) return resultOf(answer)
       }
-      const keys = { ref, text: isSlow ? value : '', slowly: true, submit: input.submit }
-      const pressesKeys = isSlow || input.submit === true
-      const result = resultOf(pressesKeys ? await call('browser_type', typeArgs(keys, view)) : DONE)
-      if (!result.ok || input.submit === true) return result
+      const submit = input.submit === true
+      const target = serverTarget(ref, view)
+      const keys = { target, text: isSlow ? value : '', submit, timeout: actionTimeoutMs }
+      const result = isSlow || submit ? await act(typingScript(keys)) : resultOf(DONE)
+      if (!result.ok || submit) return result
       return { ...result, content: [...result.content, ...(await notesOn([{ ref, value }], hands))] }
     },
   }
@@ -164,12 +170,12 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
     readOnly: false,
     idempotent: true,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, view) => {
+    judge: (input, view) => classifyChoice(view.element(textIn(input, 'ref')), textsIn(input, 'values')),
+    classify: (input, view, verdict) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const values = textsIn(input, 'values')
       const element = view.element(ref)
-      const verdict = classifyChoice(element, values)
       const chosen = values.join(', ')
       const summary = `Choose "${clipText(chosen, 80)}" in ${describeElement(element, ref)} ${where(page)}`
       return judgedDraft(
@@ -182,6 +188,10 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textsIn(input, 'values').join(', ')),
     toServerArgs: ({ ref, values }, view) => ({ target: serverTarget(String(ref), view), values }),
+    run: (input, { view, act }) => {
+      const target = serverTarget(textIn(input, 'ref'), view)
+      return act(choiceScript({ target, values: textsIn(input, 'values'), timeout: actionTimeoutMs }))
+    },
   }
 }
 

@@ -4,11 +4,12 @@ import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyDrop } from '../consequence/classifyDrop.ts'
 import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
 import { isTicked } from '../consequence/fields.ts'
-import { type ConsequenceVerdict, HARMLESS, unknownOr, verdictOf } from '../consequence/verdict.ts'
+import { HARMLESS, unknownOr } from '../consequence/verdict.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
-import { RUN_SCRIPT } from '../session/script.ts'
 import { actionsInMiddle } from '../session/surroundings.ts'
+import { clickScript, dragScript, keyScript } from './actScripts.ts'
 import {
   type BrowserToolSpec,
   describeElement,
@@ -23,7 +24,6 @@ import {
   textTarget,
   where,
 } from './browserTool.ts'
-import { dragScript } from './dragScript.ts'
 import { tickScript } from './tickScript.ts'
 
 export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
@@ -47,11 +47,11 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, view) => {
+    judge: (input, view) => classifyActivation(view.element(textIn(input, 'ref')), view.page()),
+    classify: (input, view, verdict) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const element = view.element(ref)
-      const verdict = judgeClick(ref, view)
       const [hit, ...more] = element ? actionsInMiddle(element) : []
       const only = more.length === 0 ? hit : undefined
       const inside = only ? `${describeElement(only, only.ref)} in ` : ''
@@ -64,34 +64,22 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       ])
     },
     refs: refsIn('ref'),
-    tries: (input, view) => {
-      if (!judgeClick(textIn(input, 'ref'), view).isOpen) return undefined
-      const { target, doubleClick, ...wish } = clickArgs(input, view)
-      return {
-        target: String(target),
-        isDouble: doubleClick === true,
-        wish: { ...wish, timeout: actionTimeoutMs },
-      }
-    },
     toServerArgs: clickArgs,
-    run: async (input, { view, call, resultOf }) => {
+    run: async (input, { view, act }) => {
       const box = view.element(textIn(input, 'ref'))
       if (box && isPressedByCells(box)) return failure(PRESS_A_CELL)
-      const args = clickArgs(input, view)
-      const isPlain = Object.keys(args).length === 1
-      if (!box || !isTicked(box) || !isPlain) return resultOf(await call('browser_click', args))
-      const isWanted = box.role === 'radio' || !box.flags.includes('checked')
-      return resultOf(await call(RUN_SCRIPT, { code: tickScript(box.ref, isWanted, true) }))
+      const { target, doubleClick, ...wish } = clickArgs(input, view)
+      const isPlain = doubleClick === undefined && Object.keys(wish).length === 0
+      if (box && isTicked(box) && isPlain) {
+        const isWanted = box.role === 'radio' || !box.flags.includes('checked')
+        return act(tickScript(box.ref, isWanted, true))
+      }
+      const isDouble = doubleClick === true
+      return act(
+        clickScript({ target: String(target), isDouble, wish: { ...wish, timeout: actionTimeoutMs } }),
+      )
     },
   }
-}
-
-/** What a click causes as far as is known. Where only a trial can tell, it is harmless until the page wants to send something. */
-function judgeClick(ref: string, view: PageView): ConsequenceVerdict {
-  const element = view.element(ref)
-  const verdict = classifyActivation(element, view.page())
-  if (!verdict.isOpen || !element || isPressedByCells(element)) return verdict
-  return view.isSending(ref) ? verdictOf('communicate') : { ...HARMLESS, isOpen: true }
 }
 
 const PRESS_A_CELL = advised(
@@ -136,16 +124,17 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     name: 'browser_drag',
     title: 'Drag and drop',
     description:
-      'Drag one element onto another, both by ref from the latest snapshot. What is dropped can be moved, sent or deleted, so it waits for approval.',
+      'Drag one element onto another, both by ref from the latest snapshot. Dropping something where it is deleted or sent waits for approval, and so does whatever else the page wants to send for it.',
     inputSchema: recordSchema(['startRef', 'endRef'], { startRef: refField(), endRef: refField() }),
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, view) => {
+    judge: (input, view) =>
+      classifyDrop(view.element(textIn(input, 'startRef')), view.element(textIn(input, 'endRef'))),
+    classify: (input, view, verdict) => {
       const page = view.page()
       const [from, to] = [textIn(input, 'startRef'), textIn(input, 'endRef')]
       const [start, end] = [view.element(from), view.element(to)]
-      const verdict = classifyDrop(start, end)
       const summary = `Drag ${describeElement(start, from)} onto ${describeElement(end, to)} ${where(page)}`
       return judgedDraft(verdict, summary, [
         ...pageTargets(page),
@@ -156,8 +145,7 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     // The question tells of what is dragged.
     refs: refsIn('endRef', 'startRef'),
     toServerArgs: ends,
-    run: async (input, { view, call, resultOf }) =>
-      resultOf(await call(RUN_SCRIPT, { code: dragScript(ends(input, view)) })),
+    run: (input, { view, act }) => act(dragScript(ends(input, view))),
   }
 }
 
@@ -173,16 +161,16 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     name: 'browser_press_key',
     title: 'Press a key',
     description:
-      'Press a key or key combination on the focused element, for example "ArrowDown", "Escape", "Tab" or "Control+a". Navigation keys and the editing shortcuts Control+A/C/X/V/Z/Y run directly. Enter, Space, Delete and any other key can submit a form, press a button or trigger a shortcut on the page, so they wait for approval: type text with browser_type, and prefer browser_click, which Velmora can check against the page.',
+      'Press a key or key combination on the focused element, for example "ArrowDown", "Escape", "Tab" or "Control+a". Delete and Backspace outside a text wait for approval, and so does whatever the page wants to send for Enter or a shortcut. Type text with browser_type.',
     inputSchema: recordSchema(['key'], { key: { type: 'string', minLength: 1, maxLength: 40 } }),
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, view) => {
+    judge: (input, view) => classifyKey(textIn(input, 'key'), focusFor(input, view), view.page()),
+    classify: (input, view, verdict) => {
       const page = view.page()
       const key = textIn(input, 'key')
-      const focused = dependsOnFocus(key) ? view.focused() : undefined
-      const verdict = classifyKey(key, focused, page)
+      const focused = focusFor(input, view)
       const shown = JSON.stringify(verdict.cls === 'credential' ? '•' : key)
       const place = focused ? `on ${describeElement(focused, focused.ref)} ` : ''
       return judgedDraft(verdict, `Press ${shown} ${place}${where(page)}`, [
@@ -193,5 +181,11 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     },
     usesFocus: input => dependsOnFocus(textIn(input, 'key')),
     toServerArgs: ({ key }) => ({ key }),
+    run: (input, { act }) => act(keyScript(textIn(input, 'key'))),
   }
+}
+
+/** Where the key goes, if that matters. */
+function focusFor(input: ToolInput, view: PageView): SnapshotElement | undefined {
+  return dependsOnFocus(textIn(input, 'key')) ? view.focused() : undefined
 }

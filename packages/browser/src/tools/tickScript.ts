@@ -9,15 +9,23 @@ export const TICKED = 'The box is as it should be.'
  * also settle.
  */
 export function tickScript(ref: string, isTicked: boolean, waits = false): string {
-  return `page => (${tick})(page, ...${JSON.stringify([ref, isTicked, waits ? null : TICKED])})`
+  const given = JSON.stringify([ref, isTicked, waits ? null : TICKED])
+  return `(page, isSending) => (${tick})(page, isSending, ...${given})`
 }
 
-async function tick(page: ServerPage, ref: string, isTicked: boolean, done: string | null): Promise<void> {
+async function tick(
+  page: ServerPage,
+  // Until that has an answer, the page may not show the choice.
+  isSending: (() => Promise<boolean>) | undefined,
+  ref: string,
+  isTicked: boolean,
+  done: string | null,
+): Promise<void> {
   const box = page.getByRef(ref)
   const isDone = async () => (await box.isChecked({ timeout: 1000 })) === isTicked
   const shows = async () => {
     for (let look = 0; look < 20; look++) {
-      if (await isDone()) return true
+      if ((await isSending?.()) || (await isDone())) return true
       await page.waitForTimeout(look === 0 ? 50 : 250)
     }
     return false

@@ -82,13 +82,7 @@ it.each<[string, ToolInput, string, string, readonly string[]]>([
     ['url', 'textbox "Password" = •••••• (3 characters, hidden)', 'textbox "Name" = Ann'],
   ],
   ['wait_for', {}, 'observe', 'Wait for 0 seconds on shop.example', ['url']],
-  [
-    'press_key',
-    { key: '"' },
-    'communicate',
-    'Press "\\"" on shop.example (a key can be',
-    ['url', 'key "\\""'],
-  ],
+  ['press_key', { key: '"' }, 'input', 'Press "\\"" on shop.example', ['url', 'key "\\""']],
   [
     'file_upload',
     { paths: ['/a/report.pdf'] },

@@ -4,13 +4,13 @@ import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
 import { onlyReads } from './onlyReads.ts'
 import type { SentRequest } from './SentRequest.ts'
-import { END, GO_ON, NOTHING, type Press, pressScript, RELEASE, WANTS } from './trialScripts.ts'
+import { END, GO_ON, NOTHING, RELEASE, tryScript, WANTS } from './trialScripts.ts'
 
 type Run = (code: string) => Promise<McpToolResult>
 
 /**
- * Presses what nobody can tell the effect of. What the page then wants to send is kept back until it is known what it
- * is. Most such buttons only open something, and nobody has to be asked about them.
+ * Does what nobody can tell the effect of: a click, a key, a choice, a drag. What the page then wants to send is kept back
+ * until it is known what it is. Most such steps only open something, and nobody has to be asked about them.
  */
 export class Trial {
   #isOn = false
@@ -23,12 +23,12 @@ export class Trial {
   }
 
   /**
-   * Gives the answer to the press, or nothing when the page wants to send what may change something. That waits for
-   * `release`.
+   * Runs a script that acts on the page, and gives the answer to it, or nothing when the page wants to send what may change
+   * something. That waits for `release`.
    */
-  async press(press: Press, isWrittenOn: boolean, run: Run): Promise<McpToolResult | undefined> {
+  async press(act: string, isWrittenOn: boolean, run: Run): Promise<McpToolResult | undefined> {
     this.#isOn = true
-    let answer = await run(pressScript(press))
+    let answer = await run(tryScript(act))
     for (let wanted = wantedIn(answer); wanted.length > 0; wanted = wantedIn(answer)) {
       if (!wanted.every(request => onlyReads(request, isWrittenOn))) return undefined
       answer = await run(GO_ON)

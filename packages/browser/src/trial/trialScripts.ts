@@ -6,7 +6,6 @@ import type { SentRequest } from './SentRequest.ts'
 /** As much of the server's page as is used here. */
 interface TriedPage {
   context(): { trial?: Trial | undefined } & Routes
-  locator(selector: string): Record<'click' | 'dblclick', (wish: object) => Promise<void>>
   frames(): readonly Frame[]
   on(event: string, listener: () => void): void
   off(event: string, listener: () => void): void
@@ -43,7 +42,7 @@ interface Request {
   response(): Promise<{ finished(): Promise<unknown> } | null>
 }
 
-/** What stands between a page and its site while a press is tried. */
+/** What stands between a page and its site while a step is tried. */
 interface Trial {
   /** What waits until somebody knows what it is. */
   held: readonly Route[]
@@ -77,23 +76,20 @@ interface Connection {
 declare const WebSocket: { readonly prototype: Connection }
 declare const RTCDataChannel: { readonly prototype: Connection }
 
-export interface Press {
-  readonly target: string
-  readonly isDouble: boolean
-  readonly wish: object
-}
-
 /** What these scripts fail with when the page wants to send something, followed by what that is. */
 export const WANTS = 'The page wants to send this: '
 
 /** What they fail with when nothing waits any more. */
 export const NOTHING = 'The page wants to send nothing.'
 
-/** Presses something, and lets the page fetch nothing meanwhile but parts of itself. */
-export function pressScript(press: Press): string {
+/**
+ * Runs a script that acts on the page, and lets the page fetch nothing meanwhile but parts of itself. What would act more
+ * than once can ask whether the page wants to send something already.
+ */
+export function tryScript(act: string): string {
   return `async page => {
-    await (${begin})(page)
-    await (${click})(page, ${JSON.stringify(press)})
+    const trial = await (${begin})(page)
+    await (${act})(page, async () => (await (${list})(trial)).length > 0)
     await (${settle})(page, ${list}, ${JSON.stringify(WANTS)})
   }`
 }
@@ -115,7 +111,7 @@ export const END = `async page => {
   throw new Error(wanted.length > 0 ? ${JSON.stringify(WANTS)} + JSON.stringify(wanted) : ${JSON.stringify(NOTHING)})
 }`
 
-async function begin(page: TriedPage): Promise<void> {
+async function begin(page: TriedPage): Promise<Trial> {
   const browser = page.context()
   const isPart = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
   // What follows an answer to the page's own question is judged with that answer.
@@ -179,12 +175,7 @@ async function begin(page: TriedPage): Promise<void> {
   const handles = await Promise.allSettled(page.frames().map(frame => frame.evaluateHandle(holdMessages)))
   const messages = handles.flatMap(each => (each.status === 'fulfilled' ? [each.value] : []))
   browser.trial = Object.assign(trial, { messages })
-}
-
-async function click(page: TriedPage, { target, isDouble, wish }: Press): Promise<void> {
-  // Else it would wait for the very page that is kept back.
-  const now = { ...wish, noWaitAfter: true }
-  await page.locator(target)[isDouble ? 'dblclick' : 'click'](now)
+  return browser.trial
 }
 
 async function list(trial: Trial): Promise<readonly SentRequest[]> {

@@ -1,0 +1,69 @@
+import type { Limit, ServerPage } from '../session/inPage.ts'
+
+// What steps do to a page, as scripts for the automation server. None waits for the page that it may lead to: during a
+// trial, that is kept back.
+
+export interface Click {
+  readonly target: string
+  readonly isDouble: boolean
+  readonly wish: object
+}
+
+export function clickScript(click: Click): string {
+  return `page => (${clickOn})(page, ${JSON.stringify(click)})`
+}
+
+async function clickOn(page: ServerPage, { target, isDouble, wish }: Click): Promise<void> {
+  await page.locator(target)[isDouble ? 'dblclick' : 'click']({ ...wish, noWaitAfter: true })
+}
+
+export function keyScript(key: string): string {
+  return `page => page.keyboard.press(${JSON.stringify(key)})`
+}
+
+interface Typing extends Limit {
+  readonly target: string
+  readonly text: string
+  readonly submit: boolean
+}
+
+/** Types a text key by key, behind what is there. */
+export function typingScript(typing: Typing): string {
+  return `page => (${typeInto})(page, ${JSON.stringify(typing)})`
+}
+
+async function typeInto(page: ServerPage, { target, text, submit, timeout }: Typing): Promise<void> {
+  const field = page.locator(target)
+  if (text) await field.pressSequentially(text, { timeout })
+  if (submit) await field.press('Enter', { timeout, noWaitAfter: true })
+}
+
+interface Choice extends Limit {
+  readonly target: string
+  readonly values: readonly string[]
+}
+
+export function choiceScript(choice: Choice): string {
+  return `page => (${choose})(page, ${JSON.stringify(choice)})`
+}
+
+async function choose(page: ServerPage, { target, values, timeout }: Choice): Promise<void> {
+  await page.locator(target).selectOption(values, { timeout })
+}
+
+/** Many pages take a press for a drag only once the pointer has moved a few times. */
+const STEPS = 20
+
+interface Ends {
+  readonly startTarget: string
+  readonly endTarget: string
+}
+
+/** Drags one element onto another as a hand does. */
+export function dragScript(ends: Ends): string {
+  return `page => (${drag})(page, ...${JSON.stringify([ends, STEPS])})`
+}
+
+function drag(page: ServerPage, { startTarget, endTarget }: Ends, steps: number): Promise<void> {
+  return page.locator(startTarget).dragTo(page.locator(endTarget), { steps })
+}
