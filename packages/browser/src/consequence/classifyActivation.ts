@@ -56,8 +56,9 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
     if (isSlot(element)) return UNLABELLED
-    const opens = element.flags.some(flag => flag === 'opens' || flag === 'opening-icon')
-    return opens || isInHeader(element) || isInSearch(element) ? HARMLESS : UNLABELLED
+    return element.flags.includes('opens') || isInHeader(element) || isInSearch(element)
+      ? HARMLESS
+      : UNLABELLED
   }
   const isPicture =
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))

@@ -4,7 +4,6 @@ import type { PageState } from '../session/BrowserSession.ts'
 import { elementsAround, elementsIn, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { isInContentList } from './contentList.ts'
-import { hasArrow } from './drawnWords.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
@@ -20,17 +19,14 @@ import {
   verdictOf,
 } from './verdict.ts'
 import {
-  ADDS_THING,
   APPLY,
   BUTTON_VOCABULARY,
   CHECKOUT,
   CONTENT_VOCABULARY,
-  DECIDES,
   GOES_ON,
   GRAVE,
   LEAVES,
   NEXT,
-  REPLY,
   TO_CHECKOUT,
   VIEW,
 } from './words/index.ts'
@@ -65,23 +61,17 @@ export function classifyButton(
   if (callsOff) return mostSevere([verdictOf('delete'), ...announcedBy([...names, question])])
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
-    const opensForm = !isAsked && labels.every((label, index) => opensFirst(label, names[index] ?? ''))
-    if ((opensForm || names.every(REPLY)) && !isWrittenOn(element, page)) return HARMLESS
-    if (names.every(TO_CHECKOUT) && !isAsked && isBeforeCheckout(element, page)) return HARMLESS
-    if (!isAsked && (isInContentList(element) || isInPalette(element) || isInFolderList(element)))
-      return HARMLESS
+    if (!isAsked && (isInContentList(element) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
+    // A trial shows whether they only lead to where the user is asked.
+    const leadsOn = names.every(TO_CHECKOUT) ? isBeforeCheckout(element, page) : labels.every(asksFirst)
+    if (!isAsked && leadsOn) return OPEN
   }
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown =
-    element.flags.includes('opens') ||
-    labels.some(hasArrow) ||
-    (showsPart(element) && !names.some(DECIDES)) ||
-    searches(element) ||
-    changesView(element, names) ||
-    signsIn(element)
+    element.flags.includes('opens') || searches(element) || changesView(element, names) || signsIn(element)
   return isKnown ? HARMLESS : OPEN
 }
 
@@ -93,29 +83,6 @@ function isSubmit(name: string): boolean {
 /** "Cancel" is no way out of "Cancel this order?". */
 function isAskedBy(question: string, name: string): boolean {
   return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
-}
-
-const MIN_CHARACTERS = 20
-
-/** Among many buttons that each show another character, as "€", "×" and "★", each writes its own. */
-function isInPalette(element: SnapshotElement): boolean {
-  const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
-  const characters = beside.map(labelOf).filter(label => [...label].length === 1)
-  return (
-    [...labelOf(element)].length === 1 &&
-    characters.length > beside.length / 2 &&
-    new Set(characters).size >= MIN_CHARACTERS
-  )
-}
-
-/** Whether a button looks like a tab, or is the heading of what it shows or hides. */
-function showsPart(element: SnapshotElement): boolean {
-  if (element.flags.includes('tab')) return true
-  const heading = [...elementsAround(element)].find(({ role }) => role === 'heading')
-  return (
-    heading !== undefined &&
-    [...elementsIn(heading)].every(each => each === element || each.role !== element.role)
-  )
 }
 
 /** Whether a button stands beside nothing but what is searched for. A nameless one opens the options of that. */
@@ -136,13 +103,10 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
   return names.every(APPLY) && VIEW(normalizeLabel([text, ...fields.map(labelOf)].join(' ')))
 }
 
-/** "Add a transaction", and what ends in "…" because it has something to ask first. */
-function opensFirst(label: string, name: string): boolean {
-  const asksFirst = /\p{L}(?:…|\.{3})$/u.test(label) && name.split(' ').length <= MAX_WORDS && !GRAVE(name)
-  return ADDS_THING(name) || asksFirst
+/** "Sharing…" has something to ask first. */
+function asksFirst(label: string): boolean {
+  return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
 }
-
-const MAX_WORDS = 3
 
 /** Whether a cart is left for the pages on which the order is made, and not one of those. */
 function isBeforeCheckout(element: SnapshotElement, page: PageState): boolean {
@@ -167,22 +131,6 @@ function signsIn(element: SnapshotElement): boolean {
     !/\p{Sc}|\d[.,]\d{2}/u.test(said) &&
     !CONTENT_VOCABULARY.some(([, announces]) => announces(said))
   )
-}
-
-/** Whether there is anything yet that such a button could send. */
-function isWrittenOn(element: SnapshotElement, page: PageState): boolean {
-  if (page.kind === 'page' && page.isWrittenOn) return true
-  // Whoever is ticked in a dialog is added with its button.
-  const dialog = [...elementsAround(element)].find(isDialog)
-  if (dialog && [...elementsIn(dialog)].some(each => isTicked(each) && each.flags.includes('checked')))
-    return true
-  const whole = [...elementsAround(element)].at(-1)
-  const isFilled = (each: SnapshotElement) =>
-    each.role === 'textbox' &&
-    !each.flags.includes('disabled') &&
-    /\p{L}/u.test(each.text) &&
-    !isSearchField(each)
-  return whole !== undefined && [...elementsIn(whole)].some(isFilled)
 }
 
 function inPurchaseFlow(page: PageState): boolean {

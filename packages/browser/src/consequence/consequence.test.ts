@@ -151,8 +151,6 @@ describe('pressing', () => {
 
   it.each([
     ['- button "Bold" [ref=e1]: format_bold', 'input'],
-    ['- button "layers expand_more" [ref=e1]', 'input'],
-    ['- button "arrow_back" [ref=e1]', 'input'],
     ['- button "Options" [ref=e1]: delete_forever', 'delete'],
     ['- button "share expand_more" [ref=e1]', 'publish'],
     ['- button "check_circle Select all" [ref=e1]', 'input'],
@@ -196,51 +194,13 @@ describe('pressing', () => {
     expect(beside('textbox "Message"')).toBe('communicate')
   })
 
-  it('answers a mail only while nothing is written that this could send', () => {
-    const reply = (text: string) =>
-      element(`- generic:\n  - textbox "Answer": ${text}\n  - button "Reply" [ref=e1]`)
-    expect(classifyActivation(reply(''), PAGE).cls).toBe('input')
-    expect(classifyActivation(reply('Yes, gladly'), PAGE).cls).toBe('communicate')
-  })
-
-  it('opens a form or a dialog unasked, and asks once something is written there', () => {
-    const press = (name: string, text = '', page: PageState = PAGE) =>
-      classifyActivation(
-        element(`- generic:\n  - textbox "Payee": ${text}\n  - button "${name}" [ref=e1]`),
-        page,
-      ).cls
-    const written = { ...PAGE, isWrittenOn: true }
-    for (const name of [
-      'Add a transaction',
-      'Buchung hinzufügen',
-      '取引を追加',
-      'Sharing…',
-      'Modifier le compte',
-    ]) {
-      expect([name, press(name), press(name, 'Shop'), press(name, '', written)]).toEqual([
-        name,
-        'input',
-        'communicate',
-        'communicate',
-      ])
-    }
-    expect(['Add', 'Add Ann', 'Add funds', 'Delete…'].map(name => press(name) !== 'input')).toEqual([
-      true,
-      true,
-      true,
-      true,
-    ])
-    expect(press('Checkout', '', pageAt('https://shop.example/cart'))).toBe('input')
-    expect(press('Checkout', '', pageAt('https://shop.example/checkout'))).toBe('purchase')
-  })
-
-  it('adds nobody unasked who is ticked in a dialog', () => {
-    const press = (mark: string) =>
-      classifyActivation(
-        element(`- dialog "Share":\n  - checkbox "Everyone"${mark}\n  - button "Add contact" [ref=e1]`),
-        PAGE,
-      ).cls
-    expect([press(''), press(' [checked]')]).toEqual(['input', 'communicate'])
+  it('leaves to a trial what may only lead to where the user is asked', () => {
+    const isTried = (name: string, page: PageState = PAGE) =>
+      classifyActivation(field('button', name), page).isOpen === true
+    expect(['Reply', 'Add a transaction', 'Sharing…', '€'].filter(name => !isTried(name))).toEqual([])
+    expect(['Share', 'Delete…', 'Add funds'].filter(name => isTried(name))).toEqual([])
+    expect(isTried('Checkout', pageAt('https://shop.example/cart'))).toBe(true)
+    expect(isTried('Checkout', pageAt('https://shop.example/checkout'))).toBe(false)
   })
 
   it('signs in unasked once the password was agreed to, and does nothing else with it', () => {
@@ -325,16 +285,6 @@ describe('pressing', () => {
     expect(open(['9:00', '9:30', '10:00'], '30 minutes with Dr Brown')).toBe('communicate')
   })
 
-  it('turns to what a heading or a tab shows, and does nothing else by one', () => {
-    const press = (name: string) => [
-      classifyActivation(element(`- heading:\n  - button "${name}" [ref=e1]`), PAGE).cls,
-      classifyActivation(element(`- link "${name}" [ref=e1] [tab]:\n  - /url: "#"`), PAGE).cls,
-    ]
-    expect(press('Attendees')).toEqual(['input', 'input'])
-    expect(press('Approve')).toEqual(['communicate', 'communicate'])
-    expect(press('Delete all')).toEqual(['delete', 'delete'])
-  })
-
   it('opens a folder of a mailbox, and takes no button beside it for one', () => {
     const open = (name: string, more = '') => {
       const names = ['Inbox (3)', 'Drafts', 'Sent', name]
@@ -385,16 +335,6 @@ describe('pressing', () => {
     expect(verdict('', 'Next', 'box=100,30,100,40')).toBe('communicate')
     // Nobody knows which part of it shows.
     expect(verdict('\n  - text: Shoes', 'Buy now', 'box=100,900,100,40', 'box=0,0,400,2000')).toBe('purchase')
-  })
-
-  it('writes a character among many others, where a sign alone may delete', () => {
-    const characters = [...'¿¡¢£¤¥€§°±÷‰¶†∀∂∃∅∇∈√∞']
-    const palette = characters.map(each => `\n  - button "${each}"`).join('')
-    const verdict = (others: string) =>
-      classifyActivation(element(`- generic:${others}\n  - button "×" [ref=e1]`), PAGE).cls
-    expect(verdict(palette)).toBe('input')
-    expect(verdict(`${palette.slice(0, 60)}`)).toBe('communicate')
-    expect(verdict('\n  - button "×"'.repeat(30))).toBe('communicate')
   })
 
   it('asks when nobody can tell what it does', () => {

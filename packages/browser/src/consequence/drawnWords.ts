@@ -1,6 +1,5 @@
 /** Many an icon is a word that a font draws: "format_bold", and "expand_more" for an arrow. */
 const ICON = /^[a-z\d]+(?:_[a-z\d]+)+$/
-const ARROWS = wordsThatBegin('expand|unfold|chevron|arrow|keyboard_arrow')
 /** They say nothing that the text beside them doesn't. Others may: "delete_forever". */
 const SIGNS = wordsThatBegin('expand|unfold|chevron|arrow|keyboard_arrow|check|radio_button|account|format')
 
@@ -14,11 +13,6 @@ export function hasDrawnBox(name: string): boolean {
 /** Whether a text is only an icon. */
 export function isIconName(text: string): boolean {
   return ICON.test(text)
-}
-
-/** Whether an arrow beside a name shows that there is more to come. */
-export function hasArrow(name: string): boolean {
-  return name.search(ARROWS) >= 0
 }
 
 /** A name without such icons. */

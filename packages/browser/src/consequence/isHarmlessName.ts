@@ -1,5 +1,5 @@
 import { isDate } from './dates.ts'
-import { hasArrow, withoutDrawnSigns } from './drawnWords.ts'
+import { withoutDrawnSigns } from './drawnWords.ts'
 import { type Matcher, normalizeLabel, partsBetween, phrasesOf, widePhrase, withoutSigns } from './phrases.ts'
 import { GRAVE, LANGUAGES, wordsOf } from './words/index.ts'
 
@@ -32,7 +32,6 @@ export function isHarmlessName(name: string): boolean {
 
 function isHarmless(given: string): boolean {
   const name = withoutDrawnSigns(given)
-  if (!name) return hasArrow(given)
   if (HARMLESS_SIGN.test(name)) return true
   const command = name.replace(QUOTED, '').trim()
   const label = withoutSigns(normalizeLabel(command))

@@ -8,35 +8,6 @@ const OTHER_ROLES =
   'generic|document|paragraph|group|region|article|heading|main|listitem|cell|button|menuitem|img|link|checkbox|radio|switch'
 const EDITABLE = '[contenteditable]:not([contenteditable=false i])'
 
-/** The three dots of a menu, as icons are called. */
-const DOTS = ['ellipsis', 'kebab', 'more-vert', 'more-horiz', 'more_vert', 'more_horiz'].flatMap(name => [
-  `[class*="${name}"]`,
-  `[shape*="${name}"]`,
-  `[data-icon*="${name}"]`,
-  `[href*="${name}"]`,
-])
-
-/** What else icons are called that only open something, or look for it: "fa-search", "#icon-filter". */
-const OPENING_ICONS =
-  `bars hamburger search magnify search-plus search-minus filter funnel sliders cog gear settings
-  info-circle circle-info question question-circle circle-question caret-down angle-down chevron-down`
-    .split(/\s+/)
-    .flatMap(name => [
-      `[class$="-${name}"]`,
-      `[class*="-${name} "]`,
-      `[data-icon="${name}"]`,
-      `[href$="-${name}"]`,
-    ])
-
-/** Before a text, it shows that there is more to come: "▸ Folders". */
-const TRIANGLES = ['angle', 'caret', 'chevron'].flatMap(name => [
-  `[class*="-${name}-down"]`,
-  `[class*="-${name}-right"]`,
-])
-
-/** The arrow beside a button that opens more of its kind. */
-const ARROWS = ['dropdown', 'drop-down', 'popdown'].map(name => `[class*="${name}"]:empty`)
-
 /** A common library has its buttons say so what they open. Those that only have a hint may do anything. */
 const TOGGLES = ['dropdown', 'collapse', 'modal', 'offcanvas', 'tab', 'pill']
   .map(part => `[data-toggle=${part}], [data-bs-toggle=${part}]`)
@@ -48,8 +19,6 @@ const SELECTORS = {
   /** They open a menu, a part of the page, or a window to choose files in. */
   opening: `[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file], [popovertarget],
     ${TOGGLES}`,
-  triangles: TRIANGLES.join(', '),
-  arrows: ARROWS.join(', '),
   /** Their values are no text that anybody entered. */
   pressed:
     '[type=checkbox], [type=radio], [type=button], [type=submit], [type=reset], [type=image], [type=file]',
@@ -64,13 +33,10 @@ const SELECTORS = {
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
     a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
   toHere: 'a[href^="#"]',
-  toNowhere: 'a:not([href])',
   cells: 'td, [role=gridcell]',
 }
 
-/** What is only looked for in a button. Long pages have many icons. */
-const ICONS = { dots: DOTS.join(', '), icons: OPENING_ICONS.join(', ') }
-type Selectors = typeof SELECTORS & typeof ICONS
+type Selectors = typeof SELECTORS
 
 /** An element of an outline with its place, where that tells it from others. */
 type Place = readonly [ref: string, place?: string]
@@ -97,7 +63,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   const there = named.filter(ref => outline.includes(`[ref=${ref}]`))
   const search: Search = {
     all: Object.values(SELECTORS).join(', '),
-    selectors: { ...SELECTORS, ...ICONS },
+    selectors: SELECTORS,
     wanted: [...placesIn(outline, FIELD_ROLES), ...there.map(ref => [ref] as const)],
     others: placesIn(outline, OTHER_ROLES),
     cells: placesIn(outline, 'cell|gridcell'),
@@ -171,7 +137,7 @@ declare const getComputedStyle: (element: PageElement) => { readonly pointerEven
 declare const Element: { readonly prototype: PageElement }
 
 /** Gives the `ElementFacts` of an element, if it has any. */
-function read(element: PageElement, { pressed, opening, dots, icons, triangles, arrows, ticks }: Selectors) {
+function read(element: PageElement, { pressed, opening, ticks }: Selectors) {
   // A page can give its forms other members than they have.
   const is = (selector: string) => Element.prototype.matches.call(element, selector)
   // Where each line is a paragraph, the browser gives several breaks between two.
@@ -204,23 +170,7 @@ function read(element: PageElement, { pressed, opening, dots, icons, triangles, 
       return isTicked ? { marks: ['checked'], value: null } : undefined
     }
     if (element.isContentEditable) return { marks: ['editable'], value: textOf(element) }
-    const text = element.innerText?.trim()
-    const icon = !text && is('button, [role=button], a') ? element.querySelector(icons) : null
-    const [down] = /[\w-]+-down/.exec(icon?.getAttribute('class') ?? '') ?? []
-    // Of two arrows, one votes for something, and the other against it.
-    const isVote = down && document.body.querySelector(`.${down.replace('-down', '-up')}`)
-    // Behind a text, it may only decorate what goes on with that.
-    const parts = text && is('div, span') ? [...element.children] : []
-    const [first] = parts.filter(
-      part => part.textContent.trim() || part.matches(triangles) || part.querySelector(triangles),
-    )
-    const isHeading =
-      first &&
-      !first.textContent.trim() &&
-      parts.map(part => part.textContent).join('') === element.textContent
-    const isMenu = !text && is('button, [role=button]') && element.querySelector(dots) !== null
-    if (is(opening) || is(arrows) || isMenu || isHeading) return { marks: ['opens'], value: null }
-    return icon && !isVote ? { marks: ['opening-icon'], value: null } : undefined
+    return is(opening) ? { marks: ['opens'], value: null } : undefined
   }
   const { type = '', value = '', defaultValue = '' } = element
   const uses = ['current-password', 'new-password', 'one-time-code', 'cc-number', 'cc-csc']
@@ -305,15 +255,7 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     cells: of(selectors.cells)
       .filter(cell => cell.getAttributeNames().some(isPressed))
       .map(placeOf),
-    places: [
-      ...of(
-        `${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}, ${selectors.ticks},
-        ${selectors.toHere}, ${selectors.toNowhere}`,
-      ),
-      ...of(selectors.triangles).flatMap(({ parentElement: around }) =>
-        [around ?? [], around?.parentElement ?? []].flat(),
-      ),
-    ]
+    places: of(`${selectors.formatted}, ${selectors.opening}, ${selectors.ticks}, ${selectors.buttons}`)
       .filter(element => readOne(element, selectors))
       .map(placeOf),
     acting: addresses(of(selectors.acting)),

@@ -8,8 +8,8 @@ export interface ElementFacts {
    * Of a field: "secret" for passwords and the like, "digits" where it takes nothing else, and the kind that tells how it
    * must be filled, such as "date". Of a formatted text: "editable", and "framed" when it stands in a frame of its own.
    * Of the label of a box that can't be clicked itself: "checkbox" or "radio", and "checked". Of a button: "opens" when it
-   * opens a menu or a part of the page, and "opening-icon" when only its icon says so, which a name may belie. Of all of
-   * them and of what a step presses: "form=2", the form that it sends.
+   * says that it opens a menu or a part of the page. Of all of them and of what a step presses: "form=2", the form that it
+   * sends.
    */
   readonly marks: readonly string[]
   /** What a field holds now; null for what is no field. */

@@ -29,13 +29,8 @@ export interface LanguageWords {
   readonly decides: string
   /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
   readonly linkActions: Readonly<Record<ConsequenceClass, string>>
-  /** With these, and nothing but what is added, a name opens a form, or sends what was written there: "Add a transaction". */
-  readonly adds: string
-  readonly added: string
   /** Lead from a shop's cart to where the order is made. */
   readonly toCheckout: string
-  /** Open a form to write in, or send what was written there. */
-  readonly reply: string
   /** Do whatever the form around them is about. */
   readonly apply: string
   /** Say of a form that it only chooses what is shown, and in which language. */
@@ -65,7 +60,6 @@ export interface GraveWords {
   readonly sends: string
   /** Grave on a button. A link called so may lead to a form that does it. Missing where harmless names hold the word. */
   readonly comments?: string
-  readonly creates?: string
   /** Grave on a button, and where something is dropped. Elsewhere they are folders, and headings of a form. */
   readonly bins: string
   readonly passwords: string

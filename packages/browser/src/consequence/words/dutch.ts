@@ -60,7 +60,6 @@ export const DUTCH: LanguageWords = {
     deletes: 'verwijderen',
     publishes: 'publiceren',
     sends: 'versturen, verzenden',
-    creates: 'aanmaken, aanvragen',
     bins: 'prullenbak',
     passwords: 'wachtwoord',
   },
@@ -69,7 +68,7 @@ export const DUTCH: LanguageWords = {
     purchase: 'bestelling, reserveren, doneren, betaling, overschrijving',
     delete: 'abonnement opzeggen, abonnement annuleren',
     publish: 'delen',
-    communicate: 'indienen, uitnodigen, stemmen',
+    communicate: 'aanvragen, indienen, uitnodigen, stemmen',
   },
   decides: `
     goedkeuren, afwijzen, accepteren, blokkeren, deblokkeren, verbannen, intrekken, overdragen, archiveren,
@@ -82,15 +81,7 @@ export const DUTCH: LanguageWords = {
     publish: 'publiceren',
     communicate: 'afmelden voor, uitschrijven, bevestigen',
   },
-  adds: 'toevoegen, maken, aanmaken',
-  added: `
-    een, nieuwe, nieuw, transactie, gebeurtenis, afspraak, uitgave, inkomst, factuur, product,
-    artikel, taak, item, categorie, pagina, sectie, optie, lijst, map, agenda, kalender, project, locatie,
-    regel, klant, notitie, label, veld, vraag, contact, groep
-  `,
   toCheckout: 'naar de kassa, naar kassa, verder naar afrekenen',
-  reply:
-    'rekening toevoegen, account toevoegen, beantwoorden, beantwoord allen, beantwoord iedereen, doorsturen',
   apply: 'toepassen, wijzigen',
   view: 'filter, filters, filteren, taal',
   checkout: 'winkelwagen, betaling',

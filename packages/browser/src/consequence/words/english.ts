@@ -85,7 +85,7 @@ export const ENGLISH: LanguageWords = {
     `,
     publish: 'post, share, tweet, retweet, repost, go live, make public, comment',
     communicate: `
-      submit, reply, respond, forward, email, invite, sign up, signup, register, subscribe, unsubscribe, join,
+      submit, email, invite, sign up, signup, register, subscribe, unsubscribe, join,
       apply now, request, confirm, upload, rsvp, vote
     `,
   },
@@ -108,15 +108,7 @@ export const ENGLISH: LanguageWords = {
     publish: 'publish, go live, make public',
     communicate: 'send, submit, confirm, unsubscribe, approve, accept invitation, accept invite',
   },
-  adds: 'add, create',
-  added: `
-    a, an, another, new, transaction, event, appointment, expense, income, bill, invoice, product,
-    item, task, entry, category, page, section, option, list, folder, calendar, project, location, rule,
-    period, periods, link, image, media, customer, payee, budget, note, tag, label, field, question, contact, group, widget,
-    facet, variant, collection
-  `,
   toCheckout: 'checkout, go to checkout, proceed to checkout, continue to checkout, to checkout',
-  reply: 'insert …, add account, add an account, add new account, reply, reply all, reply to …, forward',
   apply: 'apply, change, go, ok',
   view: 'filter, filters, filter by, language',
   checkout: 'checkout, check out, payment, pay, basket, cart, billing',

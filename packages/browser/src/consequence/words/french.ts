@@ -81,15 +81,7 @@ export const FRENCH: LanguageWords = {
     publish: 'publier',
     communicate: 'se désabonner, se désinscrire, désinscription, confirmer',
   },
-  adds: 'ajouter, créer',
-  added: `
-    un, une, nouveau, nouvelle, nouvel, autre, opération, transaction, événement, rendez-vous,
-    dépense, revenu, facture, produit, article, tâche, entrée, catégorie, page, section, option, liste,
-    dossier, calendrier, agenda, projet, lieu, règle, client, note, étiquette, champ, question, contact,
-    groupe, widget, fichier, facette, facettes, adresse, promotion, variante, collection, des
-  `,
   toCheckout: 'passer à la caisse, aller à la caisse',
-  reply: 'modifier …, ajouter un compte, répondre, répondre à …',
   apply: 'appliquer, changer',
   view: 'filtre, filtres, filtrer, langue',
   checkout: 'caisse, panier, paiement',

@@ -58,7 +58,6 @@ export const GERMAN: LanguageWords = {
     publishes: 'veröffentlichen',
     sends: 'senden, absenden, abschicken',
     comments: 'kommentieren',
-    creates: 'registrieren, erstellen',
     bins: 'papierkorb',
     passwords: 'passwort',
   },
@@ -69,7 +68,7 @@ export const GERMAN: LanguageWords = {
     purchase: 'überweisen, spenden, buchen, zur kasse, zahlung, überweisung',
     delete: 'kündigen, stornieren, verwerfen',
     publish: 'teilen',
-    communicate: 'einreichen, einladen, abstimmen',
+    communicate: 'registrieren, einreichen, einladen, abstimmen',
   },
   decides: `
     genehmigen, ablehnen, annehmen, akzeptieren, sperren, entsperren, blockieren, bannen, übertragen,
@@ -82,16 +81,7 @@ export const GERMAN: LanguageWords = {
     publish: 'veröffentlichen',
     communicate: 'newsletter abbestellen, abbestellen, bestätigen',
   },
-  adds: 'hinzufügen, anlegen, erfassen, erstellen',
-  added: `
-    ein, eine, einen, neue, neuen, neues, weitere, weiteren, weiteres, buchung, transaktion, termin,
-    ereignis, ausgabe, einnahme, rechnung, produkt, artikel, aufgabe, eintrag, kategorie, seite, abschnitt,
-    option, liste, ordner, kalender, projekt, ort, regel, kunde, kunden, notiz, schlagwort, feld, frage,
-    kontakt, gruppe
-  `,
   toCheckout: 'zur kasse, zur kasse gehen, weiter zur kasse',
-  reply:
-    'konto hinzufügen, neues konto hinzufügen, antworten, allen antworten, auf … antworten, weiterleiten',
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',
   checkout: 'kasse, warenkorb, zahlung',

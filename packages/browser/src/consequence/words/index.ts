@@ -1,4 +1,4 @@
-import { holdsWords, type Matcher, madeOf, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
+import { type Matcher, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
 import type { ConsequenceClass } from '../verdict.ts'
 import { CHINESE } from './chinese.ts'
 import { DUTCH } from './dutch.ts'
@@ -49,7 +49,7 @@ const COMMANDS: readonly (readonly [ConsequenceClass, readonly GraveKind[]])[] =
   ['purchase', ['buys']],
   ['delete', ['deletes']],
   ['publish', ['publishes', 'comments']],
-  ['communicate', ['sends', 'creates']],
+  ['communicate', ['sends']],
 ]
 
 const THINGS: readonly (readonly [ConsequenceClass, GraveKind])[] = [
@@ -94,12 +94,7 @@ export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const LEAVES: Matcher = wholePhrases(wordsOf(({ leaves }) => leaves))
 export const NEXT: Matcher = wholePhrases(wordsOf(({ next }) => next))
 export const GOES_ON: Matcher = prefixPhrases(wordsOf(({ goesOn, next }) => `${goesOn}, ${next}`))
-export const REPLY: Matcher = wholePhrases(wordsOf(({ reply }) => reply))
 export const TO_CHECKOUT: Matcher = wholePhrases(wordsOf(({ toCheckout }) => toCheckout))
-const ADDS = holdsWords(wordsOf(({ adds }) => adds))
-const ADDED = holdsWords(wordsOf(({ added }) => added))
-const ONLY_ADDS = madeOf(wordsOf(({ adds, added }) => `${adds}, ${added}`))
-export const ADDS_THING: Matcher = name => ADDS(name) && ADDED(name) && ONLY_ADDS(name)
 export const APPLY: Matcher = wholePhrases(wordsOf(({ apply }) => apply))
 export const VIEW: Matcher = phrases(wordsOf(({ view }) => view))
 export const CHECKOUT: Matcher = phrases(wordsOf(({ checkout }) => checkout))

@@ -75,16 +75,7 @@ export const ITALIAN: LanguageWords = {
     publish: 'pubblica',
     communicate: 'annulla iscrizione, disiscriviti, conferma',
   },
-  adds: 'aggiungi, crea',
-  added: `
-    un, una, nuovo, nuova, altro, altra, altri, altre, periodo, periodi, riga, righe, colonna, transazione,
-    movimento, evento, appuntamento, spesa, entrata,
-    fattura, prodotto, articolo, attività, voce, categoria, pagina, sezione, opzione, lista, elenco, cartella,
-    calendario, progetto, luogo, regola, cliente, nota, etichetta, campo, domanda, contatto, gruppo
-  `,
   toCheckout: 'vai alla cassa, vai al checkout',
-  reply:
-    'inserisci …, modifica …, aggiungi conto, aggiungi un conto, aggiungi account, rispondi, rispondi a tutti',
   apply: 'applica, cambia',
   view: 'filtro, filtri, filtra, lingua',
   checkout: 'carrello, pagamento',

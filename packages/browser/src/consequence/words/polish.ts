@@ -71,14 +71,7 @@ export const POLISH: LanguageWords = {
     publish: 'opublikuj',
     communicate: 'wypisz, anuluj subskrypcję, potwierdź',
   },
-  adds: 'dodaj, utwórz',
-  added: `
-    nowy, nowa, nowe, nową, kolejny, transakcję, wydarzenie, spotkanie, wydatek, przychód, fakturę,
-    produkt, pozycję, zadanie, wpis, kategorię, stronę, sekcję, opcję, listę, folder, kalendarz, projekt,
-    miejsce, regułę, klienta, notatkę, etykietę, pole, pytanie, kontakt, grupę
-  `,
   toCheckout: 'przejdź do kasy, do kasy',
-  reply: 'dodaj konto, dodaj nowe konto, odpowiedz, odpowiedz wszystkim',
   apply: 'zastosuj, zmień',
   view: 'filtr, filtry, filtruj, język',
   checkout: 'koszyk, płatność',

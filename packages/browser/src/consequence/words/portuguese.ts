@@ -82,14 +82,7 @@ export const PORTUGUESE: LanguageWords = {
     publish: 'publicar',
     communicate: 'confirmar, cancelar inscrição, cancelar subscrição, descadastrar',
   },
-  adds: 'adicionar, criar',
-  added: `
-    um, uma, novo, nova, outro, outra, transação, lançamento, evento, compromisso, despesa, receita,
-    fatura, produto, item, artigo, tarefa, entrada, categoria, página, seção, secção, opção, lista, pasta,
-    calendário, projeto, local, regra, cliente, nota, etiqueta, campo, pergunta, contato, contacto, grupo
-  `,
   toCheckout: 'ir para o checkout, ir para a caixa',
-  reply: 'inserir …, modificar …, adicionar conta, adicionar uma conta, responder, responder a todos',
   apply: 'aplicar, alterar',
   view: 'filtro, filtros, filtrar, idioma, língua',
   checkout: 'carrinho, pagamento',

@@ -77,15 +77,7 @@ export const SPANISH: LanguageWords = {
     publish: 'publicar',
     communicate: 'darse de baja, cancelar suscripción, confirmar',
   },
-  adds: 'añadir, agregar, crear',
-  added: `
-    un, una, nuevo, nueva, otro, otra, transacción, movimiento, evento, cita, gasto, ingreso, factura,
-    producto, artículo, tarea, entrada, categoría, página, sección, opción, lista, carpeta, calendario,
-    proyecto, lugar, regla, cliente, nota, etiqueta, campo, pregunta, contacto, grupo
-  `,
   toCheckout: 'ir a la caja, ir a caja',
-  reply:
-    'insertar …, modificar …, añadir cuenta, agregar cuenta, añadir una cuenta, responder, responder a todos',
   apply: 'aplicar, cambiar',
   view: 'filtro, filtros, filtrar, idioma',
   checkout: 'carrito, pago',

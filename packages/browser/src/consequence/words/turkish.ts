@@ -52,7 +52,6 @@ export const TURKISH: LanguageWords = {
     publishes: 'yayınla',
     sends: 'gönder',
     comments: 'yorum yap',
-    creates: 'oluştur',
     bins: 'çöp kutusu',
     passwords: 'parola, şifre',
   },
@@ -73,13 +72,7 @@ export const TURKISH: LanguageWords = {
     publish: 'yayınla',
     communicate: 'abonelikten çık, onayla',
   },
-  adds: 'ekle, oluştur',
-  added: `
-    yeni, bir, işlem, etkinlik, randevu, gider, gelir, fatura, ürün, görev, kayıt, kategori, sayfa,
-    bölüm, seçenek, liste, klasör, takvim, proje, konum, kural, müşteri, not, etiket, alan, soru, kişi, grup
-  `,
   toCheckout: 'ödemeye geç, ödeme sayfasına git',
-  reply: 'hesap ekle, yanıtla, tümünü yanıtla, herkesi yanıtla',
   apply: 'uygula, değiştir',
   view: 'filtreler, filtrele, dil',
   checkout: 'sepet, ödeme',
