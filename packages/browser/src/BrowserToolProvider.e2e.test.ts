@@ -269,7 +269,7 @@ test('presses buttons that nobody knows, and asks once the page wants to send so
   expect(site.received.at(-1)).toBe('/confirmation hive=7')
 })
 
-test('tries keys, drags and Enter like clicks, and shows what they would send', async () => {
+test('tries keys, choices, boxes, drags and Enter like clicks, and shows what they would send', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/honey')
   await reads()
@@ -280,6 +280,8 @@ test('tries keys, drags and Enter like clicks, and shows what they would send', 
   const word = { ref: ref('"Word to Ann"'), text: 'The lime honey is ready', submit: true }
   for (const [name, input, sent] of [
     ['press_key', { key: 'e' }, '/emptied 7'],
+    ['select_option', { ref: ref('combobox "Shelf"'), values: ['Cellar'] }, '/shelf Cellar'],
+    ['click', { ref: ref('checkbox "Sold out"') }, '/sold true'],
     ['drag', { startRef: ref('Lime honey'), endRef: ref('Empty place') }, '/moved lime'],
     ['type', word, '/confirmation word=The+lime+honey+is+ready'],
   ] as const) {
@@ -291,6 +293,23 @@ test('tries keys, drags and Enter like clicks, and shows what they would send', 
     expect(await approve()).toMatchObject({ ok: true })
     expect(site.received.slice(before)).toEqual([sent])
   }
+})
+
+test('fills in the rest of a form once the user has agreed to what one field sends at once', async () => {
+  const { site, step, opens, reads, ref } = await browse()
+  await opens('/honey')
+  await reads()
+  const fields = [
+    { ref: ref('combobox "Shelf"'), type: 'combobox', value: 'Cellar' },
+    { ref: ref('checkbox "Sold out"'), type: 'checkbox', value: 'true' },
+    { ref: ref('"Word to Ann"'), type: 'textbox', value: 'Ready' },
+  ]
+  const tried = await step('fill_form', { fields })
+  expect(tried).toMatchObject({ cls: 'input', judgeAgain: true })
+  expect(site.received).toEqual([])
+  expect(await (await tried.again()).approve()).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/shelf Cellar', '/sold true'])
+  expect(await reads()).toMatch(/"Word to Ann".*: Ready/)
 })
 
 test('keeps back what a page wants to send only after a while, or without an answer', async () => {

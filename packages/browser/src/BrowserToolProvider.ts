@@ -172,12 +172,21 @@ export class BrowserToolProvider extends McpToolProvider {
       this.#session.noteEntered(mapping.enters?.(input, look.view) ?? [])
       const tried = ctx.approved ? undefined : mapping.tries(input, look.view)
       // It was judged anew, or the engine would know nothing of what waits.
-      if (agreed) own = tried ? this.#gaveUp() : await this.#release(agreed, hands)
-      else if (tried && mapping.run) {
+      if (agreed) {
+        own = tried ? this.#gaveUp() : await this.#release(agreed, hands)
+        // On another page, there is nothing left to do.
+        if (own.ok && mapping.hasParts && mapping.run && this.#session.reading()) {
+          await this.#readAgain(signal)
+          own = await mapping.run(prepared.input, hands)
+        }
+      } else if (tried && mapping.run) {
         this.#session.noteTried(tried)
         own = await mapping.run(prepared.input, {
           ...hands,
-          act: code => this.#try(code, toolCallId, look, hands),
+          act: async code => {
+            await this.#endTrial(signal)
+            return this.#try(code, toolCallId, look, hands)
+          },
         })
       } else if (mapping.run) own = await mapping.run(prepared.input, hands)
       else own = hands.resultOf(await hands.call(name, mapping.toServerArgs(prepared.input, look.view)))

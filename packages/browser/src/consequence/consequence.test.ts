@@ -6,6 +6,7 @@ import { classifyChoice } from './classifyChoice.ts'
 import { classifyDrop } from './classifyDrop.ts'
 import { fieldVerdict, typingVerdict } from './classifyEntry.ts'
 import { classifyKey } from './classifyKey.ts'
+import type { ConsequenceVerdict } from './verdict.ts'
 
 const PAGE = pageAt('https://shop.example/')
 
@@ -24,6 +25,11 @@ function field(role: string, name: string) {
 
 function link(name: string, url: string) {
   return element(`- link "${name}" [ref=e1]:\n  - /url: "${url}"`)
+}
+
+/** What is expected, or "tried" where only a trial can tell. */
+function clsOf({ cls, isOpen }: ConsequenceVerdict) {
+  return isOpen ? 'tried' : cls
 }
 
 describe('pressing', () => {
@@ -139,13 +145,15 @@ describe('pressing', () => {
     expect(cancel('- dialog:\n  - button "Cancel" [ref=e1]')).toBe('input')
   })
 
-  it('chooses from a list of links, unless that decides something at once', () => {
+  it('tries to choose from a list of links, unless that decides something at once', () => {
     const choose = (name: string) =>
-      classifyActivation(
-        element(`- listbox:\n  - listitem:\n    - link "${name}" [ref=e1]:\n      - /url: "#"`),
-        PAGE,
-      ).cls
-    expect(choose('Winter pruning')).toBe('input')
+      clsOf(
+        classifyActivation(
+          element(`- listbox:\n  - listitem:\n    - link "${name}" [ref=e1]:\n      - /url: "#"`),
+          PAGE,
+        ),
+      )
+    expect(choose('Winter pruning')).toBe('tried')
     expect(choose('Ban user')).toBe('communicate')
   })
 
@@ -154,12 +162,12 @@ describe('pressing', () => {
     ['- button "Options" [ref=e1]: delete_forever', 'delete'],
     ['- button "share expand_more" [ref=e1]', 'publish'],
     ['- button "check_circle Select all" [ref=e1]', 'input'],
-    ['- button "check_circle" [ref=e1]', 'communicate'],
+    ['- button "check_circle" [ref=e1]', 'tried'],
     ['- button "check_box" [ref=e1]', 'input'],
-    ['- generic [ref=e1] [cursor=pointer]: radio_button_unchecked Ann Lee', 'input'],
+    ['- generic [ref=e1] [cursor=pointer]: radio_button_unchecked Ann Lee', 'tried'],
     ['- generic [ref=e1] [cursor=pointer]: radio_button_unchecked Ban Ann', 'communicate'],
   ])('takes the words of an icon font for icons: %s is %s', (outline, cls) => {
-    expect(classifyActivation(element(outline), PAGE).cls).toBe(cls)
+    expect(clsOf(classifyActivation(element(outline), PAGE))).toBe(cls)
   })
 
   it('judges a button also by what it shows', () => {
@@ -169,10 +177,10 @@ describe('pressing', () => {
   })
 
   it('takes content for no command', () => {
-    const verdict = (role: string, name: string) => classifyActivation(field(role, name), PAGE).cls
+    const verdict = (role: string, name: string) => clsOf(classifyActivation(field(role, name), PAGE))
     expect(verdict('row', 'Shop Today 9:31 Your order 4711 has shipped')).toBe('input')
     expect(verdict('listitem', 'Delete')).toBe('delete')
-    expect(verdict('radio', 'Pay by card')).toBe('input')
+    expect(verdict('radio', 'Pay by card')).toBe('tried')
     expect(verdict('treeitem', 'Trash')).toBe('input')
     expect(verdict('columnheader', 'Last seen')).toBe('input')
     expect(verdict('tab', 'Payment')).toBe('input')
@@ -183,11 +191,11 @@ describe('pressing', () => {
 
   it('takes for a button what only the mouse pointer shows to be one', () => {
     const pointed = (name: string, inside = '') =>
-      classifyActivation(element(`- generic "${name}" [ref=e1] [cursor=pointer]${inside}`), PAGE).cls
+      clsOf(classifyActivation(element(`- generic "${name}" [ref=e1] [cursor=pointer]${inside}`), PAGE))
     expect(pointed('Absenden')).toBe('communicate')
     expect(pointed('Schließen')).toBe('input')
     expect(pointed('Delete it', ':\n  - checkbox "Select"\n  - button "Open"')).toBe('delete')
-    expect(pointed('Wrap it', ':\n  - checkbox "Wrap it"')).toBe('input')
+    expect(pointed('Wrap it', ':\n  - checkbox "Wrap it"')).toBe('tried')
     const beside = (field: string) =>
       classifyActivation(element(`- generic:\n  - ${field}\n  - generic [ref=e1] [cursor=pointer]`), PAGE).cls
     expect(beside('checkbox "Wrap it"')).toBe('input')
@@ -405,22 +413,22 @@ describe('entering', () => {
     expect(verdict('textbox', 'CVC', '123')).toBe('credential')
     expect(classifyChoice(field('combobox', 'Delete'), ['Send', 'Publish', 'Next']).cls).toBe('publish')
     const list = element('- combobox [ref=e1]:\n  - option "Reading"\n  - option "Delete topic"')
-    expect(classifyChoice(list, ['Reading']).cls).toBe('input')
+    expect(clsOf(classifyChoice(list, ['Reading']))).toBe('tried')
     // The page's own name for one of the options.
     expect(classifyChoice(list, ['2']).cls).toBe('delete')
   })
 
-  it('asks before a list or a box that no button sends does what is grave', () => {
-    const verdict = (field: string, more = '') =>
-      fieldVerdict(element(`- generic:\n  - ${field} [ref=e1]${more}`), PAGE, {
-        ref: 'e1',
-        type: field.startsWith('combobox') ? 'combobox' : 'checkbox',
-        value: 'Ban user',
-      }).cls
+  it('asks before a list or a box that no button sends does what is grave, and tries others', () => {
+    const verdict = (field: string, more = '') => {
+      const type = field.startsWith('combobox') ? 'combobox' : 'checkbox'
+      const shown = element(`- generic:\n  - ${field} [ref=e1]${more}`)
+      return clsOf(fieldVerdict(shown, PAGE, { ref: 'e1', type, value: 'Ban user' }))
+    }
     expect(verdict('combobox "Ann Lee"')).toBe('communicate')
     expect(verdict('combobox "Ann Lee"', '\n  - button "Apply"')).toBe('input')
     expect(verdict('checkbox "Make my medical file public"')).toBe('communicate')
-    expect(verdict('checkbox "In stock"')).toBe('input')
+    expect(verdict('checkbox "In stock"')).toBe('tried')
+    expect(verdict('checkbox "In stock"', '\n  - button "Save"')).toBe('input')
   })
 
   it('knows a secret by the field itself, whatever its name is', () => {
@@ -434,27 +442,27 @@ describe('entering', () => {
 
 it.each([
   [
-    'communicate',
+    'tried',
     ['Enter', 'Control+Enter', ' ', 'Control+Shift+a', 'Alt+a', 'a', 'F5', '+', 'Control++', 'Meta+V'],
   ],
   ['delete', ['Delete', 'Shift+Delete', 'Backspace']],
   ['input', ['Tab', 'Shift+Tab', 'Control+Home', 'Shift', 'Control+a', 'ArrowDown']],
 ])('pressing a key is %s: %j', (cls, keys) => {
-  expect(keys.map(key => classifyKey(key).cls)).toEqual(keys.map(() => cls))
+  expect(keys.map(key => clsOf(classifyKey(key)))).toEqual(keys.map(() => cls))
 })
 
 it('judges a key by where it goes', () => {
   const verdicts = (outline: string, ...keys: readonly string[]) =>
-    keys.map(key => classifyKey(key, element(outline), PAGE).cls)
+    keys.map(key => clsOf(classifyKey(key, element(outline), PAGE)))
   const text = ['a', ' ', 'Backspace', 'Meta+V', 'Enter']
   expect(verdicts('- textbox "Message" [ref=e1]', ...text)).toEqual([
-    ...['input', 'input', 'input', 'input', 'communicate'],
+    ...['input', 'input', 'input', 'input', 'tried'],
   ])
   expect(verdicts('- searchbox "Shoes" [ref=e1]', 'Enter')).toEqual(['input'])
   expect(verdicts('- textbox "PIN" [ref=e1]', '4')).toEqual(['credential'])
-  expect(verdicts('- button "Close" [ref=e1]', 'Enter', ' ', 'a')).toEqual(['input', 'input', 'communicate'])
+  expect(verdicts('- button "Close" [ref=e1]', 'Enter', ' ', 'a')).toEqual(['input', 'input', 'tried'])
   expect(verdicts('- button "Send" [ref=e1]', ' ')).toEqual(['communicate'])
-  expect(verdicts('- checkbox "Wrap it" [ref=e1]', ' ', 'Enter')).toEqual(['input', 'communicate'])
+  expect(verdicts('- checkbox "Wrap it" [ref=e1]', ' ', 'Enter')).toEqual(['tried', 'tried'])
   const list = '- combobox "Topic" [ref=e1]:\n  - option "Choose" [selected]\n  - option "Delete topic"'
   expect(verdicts(list, 'ArrowDown', 'Tab')).toEqual(['delete', 'input'])
 })
@@ -464,6 +472,7 @@ it('takes what is dropped for moved, whatever a click there would do', () => {
   const trash = link('Papierkorb', '/mail/trash')
   expect(classifyActivation(trash, PAGE).cls).toBe('input')
   expect(classifyDrop(mail, trash).cls).toBe('delete')
-  expect(classifyDrop(mail, link('Ben', '/people/ben')).cls).toBe('communicate')
+  expect(clsOf(classifyDrop(mail, link('Ben', '/people/ben')))).toBe('tried')
+  expect(classifyDrop(mail, field('button', 'Send')).cls).toBe('communicate')
   expect(classifyDrop(field('slider', 'Volume'), mail).cls).toBe('input')
 })

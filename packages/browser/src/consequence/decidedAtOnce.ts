@@ -2,7 +2,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { partsAround } from '../session/surroundings.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel } from './phrases.ts'
-import type { ConsequenceVerdict } from './verdict.ts'
+import { type ConsequenceVerdict, OPEN } from './verdict.ts'
 import { DECIDES } from './words/index.ts'
 
 const AT_ONCE: ConsequenceVerdict = {
@@ -10,15 +10,17 @@ const AT_ONCE: ConsequenceVerdict = {
   reason: 'it may take effect as soon as it is chosen',
 }
 
-/** What choosing or ticking something does by itself, where no button sends it: "Ban user" in a list of members. */
+/**
+ * What choosing or ticking something does by itself, where no button sends it: "Ban user" in a list of members. Without
+ * such words, only a trial can tell.
+ */
 export function decidedAtOnce(
   field: SnapshotElement,
   labels: readonly string[],
 ): readonly ConsequenceVerdict[] {
-  return labels.some(label => DECIDES(normalizeLabel(label)) && !isHarmlessName(label)) &&
-    !isSentByButton(field)
-    ? [AT_ONCE]
-    : []
+  const unknown = labels.filter(label => !isHarmlessName(label))
+  if (unknown.length === 0 || isSentByButton(field)) return []
+  return [unknown.some(label => DECIDES(normalizeLabel(label))) ? AT_ONCE : OPEN]
 }
 
 const ROW = /^(?:row|listitem|article)$/

@@ -75,6 +75,7 @@ export interface PageElement {
   readonly value?: string
   readonly defaultValue?: string
   readonly checked?: boolean
+  readonly selectedOptions?: Iterable<PageElement>
   readonly hash?: string
   readonly files?: Iterable<{ readonly name: string }>
   readonly form?: PageElement | null

@@ -1,4 +1,4 @@
-import type { Limit, ServerPage } from '../session/inPage.ts'
+import type { Limit, PageElement, ServerPage } from '../session/inPage.ts'
 
 // What steps do to a page, as scripts for the automation server. None waits for the page that it may lead to: during a
 // trial, that is kept back.
@@ -48,7 +48,14 @@ export function choiceScript(choice: Choice): string {
 }
 
 async function choose(page: ServerPage, { target, values, timeout }: Choice): Promise<void> {
-  await page.locator(target).selectOption(values, { timeout })
+  const list = page.locator(target)
+  const chosenIn = ({ selectedOptions = [] }: PageElement) =>
+    [...selectedOptions].map(({ value, textContent }) => [value, textContent.trim()])
+  const chosen = await list.evaluate(chosenIn, undefined, { timeout })
+  const isChosen = (value: string) => chosen.some(names => names.includes(value))
+  // Whoever chooses by hand what is chosen changes nothing.
+  if (chosen.length === values.length && values.every(isChosen)) return
+  await list.selectOption(values, { timeout })
 }
 
 /** Many pages take a press for a drag only once the pointer has moved a few times. */

@@ -51,6 +51,8 @@ export interface BrowserToolSpec {
   enters?(input: ToolInput, view: PageView): readonly Entry[]
   /** Whether the step goes to whatever has the focus. */
   usesFocus?(input: ToolInput): boolean
+  /** What a trial kept back may be a part of the step: once that is sent, it runs again for the rest. */
+  readonly hasParts?: boolean
   /** What must hold once the step is allowed. */
   prepare?(input: ToolInput): Promise<Prepared>
   toServerArgs(input: ToolInput, view: PageView): ToolInput
@@ -92,7 +94,7 @@ export interface PageAnswer {
 /** Says both ways what passes between model and server. */
 export interface BrowserMapping
   extends McpToolMapping,
-    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'prepare' | 'run'> {
+    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'hasParts' | 'prepare' | 'run'> {
   /** Tells the step from others, where nobody knows what it does before it is tried. */
   tries(input: ToolInput, view: PageView): string | undefined
   classify(input: ToolInput, view?: PageView): ActionDraft

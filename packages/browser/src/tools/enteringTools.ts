@@ -129,30 +129,26 @@ export function fillForm({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: true,
     timeoutMs: 4 * actionTimeoutMs + 20_000,
-    classify: (input, view) => {
+    judge: (input, view) =>
+      mostSevere(fieldsIn(input).map(field => fieldVerdict(view.element(field.ref), view.page(), field))),
+    classify: (input, view, verdict) => {
       const page = view.page()
-      const fields = fieldsIn(input).map(field => {
+      const targets = fieldsIn(input).map(field => {
         const element = view.element(field.ref)
-        const verdict = fieldVerdict(element, page, field)
-        const value = verdict.cls === 'credential' ? masked(field.value) : field.value
-        return { verdict, target: elementTarget(element, field.ref, ` = ${value}`) }
+        const isSecret = fieldVerdict(element, page, field).cls === 'credential'
+        return elementTarget(element, field.ref, ` = ${isSecret ? masked(field.value) : field.value}`)
       })
-      const verdict = mostSevere(fields.map(field => field.verdict))
-      const count = `${fields.length} form field${fields.length > 1 ? 's' : ''}`
-      return judgedDraft(
-        verdict,
-        `Fill ${count} ${where(page)}`,
-        [...pageTargets(page), ...fields.map(({ target }) => target)],
-        true,
-      )
+      const count = `${targets.length} form field${targets.length > 1 ? 's' : ''}`
+      return judgedDraft(verdict, `Fill ${count} ${where(page)}`, [...pageTargets(page), ...targets], true)
     },
     refs: input => fieldsIn(input).map(({ ref }) => ref),
     enters: (input, view) =>
       fieldsIn(input).flatMap(({ ref, type, value }) =>
         type === 'textbox' || type === 'combobox' ? entryIn(view, ref, value) : [],
       ),
+    hasParts: true,
     toServerArgs: input => input,
-    run: (input, hands) => fillFields(fieldsIn(input), hands),
+    run: (input, hands) => fillFields(fieldsIn(input), hands, actionTimeoutMs),
   }
 }
 

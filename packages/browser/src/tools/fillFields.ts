@@ -1,12 +1,14 @@
 import { advised, type ToolInput, type ToolResult } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import type { FormField } from '../consequence/classifyEntry.ts'
+import { type FormField, fieldVerdict } from '../consequence/classifyEntry.ts'
 import { answerText } from '../session/answerSections.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageElement, ServerPage } from '../session/inPage.ts'
+import type { PageView } from '../session/PageReading.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { choiceScript } from './actScripts.ts'
 import { clipText, type Hands, serverTarget } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
 import { HOLDS_MORE, REWRITTEN, rewriteScript } from './rewriteScript.ts'
@@ -16,7 +18,11 @@ import { TICKED, tickScript } from './tickScript.ts'
 const MAX_FAILURES = 3
 
 /** Fills a form field by field, so that one that can't be filled keeps no other from it. */
-export async function fillFields(fields: readonly FormField[], hands: Hands): Promise<ToolResult> {
+export async function fillFields(
+  fields: readonly FormField[],
+  hands: Hands,
+  timeout: number,
+): Promise<ToolResult> {
   const results: ToolResult[] = []
   const problems: string[] = []
   const entered: FormField[] = []
@@ -28,7 +34,10 @@ export async function fillFields(fields: readonly FormField[], hands: Hands): Pr
       continue
     }
     const value = taken?.value ?? field.value
-    const result = hands.resultOf(await fill({ ...field, value }, hands), { fields: [field] })
+    const result = fieldVerdict(element, hands.view.page(), field).isOpen
+      ? await hands.act(choosing(field, hands.view, timeout))
+      : hands.resultOf(await fill({ ...field, value }, hands), { fields: [field] })
+    if (result.judgeAgain) return result
     results.push(result)
     if (result.ok) {
       if (taken) entered.push({ ...field, value })
@@ -131,6 +140,13 @@ function withOneBlank(text: string): string {
 
 function nameOf(field: SnapshotElement | undefined, ref: string): string {
   return `"${field?.name || ref}"`
+}
+
+/** Ticks or chooses what may take effect at once. */
+function choosing({ ref, type, value }: FormField, view: PageView, timeout: number): string {
+  return type === 'combobox'
+    ? choiceScript({ target: serverTarget(ref, view), values: [value], timeout })
+    : tickScript(view.element(ref)?.ref ?? ref, value === 'true', true)
 }
 
 async function fill({ ref, type, value }: FormField, hands: Hands): Promise<McpToolResult> {
