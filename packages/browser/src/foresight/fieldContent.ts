@@ -149,7 +149,7 @@ export function isHidden({ flags }: SnapshotElement): boolean {
 }
 
 function nameOf({ name }: SnapshotElement): string {
-  return withoutMark(withoutIcons(name))
+  return withoutMark(withoutDrawnSigns(withoutIcons(name)))
 }
 
 /** "Name: *" is called "Name". */

@@ -183,7 +183,7 @@ it('tells all that a form sends, wherever its button stands', () => {
 
 it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
   const dialog = `- dialog "Cancel order":
-  - radio "The whole order" [checked]
+  - radio "radio_button_checked The whole order" [checked]
   - radio "Some of it"
   - text: Reason
   - text: The customer gets to read it.
