@@ -107,7 +107,7 @@ test('tells which rows are ticked, and offers what a field wants to have chosen'
   const { ask, step, opens, reads, ref } = await browse()
   await opens('/plants')
   await reads()
-  await step('click', { ref: ref('checkbox "Choose Oak"') })
+  expect(await step('click', { ref: ref('checkbox "Choose Oak"') })).toMatchObject({ ok: true })
   const { reads: told } = await ask('click', { ref: ref('button "Delete"') })
   expect(told).toContain('Selected: Oak')
 

@@ -1,3 +1,4 @@
+import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
 import { nameTextButtons, searchForTexts } from './textButtons.ts'
@@ -22,8 +23,8 @@ const SELECTORS = {
   /** Their values are no text that anybody entered. */
   pressed:
     '[type=checkbox], [type=radio], [type=button], [type=submit], [type=reset], [type=image], [type=file]',
-  /** Drawn ones that don't say in the proper way whether they are ticked. */
-  ticks: ':is([role=checkbox], [role=radio], [role=switch]):not(input, [aria-checked])',
+  drawnBoxes: DRAWN_BOX,
+  ticked: TICKED_DRAWN_BOX,
   rows: 'li, tr, [role=row]',
   marked: 'div[class*=selected i], div[class*=marked i], div[class*=checked i]',
   tabs: 'li > a[href="#"], li > a:not([href])',
@@ -57,7 +58,8 @@ interface Search {
 
 /**
  * The script that looks up the `PageFacts` of an outline, in frames too, with the hints of those elements that a step
- * names. It fails with what it found: after a script that succeeds, the server waits for the page to settle.
+ * names, and keeps those from moving. It fails with what it found: after a script that succeeds, the server waits for the
+ * page to settle.
  */
 export function factsScript(outline: string, named: readonly string[]): string {
   const there = named.filter(ref => outline.includes(`[ref=${ref}]`))
@@ -73,7 +75,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
   const surveyPage = `(elements, selectors) => (${survey})(elements, selectors, ${read})`
   return `page => (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-    ${nameTextButtons}, ${findDrawnDialogs})`
+    ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill})`
 }
 
 /** The references and places of elements with these roles. */
@@ -92,6 +94,7 @@ async function lookUp(
   surveyPage: InPage<readonly PageElement[], Selectors, ReturnType<typeof survey>>,
   nameButtons: typeof nameTextButtons,
   findDialogs: typeof findDrawnDialogs,
+  stop: InPage<PageElement, undefined, void>,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
@@ -113,7 +116,13 @@ async function lookUp(
         async ([ref]) => [ref, await page.getByRef(ref).evaluate(readInForm, selectors, limit)] as const,
       ),
     ),
-    found(named.map(async ref => [ref, await page.getByRef(ref).getAttribute('title', limit)] as const)),
+    found(
+      named.map(async ref => {
+        const element = page.getByRef(ref)
+        await element.evaluate(stop, undefined, limit)
+        return [ref, await element.getAttribute('title', limit)] as const
+      }),
+    ),
   ])
   const facts = {
     acting: surveys.flatMap(each => each.acting),
@@ -136,8 +145,17 @@ declare const document: PageDocument
 declare const getComputedStyle: (element: PageElement) => { readonly pointerEvents: string }
 declare const Element: { readonly prototype: PageElement }
 
+/** The browser waits with a click until nothing moves, and many a button pulses for ever. */
+function keepStill(element: PageElement): void {
+  for (const animation of document.getAnimations()) {
+    const { effect } = animation
+    if (effect?.target?.contains(element) && effect.getComputedTiming().endTime === Infinity)
+      animation.pause()
+  }
+}
+
 /** Gives the `ElementFacts` of an element, if it has any. */
-function read(element: PageElement, { pressed, opening, ticks }: Selectors) {
+function read(element: PageElement, { pressed, opening, drawnBoxes, ticked }: Selectors) {
   // A page can give its forms other members than they have.
   const is = (selector: string) => Element.prototype.matches.call(element, selector)
   // Where each line is a paragraph, the browser gives several breaks between two.
@@ -163,12 +181,7 @@ function read(element: PageElement, { pressed, opening, ticks }: Selectors) {
     return inside && isText ? { marks: ['editable', 'framed'], value: textOf(inside.body) } : undefined
   }
   if (!is('input, textarea') || is(pressed)) {
-    if (is(ticks)) {
-      const isTicked =
-        is('[aria-pressed=true], [aria-selected=true], [data-state=checked]') ||
-        /(^|[\s_-])checked(\s|$)/i.test(element.className)
-      return isTicked ? { marks: ['checked'], value: null } : undefined
-    }
+    if (is(drawnBoxes)) return is(ticked) ? { marks: ['checked'], value: null } : undefined
     if (element.isContentEditable) return { marks: ['editable'], value: textOf(element) }
     return is(opening) ? { marks: ['opens'], value: null } : undefined
   }
@@ -255,7 +268,7 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     cells: of(selectors.cells)
       .filter(cell => cell.getAttributeNames().some(isPressed))
       .map(placeOf),
-    places: of(`${selectors.formatted}, ${selectors.opening}, ${selectors.ticks}, ${selectors.buttons}`)
+    places: of(`${selectors.formatted}, ${selectors.opening}, ${selectors.drawnBoxes}, ${selectors.buttons}`)
       .filter(element => readOne(element, selectors))
       .map(placeOf),
     acting: addresses(of(selectors.acting)),

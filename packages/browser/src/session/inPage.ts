@@ -107,11 +107,20 @@ export interface PageDocument {
   readonly activeElement: PageElement
   readonly forms: Iterable<PageElement>
   getElementById(id: string): PageElement | null
+  getAnimations(): Iterable<PageAnimation>
   elementFromPoint(x: number, y: number): PageElement | null
   querySelectorAll(selector: string): Iterable<PageElement>
   createElement(name: string): PageElement
   createTreeWalker(root: PageElement, kinds: number): { nextNode(): PageText | null }
   createRange(): PageRange
+}
+
+export interface PageAnimation {
+  readonly effect: {
+    readonly target: PageElement | null
+    getComputedTiming(): { readonly endTime: number }
+  } | null
+  pause(): void
 }
 
 export interface PageText {

@@ -71,7 +71,8 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        <label>Deliver on <input type="date" name="date"></label>
        <label>Country <select name="country"><option>Greece<option>Norway</select></label>
        <label><input type="checkbox" name="gift"> Wrap as a gift</label>
-       <button>Place order</button>
+       <style>@keyframes pulse { 50% { scale: 1.2 } }</style>
+       <button style="animation: pulse 1s infinite">Place order</button>
      </form>`,
   ],
   '/pay': () => [
@@ -203,7 +204,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <input type="date" role="button" aria-label="Planted">
      <input aria-label="Bed"><ul id="beds"></ul>
      <script>
-       for (const box of document.querySelectorAll('[role=checkbox]')) box.onclick = () => box.ariaPressed = true
+       for (const box of document.querySelectorAll('[role=checkbox]')) box.onclick = () => box.ariaPressed = box.ariaPressed !== 'true'
        const bed = document.querySelector('[aria-label=Bed]')
        // Whoever leaves the field before they have chosen something has to begin anew.
        bed.onchange = () => bed.value = ''

@@ -1,3 +1,4 @@
+import { DRAWN_BOX, TICKED_DRAWN_BOX } from '../session/drawnBoxes.ts'
 import type { PageElement, ServerPage } from '../session/inPage.ts'
 
 /** What the script fails with when all is well: after one that succeeds, the server waits for the page to settle. */
@@ -9,7 +10,8 @@ export const TICKED = 'The box is as it should be.'
  * also settle.
  */
 export function tickScript(ref: string, isTicked: boolean, waits = false): string {
-  const given = JSON.stringify([ref, isTicked, waits ? null : TICKED])
+  const boxes = { drawn: DRAWN_BOX, ticked: TICKED_DRAWN_BOX }
+  const given = JSON.stringify([ref, isTicked, waits ? null : TICKED, boxes])
   return `(page, isSending) => (${tick})(page, isSending, ...${given})`
 }
 
@@ -20,9 +22,14 @@ async function tick(
   ref: string,
   isTicked: boolean,
   done: string | null,
+  boxes: Readonly<Record<'drawn' | 'ticked', string>>,
 ): Promise<void> {
   const box = page.getByRef(ref)
-  const isDone = async () => (await box.isChecked({ timeout: 1000 })) === isTicked
+  const is = (kind: string) =>
+    box.evaluate((element, selector) => element.matches(selector), kind, { timeout: 1000 })
+  const isDrawn = await is(boxes.drawn)
+  const isDone = async () =>
+    (await (isDrawn ? is(boxes.ticked) : box.isChecked({ timeout: 1000 }))) === isTicked
   const shows = async () => {
     for (let look = 0; look < 20; look++) {
       if ((await isSending?.()) || (await isDone())) return true
@@ -50,6 +57,8 @@ async function tick(
       () => false,
     )
     if (isPressed && (await shows())) return end()
+    // It may not tell, and another press would take back the first.
+    if (isPressed && isDrawn) break
   }
   throw new Error('The click did not change its state')
 }
