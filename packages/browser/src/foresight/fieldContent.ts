@@ -127,7 +127,8 @@ export function labelOfField(field: SnapshotElement): string {
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
       if (part.role === 'listitem') return ''
-      const said = withoutDrawnSigns(labelOf(part))
+      // The name may be a link to what it means, in a row of its own.
+      const said = withoutDrawnSigns(labelOf(part) || (part.role === 'row' ? shownText(part) : ''))
       // "To:" may open the address book, and what isn't quite a button a menu.
       return isAction(part) && part.role !== 'generic' && !/[:：]$/.test(said) ? '' : said
     })

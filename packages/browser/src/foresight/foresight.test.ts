@@ -361,6 +361,23 @@ it('calls a field by its column, by the text before it, and by a name that opens
   - button "Save" [ref=e1]`
   expect(read(plant)).toContain('Price: 1.5')
 
+  const person = `- table:
+  - row:
+    - cell "Home"
+    - cell:
+      - heading "Clara" [level=3]
+      - table:
+        - row:
+          - link "Phone"
+          - cell
+        - row:
+          - cell:
+            - textbox: 555 2020
+        - row:
+          - cell:
+            - button "Save" [ref=e1]`
+  expect(read(person)).toEqual(['Page: Clara', 'Phone: 555 2020'])
+
   const stay = `- generic:
   - generic:
     - text: From

@@ -19,7 +19,14 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
     const alike = besides(each).filter(other => other.role === each.role && has(other))
     return alike.length >= (ROW_ROLES.has(each.role) ? 1 : MIN_ALIKE)
   })
-  return repeated ?? around.find(each => ROW_ROLES.has(each.role) && rowText(each) !== '')
+  return (
+    repeated ?? around.find(each => ROW_ROLES.has(each.role) && !holdsTable(each) && rowText(each) !== '')
+  )
+}
+
+/** Old pages lay out all that they show in a table, as rows of which one holds everything. */
+function holdsTable(row: SnapshotElement): boolean {
+  return [...elementsIn(row)].some(({ role }) => role === 'table')
 }
 
 /** What tells a row from the others, without the button that is pressed there and those that they all have. */
