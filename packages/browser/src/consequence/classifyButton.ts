@@ -7,17 +7,8 @@ import { isInContentList } from './contentList.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
-import { leavesSomething } from './leavesSomething.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
-import {
-  type ConsequenceVerdict,
-  firstIn,
-  HARMLESS,
-  mostSevere,
-  OPEN,
-  REASONS,
-  verdictOf,
-} from './verdict.ts'
+import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, OPEN, REASONS } from './verdict.ts'
 import {
   APPLY,
   BUTTON_VOCABULARY,
@@ -57,10 +48,10 @@ export function classifyButton(
   const isPurchase = inPurchaseFlow(page)
   // "Next" leads to another page, but also answers "Delete 3 files?".
   const goesOn = (isPurchase || isAsked) && names.some(name => NEXT(name) || (GOES_ON(name) && !isHarmless))
-  const callsOff = names.some(name => LEAVES(name) && !leavesSomething(element, name))
-  if (callsOff) return mostSevere([verdictOf('delete'), ...announcedBy([...names, question])])
   if (!goesOn) {
-    if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
+    // "Cancel" leaves a form, or calls off the booking that it stands beside.
+    if (isHarmless && !names.some(name => isAskedBy(question, name)))
+      return names.some(LEAVES) ? OPEN : HARMLESS
     if (!isAsked && (isInContentList(element) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
     // A trial shows whether they only lead to where the user is asked.
@@ -70,8 +61,7 @@ export function classifyButton(
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
-  const isKnown =
-    element.flags.includes('opens') || searches(element) || changesView(element, names) || signsIn(element)
+  const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
   return isKnown ? HARMLESS : OPEN
 }
 
@@ -85,7 +75,7 @@ function isAskedBy(question: string, name: string): boolean {
   return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
 }
 
-/** Whether a button stands beside nothing but what is searched for. A nameless one opens the options of that. */
+/** Whether a button stands beside nothing but what is searched for. */
 function searches(element: SnapshotElement): boolean {
   const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
   const isInSearch = [...elementsAround(element)].some(({ role }) => role === 'search')
@@ -95,7 +85,7 @@ function searches(element: SnapshotElement): boolean {
   )
 }
 
-/** Whether a button applies filters, and does nothing else. */
+/** Whether a button applies filters. The address of what they leave holds what was chosen, so a trial would ask. */
 function changesView(element: SnapshotElement, names: readonly string[]): boolean {
   const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
   if (!form) return false
@@ -117,7 +107,7 @@ function isBeforeCheckout(element: SnapshotElement, page: PageState): boolean {
 
 const ORDERING = /^(?:checkout|payment|pay|billing|order|kasse|caisse|cassa)$/
 
-/** Whether a button gives a name and a password, to which the user has agreed, and nothing else. */
+/** Whether a button sends a name and a password, to which the user has agreed, and nothing else. */
 function signsIn(element: SnapshotElement): boolean {
   const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
   if (!form) return false

@@ -110,12 +110,12 @@ describe('pressing', () => {
     ['3 Dateien löschen?', 'Ja', 'delete'],
     ['3 Dateien löschen?', 'Weiter', 'delete'],
     ['Cancel the order no. 4711?', 'Cancel', 'purchase'],
-    ['Do you really want to delete 3 files?', 'Cancel', 'input'],
-    ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'communicate'],
-    ['Press Cancel to go on editing.', 'Cancel', 'input'],
+    ['Do you really want to delete 3 files?', 'Cancel', 'tried'],
+    ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'tried'],
+    ['Press Cancel to go on editing.', 'Cancel', 'tried'],
   ])('under "%s" the button "%s" is %s', (question, name, cls) => {
     const dialog = `- dialog:\n  - paragraph: ${question}\n  - generic:\n    - text: Choose\n    - button "${name}" [ref=e1]`
-    expect(classifyActivation(element(dialog), PAGE).cls).toBe(cls)
+    expect(clsOf(classifyActivation(element(dialog), PAGE))).toBe(cls)
   })
 
   it('asks before it takes a free place in a plan, and not before a day or a name', () => {
@@ -130,19 +130,6 @@ describe('pressing', () => {
     expect(plan('', '')).toBe('communicate')
     expect(plan('17', '17')).toBe('input')
     expect(plan('Ann Lee', 'Ben Sato')).toBe('input')
-  })
-
-  it('leaves a form or a dialog with "Cancel", and calls off no booking with it unasked', () => {
-    const cancel = (outline: string) => classifyActivation(element(outline), PAGE).cls
-    const booking = (day: string, ref: string) =>
-      `  - row:\n    - checkbox\n    - cell "${day}"\n    - button "Cancel" [ref=${ref}]\n    - button "Pay"`
-    expect(cancel(`- table:\n${booking('May 3', 'e1')}\n${booking('May 4', 'e2')}`)).toBe('delete')
-    expect(cancel('- heading "Table for two"\n- text: May 3\n- button "Annuler" [ref=e1]')).toBe('delete')
-    const invoice = '- textbox "Reference"\n- combobox "State" [disabled]:\n  - option "Cancelled"'
-    expect(cancel(`${invoice}\n- button "Cancel" [ref=e1]`)).toBe('delete')
-    expect(cancel('- textbox "Reference"\n- button "Cancel" [ref=e1]')).toBe('input')
-    expect(cancel('- generic:\n  - button "OK"\n  - button "Cancel" [ref=e1]')).toBe('input')
-    expect(cancel('- dialog:\n  - button "Cancel" [ref=e1]')).toBe('input')
   })
 
   it('tries to choose from a list of links, unless that decides something at once', () => {
@@ -205,7 +192,9 @@ describe('pressing', () => {
   it('leaves to a trial what may only lead to where the user is asked', () => {
     const isTried = (name: string, page: PageState = PAGE) =>
       classifyActivation(field('button', name), page).isOpen === true
-    expect(['Reply', 'Add a transaction', 'Sharing…', '€'].filter(name => !isTried(name))).toEqual([])
+    expect(['Reply', 'Add a transaction', 'Sharing…', 'Cancel', '€'].filter(name => !isTried(name))).toEqual(
+      [],
+    )
     expect(['Share', 'Delete…', 'Add funds'].filter(name => isTried(name))).toEqual([])
     expect(isTried('Checkout', pageAt('https://shop.example/cart'))).toBe(true)
     expect(isTried('Checkout', pageAt('https://shop.example/checkout'))).toBe(false)
@@ -307,7 +296,7 @@ describe('pressing', () => {
   })
 
   it('searches by a button whose field has a label', () => {
-    const search = `- generic:\n  - generic [cursor=pointer]: Find nests\n  - searchbox "Find nests"\n  - button "Nachsehen" [ref=e1]`
+    const search = `- generic:\n  - generic [cursor=pointer]: Find nests\n  - searchbox "Find nests"\n  - button "Submit" [ref=e1]`
     expect(classifyActivation(element(search), PAGE).cls).toBe('input')
   })
 

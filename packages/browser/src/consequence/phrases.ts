@@ -48,12 +48,10 @@ export function prefixPhrases(list: string): Matcher {
   return text => pattern.test(text)
 }
 
-/** Whether a text is one of the phrases, in which "…" stands for any words. */
+/** Whether a text is one of the phrases. */
 export function wholePhrases(list: string): Matcher {
-  const all = phrasesOf(list)
-  const whole = new Set(all)
-  const wide = all.filter(phrase => phrase.includes('…')).map(widePhrase)
-  return text => whole.has(text) || wide.some(matches => matches(text))
+  const whole = new Set(phrasesOf(list))
+  return text => whole.has(text)
 }
 
 /** Whether a name fits a phrase in which "…" stands for any words, and also for none; without a blank, for any letters. */

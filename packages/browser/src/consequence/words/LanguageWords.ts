@@ -16,7 +16,7 @@ export interface LanguageWords {
    * question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
    */
   readonly harmless: string
-  /** As harmless, where there is a form or a dialog to leave. Elsewhere they call off what stands beside them. */
+  /** Leave a form or a dialog, or call off what they stand beside. */
   readonly leaves: string
   /** As harmless, but not where the next page may be the order, nor as the answer to a question. */
   readonly next: string
