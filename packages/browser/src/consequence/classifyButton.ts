@@ -1,14 +1,22 @@
 import { urlWords } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { elementsAround, elementsIn, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
+import { elementsAround, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { isInContentList } from './contentList.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
-import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, OPEN, REASONS } from './verdict.ts'
+import {
+  type ConsequenceVerdict,
+  firstIn,
+  HARMLESS,
+  mostSevere,
+  OPEN,
+  REASONS,
+  verdictOf,
+} from './verdict.ts'
 import {
   APPLY,
   BUTTON_VOCABULARY,
@@ -51,15 +59,14 @@ export function classifyButton(
   if (!goesOn) {
     // "Cancel" leaves a form, or calls off the booking that it stands beside.
     if (isHarmless && !names.some(name => isAskedBy(question, name)))
-      return names.some(LEAVES) ? OPEN : HARMLESS
+      return names.some(LEAVES) ? { ...verdictOf('delete'), isOpen: true } : HARMLESS
     if (!isAsked && (isInContentList(element) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
-    // A trial shows whether they only lead to where the user is asked.
-    const leadsOn = names.every(TO_CHECKOUT) ? isBeforeCheckout(element, page) : labels.every(asksFirst)
-    if (!isAsked && leadsOn) return OPEN
   }
   const announced = announcedBy([...names, question])
-  if (announced.length > 0) return mostSevere(announced)
+  // They may only lead to where the user is asked.
+  const leadsOn = !isAsked && (names.every(TO_CHECKOUT) || labels.every(asksFirst))
+  if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
   return isKnown ? HARMLESS : OPEN
@@ -97,15 +104,6 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
 function asksFirst(label: string): boolean {
   return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
 }
-
-/** Whether a cart is left for the pages on which the order is made, and not one of those. */
-function isBeforeCheckout(element: SnapshotElement, page: PageState): boolean {
-  const whole = [...elementsAround(element)].at(-1)
-  const isThere = page.kind === 'page' && urlWords(page.url).some(word => ORDERING.test(word))
-  return !isThere && whole !== undefined && ![...elementsIn(whole)].some(isCredentialField)
-}
-
-const ORDERING = /^(?:checkout|payment|pay|billing|order|kasse|caisse|cassa)$/
 
 /** Whether a button sends a name and a password, to which the user has agreed, and nothing else. */
 function signsIn(element: SnapshotElement): boolean {

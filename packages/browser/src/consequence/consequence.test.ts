@@ -196,8 +196,10 @@ describe('pressing', () => {
       [],
     )
     expect(['Share', 'Delete…', 'Add funds'].filter(name => isTried(name))).toEqual([])
-    expect(isTried('Checkout', pageAt('https://shop.example/cart'))).toBe(true)
-    expect(isTried('Checkout', pageAt('https://shop.example/checkout'))).toBe(false)
+    expect(classifyActivation(field('button', 'Checkout'), PAGE)).toMatchObject({
+      cls: 'purchase',
+      isOpen: true,
+    })
   })
 
   it('signs in unasked once the password was agreed to, and does nothing else with it', () => {

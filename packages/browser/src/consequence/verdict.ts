@@ -7,7 +7,7 @@ export interface ConsequenceVerdict {
   readonly cls: ActionClass
   /** Why: one of `DEEDS`, or a clause such as "it may send something"; empty for what is harmless. */
   readonly reason: string
-  /** Nothing speaks for a consequence and nothing against it: only trying it shows. */
+  /** It may as well have no consequence: only trying it shows. */
   readonly isOpen?: true
 }
 

@@ -11,7 +11,7 @@ import {
 import { maskedAddress, textIn } from '@velmora/ground'
 import type { McpToolMapping, McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
-import { askedFor, type ConsequenceVerdict, HARMLESS, verdictOf } from '../consequence/verdict.ts'
+import { askedFor, type ConsequenceVerdict, HARMLESS, mostSevere, verdictOf } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserSession.ts'
@@ -112,9 +112,11 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
     return JSON.stringify([name, spec.toServerArgs(input, view), focused])
   }
   const judge = (input: ToolInput, view: PageView): ConsequenceVerdict => {
-    const verdict = spec.judge?.(input, view) ?? HARMLESS
-    if (!verdict.isOpen) return verdict
-    return view.isSending(stepOf(input, view)) ? verdictOf('communicate') : { ...HARMLESS, isOpen: true }
+    const { isOpen, ...verdict } = spec.judge?.(input, view) ?? HARMLESS
+    if (!isOpen) return verdict
+    return view.isSending(stepOf(input, view))
+      ? mostSevere([verdictOf('communicate'), verdict])
+      : { ...HARMLESS, isOpen }
   }
   return {
     ...spec,
