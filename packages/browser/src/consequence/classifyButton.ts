@@ -57,9 +57,11 @@ export function classifyButton(
   // "Next" leads to another page, but also answers "Delete 3 files?".
   const goesOn = (isPurchase || isAsked) && names.some(name => NEXT(name) || (GOES_ON(name) && !isHarmless))
   if (!goesOn) {
-    // "Cancel" leaves a form, or calls off the booking that it stands beside.
-    if (isHarmless && !names.some(name => isAskedBy(question, name)))
-      return names.some(LEAVES) ? { ...verdictOf('delete'), isOpen: true } : HARMLESS
+    if (isHarmless && !names.some(name => isAskedBy(question, name))) {
+      // "Cancel" leaves a form, or calls off a booking. "New payment" opens one, or pays.
+      const [deed] = names.some(LEAVES) ? [verdictOf('delete')] : announcedBy(names)
+      return deed ? { ...deed, isOpen: true } : HARMLESS
+    }
     if (!isAsked && (isInContentList(element) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
@@ -100,7 +102,7 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
   return names.every(APPLY) && VIEW(normalizeLabel([text, ...fields.map(labelOf)].join(' ')))
 }
 
-/** "Sharing…" has something to ask first. */
+/** "Share…" has something to ask first. */
 function asksFirst(label: string): boolean {
   return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
 }

@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest'
 import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
-import type { PageState } from '../session/BrowserSession.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyDrop } from './classifyDrop.ts'
@@ -189,17 +188,20 @@ describe('pressing', () => {
     expect(beside('textbox "Message"')).toBe('communicate')
   })
 
-  it('leaves to a trial what may only lead to where the user is asked', () => {
-    const isTried = (name: string, page: PageState = PAGE) =>
-      classifyActivation(field('button', name), page).isOpen === true
-    expect(['Reply', 'Add a transaction', 'Sharing…', 'Cancel', '€'].filter(name => !isTried(name))).toEqual(
-      [],
-    )
-    expect(['Share', 'Delete…', 'Add funds'].filter(name => isTried(name))).toEqual([])
-    expect(classifyActivation(field('button', 'Checkout'), PAGE)).toMatchObject({
-      cls: 'purchase',
-      isOpen: true,
-    })
+  it.each([
+    ['Reply', 'communicate'],
+    ['Add a transaction', 'communicate'],
+    ['€', 'communicate'],
+    ['Share…', 'publish'],
+    ['Cancel', 'delete'],
+    ['Checkout', 'purchase'],
+    ['New payment', 'purchase'],
+  ])('tries "%s", which may only lead to where the user is asked, or else is %s', (name, cls) => {
+    expect(classifyActivation(field('button', name), PAGE)).toMatchObject({ cls, isOpen: true })
+  })
+
+  it.each(['Share', 'Delete…', 'Add funds'])('asks before it tries "%s"', name => {
+    expect(classifyActivation(field('button', name), PAGE).isOpen).toBeUndefined()
   })
 
   it('signs in unasked once the password was agreed to, and does nothing else with it', () => {
