@@ -165,8 +165,14 @@ function titleOf(pressed: SnapshotElement, root: SnapshotElement): string {
 /** What a menu is called that a button holds: "Move to…", of which the menu lists only the folders. */
 function menuOf(pressed: SnapshotElement): string {
   const outer = enclosingAction(pressed)
-  const own = outer && isTool(outer) ? outer.content.filter(part => typeof part === 'string') : []
-  return withoutIcons(own.join(' '))
+  if (!outer || !isTool(outer)) return ''
+  const around = new Set<string | SnapshotElement>([pressed, ...elementsAround(pressed)])
+  const before = outer.content.slice(
+    0,
+    outer.content.findIndex(part => around.has(part)),
+  )
+  const said = before.map(part => (typeof part === 'string' ? part : shownText(part)))
+  return withoutIcons(said.join(' ')).trim()
 }
 
 function frameOf(element: SnapshotElement): SnapshotElement | undefined {

@@ -163,10 +163,12 @@ it('tells what a question is about, and what is selected', () => {
     - menu:
       - menuitem:
         - button "Move to…  Inbox  Bills":
-          - text: Move to…
+          - generic: Move to…
           - list:
-            - link "Inbox"
-            - link "Bills" [ref=e1]`
+            - listitem:
+              - link "Inbox"
+            - listitem:
+              - link "Bills" [ref=e1]`
   expect(read(menu)).toEqual(['Menu: Move to…', 'Selected: Ana Lunch on Thursday?'])
 })
 

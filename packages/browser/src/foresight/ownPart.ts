@@ -48,7 +48,7 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test): OwnPart {
   const isInList = rowsOfSelection()
   const isElsewhere = (each: SnapshotElement) => isOut(each) || isField(each) || isInList(each)
   const section = sectionAround(pressed, isElsewhere)
-  if (section.lines.join('').length <= MAX_SEEN) return section
+  if (section.lines.join('').length <= MAX_SEEN || isTool(pressed)) return section
   const nearest =
     around.map(each => partOf('section', each, isElsewhere).lines.join(' · ')).find(Boolean) ?? ''
   return nearest.length < MAX_SEEN / 2 ? { ...section, beside: nearest } : section

@@ -20,7 +20,8 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
     return alike.length >= (ROW_ROLES.has(each.role) ? 1 : MIN_ALIKE)
   })
   return (
-    repeated ?? around.find(each => ROW_ROLES.has(each.role) && !holdsTable(each) && rowText(each) !== '')
+    repeated ??
+    around.find(each => ROW_ROLES.has(each.role) && !holdsTable(each) && rowText(each, pressed) !== '')
   )
 }
 
