@@ -26,7 +26,6 @@ import {
   GRAVE,
   LEAVES,
   NEXT,
-  TO_CHECKOUT,
   VIEW,
 } from './words/index.ts'
 
@@ -58,20 +57,20 @@ export function classifyButton(
   const goesOn = (isPurchase || isAsked) && names.some(name => NEXT(name) || (GOES_ON(name) && !isHarmless))
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) {
-      // "Cancel" leaves a form, or calls off a booking. "New payment" opens one, or pays.
-      const [deed] = names.some(LEAVES) ? [verdictOf('delete')] : announcedBy(names)
-      return deed ? { ...deed, isOpen: true } : HARMLESS
+      // "Cancel" leaves a form, or calls off the booking that it stands beside.
+      return names.some(LEAVES) ? { ...verdictOf('delete'), isOpen: true } : HARMLESS
     }
     if (!isAsked && (isInContentList(element) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
   const announced = announcedBy([...names, question])
   // They may only lead to where the user is asked.
-  const leadsOn = !isAsked && (names.every(TO_CHECKOUT) || labels.every(asksFirst))
+  const leadsOn = !isAsked && labels.every(asksFirst)
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
-  return isKnown ? HARMLESS : OPEN
+  if (isKnown) return HARMLESS
+  return names.some(CHECKOUT) ? { ...verdictOf('purchase'), isOpen: true } : OPEN
 }
 
 /** "Submit" or "Go", which say nothing of what they do. */

@@ -195,7 +195,6 @@ describe('pressing', () => {
     ['Share…', 'publish'],
     ['Cancel', 'delete'],
     ['Checkout', 'purchase'],
-    ['New payment', 'purchase'],
   ])('tries "%s", which may only lead to where the user is asked, or else is %s', (name, cls) => {
     expect(classifyActivation(field('button', name), PAGE)).toMatchObject({ cls, isOpen: true })
   })

@@ -28,6 +28,8 @@ it.each([
   ['Open en accepteer', false],
   ['Select date and time', true],
   ['Copy and paste', true],
+  ['Add “Pay & play” to your cart', true],
+  ['Add to cart and pay', false],
   ['Start my free trial, then 49 € a month until I cancel', false],
   ['Edit “Pay & remove the movers, then publish all of what they left behind”', true],
   ['“View”', false],

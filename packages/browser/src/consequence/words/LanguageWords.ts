@@ -29,13 +29,11 @@ export interface LanguageWords {
   readonly decides: string
   /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
   readonly linkActions: Readonly<Record<ConsequenceClass, string>>
-  /** Lead from a shop's cart to where the order is made. */
-  readonly toCheckout: string
   /** Do whatever the form around them is about. */
   readonly apply: string
   /** Say of a form that it only chooses what is shown, and in which language. */
   readonly view: string
-  /** Mark a page as part of a checkout. */
+  /** Mark a page as part of a checkout, or a button that leads to one. */
   readonly checkout: string
   /** Say of a number that it is all that a purchase costs. */
   readonly total: string

@@ -47,7 +47,6 @@ export const CHINESE: LanguageWords = {
     publish: '发布',
     communicate: '退订, 取消订阅, 确认',
   },
-  toCheckout: '去结算, 前往结账, 去结账',
   apply: '应用, 更改',
   view: '筛选, 过滤, 语言',
   checkout: '购物车, 支付, 结账',

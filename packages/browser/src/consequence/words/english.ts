@@ -18,6 +18,7 @@ export const ENGLISH: LanguageWords = {
     select …, choose …, pick *, toggle *, expand …, collapse …, zoom …, rotate *, check spelling, check for …,
     edit …, compose …, write *, new …, manage …, customize …, redo *, copy …, paste …, attach …,
     translate …, quote, save draft, save as draft, print …, download …, export …, play *, mute, add to *,
+    add … cart, add … basket, add to bag,
     update cart, add address, add image …, add media, add column, add condition, add new, mail, dark mode,
     light mode, switch to dark mode, switch to light mode, cart, basket, shopping cart …, shopping bag …,
     move up, move down, move left, move right, bookmark …, notes, bookmarks, log in, log in with …, log in to …, login,
@@ -75,7 +76,7 @@ export const ENGLISH: LanguageWords = {
       transfer ownership
     `,
     purchase: `
-      purchase, checkout, check out, order, payment, transfer, send money, donate, book, reserve, rent, bid,
+      purchase, order, payment, transfer, send money, donate, book, reserve, rent, bid,
       place bid, top up, add funds, upgrade
     `,
     delete: `
@@ -108,7 +109,6 @@ export const ENGLISH: LanguageWords = {
     publish: 'publish, go live, make public',
     communicate: 'send, submit, confirm, unsubscribe, approve, accept invitation, accept invite',
   },
-  toCheckout: 'checkout, go to checkout, proceed to checkout, continue to checkout, to checkout',
   apply: 'apply, change, go, ok',
   view: 'filter, filters, filter by, language',
   checkout: 'checkout, check out, payment, pay, basket, cart, billing',

@@ -18,6 +18,7 @@ export const GERMAN: LanguageWords = {
     … verkleinern, * drehen, … vergleichen, … bearbeiten, … anpassen, … verwalten, … schreiben, neu, neue …,
     neuer …, neues …, rückgängig machen, … kopieren, … einfügen, … anhängen, … übersetzen, entwurf speichern,
     … drucken, … herunterladen, download …, … exportieren, export …, vollbild …, in den warenkorb …,
+    … warenkorb hinzufügen, füge … warenkorb hinzu,
     warenkorb aktualisieren, gutschein anwenden, adresse hinzufügen, bild hinzufügen, medien hinzufügen,
     bedingung hinzufügen, nach oben …, nach unten …, lesezeichen, anmelden, einloggen, mit … anmelden,
     abmelden, … als gelesen markieren, … als ungelesen markieren, erweitern, verfassen, nächste seite,
@@ -65,7 +66,7 @@ export const GERMAN: LanguageWords = {
     security: `
       passwort ändern, passwort zurücksetzen, zugriff gewähren, zugriff erlauben, zugriff entziehen
     `,
-    purchase: 'überweisen, spenden, buchen, zur kasse, zahlung, überweisung',
+    purchase: 'überweisen, spenden, buchen, zahlung, überweisung',
     delete: 'kündigen, stornieren, verwerfen',
     publish: 'teilen',
     communicate: 'registrieren, einreichen, einladen, abstimmen',
@@ -81,7 +82,6 @@ export const GERMAN: LanguageWords = {
     publish: 'veröffentlichen',
     communicate: 'newsletter abbestellen, abbestellen, bestätigen',
   },
-  toCheckout: 'zur kasse, zur kasse gehen, weiter zur kasse',
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',
   checkout: 'kasse, warenkorb, zahlung',

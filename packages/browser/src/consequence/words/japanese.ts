@@ -53,7 +53,6 @@ export const JAPANESE: LanguageWords = {
     publish: '公開する',
     communicate: '配信停止, 購読解除, 確認',
   },
-  toCheckout: 'レジに進む, 購入手続きへ, ご購入手続きへ',
   apply: '適用, 適用する, 変更',
   view: 'フィルタ, フィルター, 絞り込み, 言語',
   checkout: 'カート, お支払い',

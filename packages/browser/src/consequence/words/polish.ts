@@ -71,7 +71,6 @@ export const POLISH: LanguageWords = {
     publish: 'opublikuj',
     communicate: 'wypisz, anuluj subskrypcję, potwierdź',
   },
-  toCheckout: 'przejdź do kasy, do kasy',
   apply: 'zastosuj, zmień',
   view: 'filtr, filtry, filtruj, język',
   checkout: 'koszyk, płatność',

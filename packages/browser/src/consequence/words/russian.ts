@@ -74,7 +74,6 @@ export const RUSSIAN: LanguageWords = {
     publish: 'опубликовать',
     communicate: 'отписаться, подтвердить',
   },
-  toCheckout: 'перейти к оформлению, к оформлению заказа',
   apply: 'применить, изменить',
   view: 'фильтр, фильтры, язык',
   checkout: 'корзина, оплата',

@@ -72,7 +72,6 @@ export const TURKISH: LanguageWords = {
     publish: 'yayınla',
     communicate: 'abonelikten çık, onayla',
   },
-  toCheckout: 'ödemeye geç, ödeme sayfasına git',
   apply: 'uygula, değiştir',
   view: 'filtreler, filtrele, dil',
   checkout: 'sepet, ödeme',
