@@ -48,6 +48,9 @@ it.each([
   ['Notifications 3', true],
   ['31', true],
   ['»', true],
+  // It may vote, or run something.
+  ['↑', false],
+  ['▶', false],
   ['🗑', false],
   ['', false],
 ])('"%s": %s', (name, harmless) => {

@@ -5,7 +5,7 @@ import { GRAVE, LANGUAGES, wordsOf } from './words/index.ts'
 
 /** Numbers, as of a day or a page, single letters, signs that only lead somewhere, and the dots of a menu. */
 const HARMLESS_SIGN =
-  /^(?:(?!x$)[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}]|[\p{N}\s.,:/–—-]+|[\s‹›«»<>←→↑↓►▶▸▾◂◄+−–☰🔍-]+|[\s.…⋯⋮•·]+)$/iu
+  /^(?:(?!x$)[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}]|[\p{N}\s.,:/–—-]+|[\s‹›«»<>←→▸▾◂+−–☰🔍-]+|[\s.…⋯⋮•·]+)$/iu
 
 /** At the end of a name, the keys that do the same: "Bold (Ctrl+B)". */
 const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*[^\s)\]]{1,2}[)\]]$/i

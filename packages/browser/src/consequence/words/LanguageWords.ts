@@ -12,8 +12,9 @@ export interface LanguageWords {
   /**
    * What buttons, menu items and links that act are called when all they do is look, open, filter, close, or change a
    * draft. "…" stands for any words, or without a blank beside it for any letters; "*" for one of the names here, as a menu
-   * is opened without consequences, and a door isn't. Whatever isn't here asks the user, so a name that is missing costs a
-   * question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
+   * is opened without consequences, and a door isn't. Whatever isn't here is tried, so a name that is missing costs a second,
+   * or a question where a site sends something for every press. One that is too wide costs more: `isHarmlessName.test.ts`
+   * measures both.
    */
   readonly harmless: string
   /** Leave a form or a dialog, or call off what they stand beside. */
