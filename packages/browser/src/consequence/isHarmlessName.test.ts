@@ -34,6 +34,8 @@ it.each([
   ['Edit “Pay & remove the movers, then publish all of what they left behind”', true],
   ['“View”', false],
   ['Open the menu', true],
+  ['Insert a new client', true],
+  ['Insert the client', false],
   ['Write a new message', true],
   ['Open the door', false],
   ['Öffnen', true],

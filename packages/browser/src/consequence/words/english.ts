@@ -18,7 +18,7 @@ export const ENGLISH: LanguageWords = {
     select …, choose …, pick *, toggle *, expand …, collapse …, zoom …, rotate *, check spelling, check for …,
     edit …, compose …, write *, new …, manage …, customize …, redo *, copy …, paste …, attach …,
     translate …, quote, save draft, save as draft, print …, download …, export …, play *, mute, add to *,
-    add … cart, add … basket, add to bag,
+    add … cart, add … basket, add to bag, insert a new …,
     update cart, add address, add image …, add media, add column, add condition, add new, mail, dark mode,
     light mode, switch to dark mode, switch to light mode, cart, basket, shopping cart …, shopping bag …,
     move up, move down, move left, move right, bookmark …, notes, bookmarks, log in, log in with …, log in to …, login,

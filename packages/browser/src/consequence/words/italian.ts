@@ -18,7 +18,7 @@ export const ITALIAN: LanguageWords = {
     carica altri …, confronta …, personalizza …, gestisci …, gestione …, configura …, componi …, scrivi …, nuovo …,
     nuova …, copia …, taglia, incolla …, allega …, traduci …, salva bozza, salva come bozza,
     stampa …, scarica …, esporta …, aggiungi al *, aggiungi alla *, aggiungi ai preferiti, aggiorna carrello,
-    aggiungi … carrello,
+    aggiungi … carrello, inserisci un nuovo …, inserisci una nuova …,
     aggiorna il carrello, applica coupon, aggiungi indirizzo, aggiungi immagine, aggiungi condizione,
     sposta su, sposta in alto, sposta in basso, accedi …, esci, disconnetti, segna … letto, segna … letti,
     segna come letto, segna come non letto, pagina successiva, pagina precedente, per saperne di più,
