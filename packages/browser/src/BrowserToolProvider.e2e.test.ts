@@ -318,8 +318,9 @@ test('keeps back what a page wants to send only after a while, or without an ans
   await reads()
   const click = (name: string) => step('click', { ref: ref(`button "${name}"`) })
   expect(await click('Winter')).toMatchObject({ ok: true })
-  await pause(1_500)
-  expect(await reads()).toContain('it was kept back')
+  await reads()
+  // It isn't too late for that while the next step is under way.
+  expect(await click('Meadow')).toMatchObject({ text: expect.stringContaining('it was kept back') })
   await click('Smoke')
   // The user said no.
   expect(await reads()).toContain('Page Title: Hives')
@@ -328,6 +329,26 @@ test('keeps back what a page wants to send only after a while, or without an ans
   await click('Swarm')
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'communicate', ok: true })
   expect(site.received).toEqual(['/swarm '])
+})
+
+test('keeps back what a page sends, in whichever way it does', async () => {
+  const { provider, site, step, opens, reads, ref } = await browse()
+  await opens('/ways')
+  expect(await reads()).toContain('Shared workers: undefined')
+  const click = (name: string) => step('click', { ref: ref(name) })
+  for (const way of ['Worker', 'Socket', 'Picture', 'Beacon', 'Elsewhere', 'Moment', ': Text', 'Box']) {
+    expect(await click(way), way).toMatchObject({ cls: 'input', judgeAgain: true })
+  }
+  await click('Greeting')
+  expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'input' })
+  expect(await reads()).toContain('it was kept back')
+
+  const given = await (await click('Patience')).again()
+  await pause(1_000)
+  expect((await given.approve()).error).toContain('nothing was sent')
+  expect(await click('Farewell')).toMatchObject({ judgeAgain: true })
+  await provider.stop()
+  expect(site.received).toEqual([])
 })
 
 test('shows what a button does that has only a short name, and with which row', async () => {

@@ -151,7 +151,7 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.userPages.goOn(ctx.task.id)
     const { signal, toolCallId } = ctx
     const agreed = this.#trial.heldFor(toolCallId)
-    if (!agreed) await this.#endTrial(signal)
+    if (!agreed) await this.#makeWay(mapping.readOnly, signal)
     if (this.#isLost() && !mapping.opensPage) return this.#recovery.insteadOfStep()
 
     const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
@@ -184,7 +184,7 @@ export class BrowserToolProvider extends McpToolProvider {
         own = await mapping.run(prepared.input, {
           ...hands,
           act: async code => {
-            await this.#endTrial(signal)
+            await this.#makeWay(false, signal)
             return this.#try(code, toolCallId, look, hands)
           },
         })
@@ -212,8 +212,8 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#staying
     const held = this.#trial.heldFor(toolCallId)
     if (held) return held
-    await this.#endTrial(signal)
     const mapping = this.#mappingsByName.get(name)
+    await this.#makeWay(mapping?.readOnly === true, signal)
     if (!mapping || !actsOnPage(mapping)) return { possible: true }
     if (this.#showsPage()) return this.#foreseer.foresee(mapping, input, signal)
     // The browser closed since the page was read, and its elements went with it.
@@ -251,10 +251,11 @@ export class BrowserToolProvider extends McpToolProvider {
     return changedPage(this.#session.page(), 'The page has changed', 'nothing was sent')
   }
 
-  async #endTrial(signal: AbortSignal): Promise<void> {
+  /** What a trial put off must not go out while another step is under way. */
+  async #makeWay(isReading: boolean, signal: AbortSignal): Promise<void> {
     const run = (code: string) => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
     // A page that doesn't answer sends nothing either, and the step finds out.
-    if (!(await this.#trial.end(run).catch(() => false))) return
+    if (!(await this.#trial.makeWay(isReading, run).catch(() => false))) return
     this.#session.noteSending()
     this.#keptBack.push({ type: 'text', text: KEPT_BACK })
   }
@@ -317,7 +318,11 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   async #closeBrowser(): Promise<void> {
-    if (this.#session.used) await this.#server.closeBrowser()
+    if (!this.#session.used) return
+    // What waits could still go out while its page closes.
+    const run = (code: string) => this.#server.call(RUN_SCRIPT, { code }, { timeoutMs: 5_000 })
+    await this.#trial.end(run).catch(() => {})
+    await this.#server.closeBrowser()
   }
 
   async #removeLeftovers(): Promise<void> {

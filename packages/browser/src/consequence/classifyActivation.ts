@@ -14,9 +14,18 @@ import { isInContentList } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
 import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
+import { isInFolderList } from './folderList.ts'
 import { isAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
-import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
+import {
+  type ConsequenceVerdict,
+  firstIn,
+  HARMLESS,
+  mostSevere,
+  OPEN,
+  UNKNOWN,
+  UNLABELLED,
+} from './verdict.ts'
 import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './words/index.ts'
 
 /**
@@ -132,7 +141,13 @@ function classifyContent(element: SnapshotElement, labels: readonly string[]): C
     return mostSevere([...commands.flatMap(consequenceOfLabel), ...decided])
   }
   const commands = labels.filter(isShort).map(normalizeLabel)
-  return mostSevere(commands.flatMap(label => firstIn(CONTENT_VOCABULARY, label)))
+  // Rows open, also where a program posts something for that.
+  const isInRow = [element, ...elementsAround(element)].some(({ role }) => role === 'row')
+  const isKnown = isHeading(element) || isInRow || isInFolderList(element)
+  return mostSevere([
+    ...(isKnown ? [] : [OPEN]),
+    ...commands.flatMap(label => firstIn(CONTENT_VOCABULARY, label)),
+  ])
 }
 
 /** By its name alone "Blue shoes" may be a button that shows "Buy now". */

@@ -97,8 +97,8 @@ describe('pressing', () => {
     expect(classifyActivation(go, pageAt('https://shop.example/', 'Καλάθι'))).toEqual(expected)
     expect(classifyActivation(go, { kind: 'blank' }).cls).toBe('communicate')
     const inCart = (role: string, name: string) =>
-      classifyActivation(field(role, name), pageAt('https://x.example/cart')).cls
-    expect(inCart('paragraph', 'Continue')).toBe('input')
+      clsOf(classifyActivation(field(role, name), pageAt('https://x.example/cart')))
+    expect(inCart('paragraph', 'Continue')).toBe('tried')
     expect(inCart('button', 'Next')).toBe('purchase')
     expect(inCart('button', 'Continue shopping')).toBe('input')
   })
@@ -323,16 +323,18 @@ describe('pressing', () => {
 
   it('what is clicked in its middle is judged by the button there', () => {
     const verdict = (text: string, button: string, place: string, outer = 'box=0,0,400,100') =>
-      classifyActivation(
-        element(
-          `- generic [ref=e1] [${outer}]:${text}\n  - iframe [box=50,0,300,100]:\n    - button "${button}" [${place}]`,
+      clsOf(
+        classifyActivation(
+          element(
+            `- generic [ref=e1] [${outer}]:${text}\n  - iframe [box=50,0,300,100]:\n    - button "${button}" [${place}]`,
+          ),
+          PAGE,
         ),
-        PAGE,
-      ).cls
+      )
     expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=100,30,100,40')).toBe('purchase')
-    expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=200,30,100,40')).toBe('input')
+    expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=200,30,100,40')).toBe('tried')
     // Nobody knows what the rest of it does.
-    expect(verdict('', 'Next', 'box=100,30,100,40')).toBe('communicate')
+    expect(verdict('', 'Next', 'box=100,30,100,40')).toBe('tried')
     // Nobody knows which part of it shows.
     expect(verdict('\n  - text: Shoes', 'Buy now', 'box=100,900,100,40', 'box=0,0,400,2000')).toBe('purchase')
   })

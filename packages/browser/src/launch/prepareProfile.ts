@@ -6,7 +6,12 @@ import { writeFileAtomic } from '@velmora/ground'
  * Most sites keep a sign-in in a cookie that ends with the browser's session, so each start goes on with the last one.
  * Set as a preference instead, Windows' browsers would take it for tampering.
  */
-const LAUNCH = { browser: { launchOptions: { args: ['--restore-last-session'] } } }
+const KEEP_SESSION = '--restore-last-session'
+
+/** Nobody could keep back what they send. Sites do without them, as most phones have none. */
+const NO_SHARED_WORKERS = '--disable-shared-workers'
+
+const LAUNCH = { browser: { launchOptions: { args: [KEEP_SESSION, NO_SHARED_WORKERS] } } }
 
 /** Where the browser notes its tabs, in the clear and sealed. */
 const TAB_FOLDERS = ['Sessions', 'Sessions_Encrypted']

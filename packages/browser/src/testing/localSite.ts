@@ -217,7 +217,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <button onclick="fetch('/api', { method: 'POST', body: JSON.stringify({ query: '{ hives }' }) })">Orchard</button>
      <form method="post" action="/confirmation"><input name="hive" value="7"><button>Smoke</button></form>
      <button onclick="fetch('/queen', { method: 'POST' }).then(() => document.title = 'A new queen')">Requeen</button>
-     <button onclick="setTimeout(() => fetch('/late', { method: 'POST' }), 1500)">Winter</button>
+     <button onclick="setTimeout(() => fetch('/late', { method: 'POST' }), 5000)">Winter</button>
      <button onclick="if (confirm('Really?')) fetch('/swarm', { method: 'POST' })">Swarm</button>
      <button onclick="location = '/hives/delete/7'">Meadow 7</button>`,
   ],
@@ -239,6 +239,29 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        empty.ondragover = event => event.preventDefault()
        empty.ondrop = () => send('moved', 'lime')
      </script>`,
+  ],
+  // Each button has the page send something in another way.
+  '/ways': () => [
+    'Ways',
+    `<script>
+       const send = more => fetch('/sent', { method: 'POST', ...more }).catch(() => {})
+       const code = 'onmessage = () => fetch("' + origin + '/sent", { method: "POST", mode: "no-cors" })'
+       const worker = new Worker(URL.createObjectURL(new Blob([code])))
+       const socket = new WebSocket('ws://' + location.host)
+       const shared = self.SharedWorker && new SharedWorker(URL.createObjectURL(new Blob(['onconnect = ' + code])))
+     </script>
+     <button onclick="worker.postMessage(0)">Worker</button>
+     <button onclick="socket.send('sent')">Socket</button>
+     <button onclick="new Image().src = '/ways/delete/7'">Picture</button>
+     <button onclick="navigator.sendBeacon('/ways/delete/7')">Beacon</button>
+     <button onclick="window.open('/ways/delete/7')">Elsewhere</button>
+     <button onclick="setTimeout(send, 1000)">Moment</button>
+     <p onclick="send()">Text</p>
+     <input type="checkbox" aria-label="Box" onchange="send()">
+     <button onclick="alert('Hello'); send()">Greeting</button>
+     <button onclick="send({ signal: AbortSignal.timeout(1000) })">Patience</button>
+     <button onclick="send({ keepalive: true })">Farewell</button>
+     <p>Shared workers: <script>document.write(typeof SharedWorker)</script></p>`,
   ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }

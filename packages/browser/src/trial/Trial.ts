@@ -4,7 +4,7 @@ import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
 import { onlyReads } from './onlyReads.ts'
 import type { SentRequest } from './SentRequest.ts'
-import { END, GO_ON, NOTHING, RELEASE, tryScript, WANTS } from './trialScripts.ts'
+import { END, GO_ON, LOOK, NOTHING, RELEASE, tryScript, WAIT, WANTS } from './trialScripts.ts'
 
 type Run = (code: string) => Promise<McpToolResult>
 
@@ -14,6 +14,7 @@ type Run = (code: string) => Promise<McpToolResult>
  */
 export class Trial {
   #isOn = false
+  #isWrittenOn = false
   /** What waits for the user's decision. */
   #held: { readonly toolCallId: string; readonly question: Question } | undefined
 
@@ -28,12 +29,8 @@ export class Trial {
    */
   async press(act: string, isWrittenOn: boolean, run: Run): Promise<McpToolResult | undefined> {
     this.#isOn = true
-    let answer = await run(tryScript(act))
-    for (let wanted = wantedIn(answer); wanted.length > 0; wanted = wantedIn(answer)) {
-      if (!wanted.every(request => onlyReads(request, isWrittenOn))) return undefined
-      answer = await run(GO_ON)
-    }
-    return answer
+    this.#isWrittenOn = isWrittenOn
+    return await this.#letRead(await run(tryScript(act)), run)
   }
 
   hold(toolCallId: string, question: Question): void {
@@ -48,16 +45,45 @@ export class Trial {
     return answerText(answer.content).includes(NOTHING) ? undefined : answer
   }
 
-  /** From here on, nothing is kept back, and what was never goes out. Gives whether the user should know of that. */
-  async end(run: Run): Promise<boolean> {
+  /**
+   * Makes way for another step. While that only reads, what the last one put off is still kept back; else it is waited for.
+   * Gives whether something never went out that the user wasn't asked about.
+   */
+  async makeWay(isReading: boolean, run: Run): Promise<boolean> {
     if (!this.#isOn) return false
     const isDecided = this.#held !== undefined
     this.#held = undefined
+    if (!isDecided) {
+      const rest = await this.#letRead(await run(isReading ? LOOK : WAIT), run)
+      if (rest && isReading) {
+        this.#isOn = !answerText(rest.content).includes(NOTHING)
+        return false
+      }
+    }
+    return (await this.end(run)) && !isDecided
+  }
+
+  /** From here on, nothing is kept back, and what was never goes out. Gives whether that may have changed something. */
+  async end(run: Run): Promise<boolean> {
+    if (!this.#isOn) return false
     const answer = await run(END)
-    const wanted = wantedIn(answer)
     // While a dialog is open, nothing can be ended.
-    this.#isOn = wanted.length === 0 && !answerText(answer.content).includes(NOTHING)
-    return !isDecided && !wanted.every(request => onlyReads(request, false))
+    this.#isOn = ![WANTS, NOTHING].some(told => answerText(answer.content).includes(told))
+    return !this.#areReading(wantedIn(answer))
+  }
+
+  /** Lets out what changes nothing. Gives the last answer, or nothing when something else waits, too. */
+  async #letRead(first: McpToolResult, run: Run): Promise<McpToolResult | undefined> {
+    let answer = first
+    for (let wanted = wantedIn(answer); wanted.length > 0; wanted = wantedIn(answer)) {
+      if (!this.#areReading(wanted)) return undefined
+      answer = await run(GO_ON)
+    }
+    return answer
+  }
+
+  #areReading(wanted: readonly SentRequest[]): boolean {
+    return wanted.every(request => onlyReads(request, this.#isWrittenOn))
   }
 }
 

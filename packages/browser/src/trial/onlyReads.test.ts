@@ -10,6 +10,7 @@ it.each<[reads: boolean, method: string, path: string, body?: string, kind?: str
   [false, 'GET', '/orders?action=cancel&id=7', '', 'document'],
   [true, 'SEARCH', '/items/orders'],
   [true, 'POST', '/count', '', 'ping'],
+  [false, 'POST', '/orders/7/delete', '', 'ping'],
   [false, 'POST', '/orders', 'id=7'],
   [false, 'POST', '/orders', '', 'document'],
   [true, 'POST', '/api/search', json({ text: 'lamp' })],

@@ -6,12 +6,11 @@ import type { SentRequest } from './SentRequest.ts'
 
 /** Whether something that a page sends is known to change nothing. With `isWrittenOn`, it may hold what was entered there. */
 export function onlyReads({ method, url, kind, body }: SentRequest, isWrittenOn: boolean): boolean {
-  // The page never hears of an answer, so it only counts by it.
-  if (kind === 'ping') return true
   if (kind === 'document' && method === 'GET') {
     return !(isWrittenOn && url.includes('?')) && classifyLink({ url, labels: [] }) === HARMLESS
   }
-  if (READING_METHODS.test(method)) return !meaningOf(addressOf(url), false).grave
+  // The page never hears of an answer to a ping, so it only counts by it.
+  if (kind === 'ping' || READING_METHODS.test(method)) return !meaningOf(addressOf(url), false).grave
   return asksOnly(body) || isReadingCommand(addressOf(url).path.at(-1) ?? '')
 }
 
