@@ -423,6 +423,7 @@ describe('entering', () => {
     expect(verdict('checkbox "Make my medical file public"')).toBe('communicate')
     expect(verdict('checkbox "In stock"')).toBe('tried')
     expect(verdict('checkbox "In stock"', '\n  - button "Save"')).toBe('input')
+    expect(verdict('checkbox "In stock" [submitted]')).toBe('input')
   })
 
   it('knows a secret by the field itself, whatever its name is', () => {

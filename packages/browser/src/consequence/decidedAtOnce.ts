@@ -33,5 +33,6 @@ function isSentByButton(field: SnapshotElement): boolean {
     // What stands beside a list of rows has to do with all of them.
     if (ROW.test(element.role)) return false
   }
-  return false
+  // The button of a long form is far away.
+  return field.flags.includes('submitted')
 }

@@ -201,7 +201,9 @@ function readWithForm(element: PageElement, selectors: Selectors, readOne: typeo
   const facts = readOne(element, selectors) ?? { marks: [], value: null }
   const own = element.form ?? element.closest('form')
   const form = own ? [...document.forms].indexOf(own) : -1
-  return { ...facts, marks: form < 0 ? facts.marks : [...facts.marks, `form=${form}`] }
+  const button = own?.querySelector('[type=submit], [type=image], button:not([type])')
+  const marks = form < 0 ? [] : [`form=${form}`, ...(button ? ['submitted'] : [])]
+  return { ...facts, marks: [...facts.marks, ...marks] }
 }
 
 /**
