@@ -124,7 +124,7 @@ function classifyTick(field: SnapshotElement, labels: readonly string[]): Conseq
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */
-function isShort(label: string): boolean {
+export function isShort(label: string): boolean {
   return wordCount(label) <= 3
 }
 

@@ -469,5 +469,6 @@ it('takes what is dropped for moved, whatever a click there would do', () => {
   expect(classifyDrop(mail, trash).cls).toBe('delete')
   expect(clsOf(classifyDrop(mail, link('Ben', '/people/ben')))).toBe('tried')
   expect(classifyDrop(mail, field('button', 'Send')).cls).toBe('communicate')
+  expect(clsOf(classifyDrop(mail, field('generic', 'Rent forty tables, Ann')))).toBe('tried')
   expect(classifyDrop(field('slider', 'Volume'), mail).cls).toBe('input')
 })
