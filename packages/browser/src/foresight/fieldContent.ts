@@ -48,8 +48,15 @@ export function isChecked(field: SnapshotElement): boolean {
 export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
   const place = placeInTable(box)
-  if (!place) return name || labelOfField(box)
+  if (!place) return name || textBehind(box) || labelOfField(box)
   return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
+}
+
+/** Many a page draws its boxes as icons, and puts what they are for behind them. */
+function textBehind(box: SnapshotElement): string {
+  const beside = box.parent?.content ?? []
+  const next = beside[beside.indexOf(box) + 1]
+  return typeof next === 'string' ? clipText(withoutDrawnSigns(withoutIcons(next)), MAX_LABEL) : ''
 }
 
 /** The heads of rows and columns are none. */
@@ -118,7 +125,10 @@ function rowName(cell: SnapshotElement): string {
 /** Some fields have their name only as a text before them. */
 export function labelOfField(field: SnapshotElement): string {
   const place = placeInTable(field)
-  let label = nameOf(field) || (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : '')
+  const name = nameOf(field)
+  let label =
+    (FORMAT.test(name) ? '' : name) ||
+    (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : '')
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent
@@ -137,8 +147,11 @@ export function labelOfField(field: SnapshotElement): string {
     const nearest = each === start ? named.at(-1) : undefined
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? ''
   }
-  return clipText(withoutIcons(label), MAX_LABEL)
+  return clipText(withoutIcons(label || name), MAX_LABEL)
 }
+
+/** "YYYY-MM-DD" tells how to write, and not what. */
+const FORMAT = /^(?=.*[dmyh]{2})[dmyhs\W]+$/i
 
 function holdsField(element: SnapshotElement): boolean {
   return [element, ...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role))

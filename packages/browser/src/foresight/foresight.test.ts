@@ -328,6 +328,24 @@ it('tells what was entered before, where a cell is a field only while one writes
   expect(earlierEntries([{ label: 'Plan', value: text }], plan, [{ label: 'Plan', value: text }])).toBe('')
 })
 
+it('tells beside what a button without a name stands', () => {
+  const flow = `- generic:
+  - generic:
+    - generic
+    - generic: Flows
+  - generic:
+    - generic
+  - img:
+    - text: New order
+    - generic:
+      - generic [cursor=pointer]
+      - text: Orders of today
+    - generic:
+      - generic [ref=e1] [cursor=pointer]
+      - text: Packing list`
+  expect(read(flow)[0]).toBe('Beside it: Packing list')
+})
+
 it('tells first what was entered in a long form', () => {
   const known = Array.from('abcdefgh', label => ({ label, value: 'as before' }))
   const status = { label: 'Status', value: 'Closed' }
@@ -379,6 +397,32 @@ it('calls a field by its column, by the text before it, and by a name that opens
           - cell:
             - button "Save" [ref=e1]`
   expect(read(person)).toEqual(['Page: Clara', 'Phone: 555 2020'])
+
+  const drawer = `- generic:
+  - main:
+    - table:
+      - row:
+        - checkbox "check_box" [checked]
+        - cell "Blue cup"
+      - row:
+        - checkbox "check_box_outline_blank"
+        - cell "Teapot"
+  - article:
+    - main:
+      - heading "Edit 1 item"
+      - button "check" [ref=e1]
+      - generic:
+        - generic:
+          - checkbox "check_box" [checked]
+          - text: Tell the shop
+        - text: Sold from
+        - textbox "YYYY-MM-DD": 2027-05-03`
+  expect(read(drawer)).toEqual([
+    'The page says: Edit 1 item\nTell the shop',
+    'Sold from: 2027-05-03',
+    'Ticked: Tell the shop',
+    'Selected: Blue cup',
+  ])
 
   const stay = `- generic:
   - generic:

@@ -1,3 +1,4 @@
+import { labelOf } from '../consequence/fields.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, enclosingAction, isDialog, isSentence } from '../session/surroundings.ts'
@@ -48,10 +49,13 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test): OwnPart {
   const isInList = rowsOfSelection()
   const isElsewhere = (each: SnapshotElement) => isOut(each) || isField(each) || isInList(each)
   const section = sectionAround(pressed, isElsewhere)
-  if (section.lines.join('').length <= MAX_SEEN || isTool(pressed)) return section
+  // One without a name is known only by what stands beside it.
+  const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN
+  if (isSeen || isTool(pressed)) return section
   const nearest =
     around.map(each => partOf('section', each, isElsewhere).lines.join(' · ')).find(Boolean) ?? ''
-  return nearest.length < MAX_SEEN / 2 ? { ...section, beside: nearest } : section
+  const isPart = nearest.length < MAX_SEEN / 2 && nearest !== section.lines.join(' · ')
+  return isPart ? { ...section, beside: nearest } : section
 }
 
 function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {

@@ -1,6 +1,6 @@
 import { isTicked } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
-import { ROW_ROLES, rowText } from '../session/rows.ts'
+import { isRow, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { isChecked } from './fieldContent.ts'
@@ -21,7 +21,7 @@ export function selectedAround(pressed: SnapshotElement, countsLooks: boolean): 
 
 /** With several boxes, a row tells what somebody may do, say. */
 export function isSelectedRow(element: SnapshotElement): boolean {
-  if (!ROW_ROLES.has(element.role)) return false
+  if (!isRow(element)) return false
   if (element.flags.includes('selected')) return true
   const [only, ...more] = [...elementsIn(element)].filter(isTicked)
   return only !== undefined && more.length === 0 && isChecked(only) && rowText(element) !== ''
@@ -33,6 +33,6 @@ export function looksSelected({ flags }: SnapshotElement): boolean {
 }
 
 export function isInSelectedRow(box: SnapshotElement): boolean {
-  const row = [...elementsAround(box)].find(({ role }) => ROW_ROLES.has(role))
+  const row = [...elementsAround(box)].find(isRow)
   return row !== undefined && isSelectedRow(row)
 }

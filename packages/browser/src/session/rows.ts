@@ -14,20 +14,24 @@ const MIN_ALIKE = 2
 export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined {
   const around = [...elementsAround(pressed)].slice(0, -1)
   const key = keyOf(pressed)
-  const has = (each: SnapshotElement) => [each, ...elementsIn(each)].some(other => keyOf(other) === key)
+  // Many boxes that only hold others have no name either.
+  const isPressed = isAction(pressed)
+  const has = (each: SnapshotElement) =>
+    [each, ...elementsIn(each)].some(other => keyOf(other) === key && isAction(other) === isPressed)
   const repeated = around.find(each => {
     const alike = besides(each).filter(other => other.role === each.role && has(other))
     return alike.length >= (ROW_ROLES.has(each.role) ? 1 : MIN_ALIKE)
   })
-  return (
-    repeated ??
-    around.find(each => ROW_ROLES.has(each.role) && !holdsTable(each) && rowText(each, pressed) !== '')
-  )
+  return repeated ?? around.find(each => isRow(each) && rowText(each, pressed) !== '')
 }
 
-/** Old pages lay out all that they show in a table, as rows of which one holds everything. */
-function holdsTable(row: SnapshotElement): boolean {
-  return [...elementsIn(row)].some(({ role }) => role === 'table')
+/**
+ * Whether an element is what it calls itself. Old pages lay out all that they show in a table, as rows of which one holds
+ * everything, and many a drawer is an article.
+ */
+export function isRow(element: SnapshotElement): boolean {
+  const holdsPage = () => [...elementsIn(element)].some(({ role }) => role === 'table' || role === 'main')
+  return ROW_ROLES.has(element.role) && !holdsPage()
 }
 
 /** What tells a row from the others, without the button that is pressed there and those that they all have. */
