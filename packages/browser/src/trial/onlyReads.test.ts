@@ -23,6 +23,9 @@ it.each<[reads: boolean, method: string, path: string, body?: string, kind?: str
   [false, 'POST', '/rpc', json({ method: 'torrent-start' })],
   [false, 'POST', '/rpc', json({ method: 'getOrCreate' })],
   [false, '', '', json({ type: 'orders/pay' }), 'message'],
+  [true, '', '', json({ type: 'ping', id: 7 }), 'message'],
+  [true, '', '', '3', 'message'],
+  [false, '', '', '', 'message'],
 ])('%s: %s %s %s', (reads, method, path, body = '', kind = 'fetch') => {
   expect(onlyReads({ method, url: `https://shop.example${path}`, kind, body }, false)).toBe(reads)
 })

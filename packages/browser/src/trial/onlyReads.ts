@@ -11,7 +11,7 @@ export function onlyReads({ method, url, kind, body }: SentRequest, isWrittenOn:
   }
   // The page never hears of an answer to a ping, so it only counts by it.
   if (kind === 'ping' || READING_METHODS.test(method)) return !meaningOf(addressOf(url), false).grave
-  return asksOnly(body) || isReadingCommand(addressOf(url).path.at(-1) ?? '')
+  return asksOnly(body) || isReadingCommand(addressOf(url).path.at(-1) ?? '') || isSignOfLife(kind, body)
 }
 
 const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
@@ -33,6 +33,17 @@ function isReadingCall(call: Readonly<Record<string, unknown>>): boolean {
   const command = textIn(call, 'method')
   return command !== '' && isReadingCommand(command)
 }
+
+/** Over an open connection, many programs say every few seconds that they are still there: "2", or { "type": "ping" }. */
+function isSignOfLife(kind: string, body: string): boolean {
+  const isShort = body !== '' && body.length < 100
+  return kind === 'message' && isShort && wordsOf(body).every(word => SIGNS_OF_LIFE.has(word))
+}
+
+const SIGNS_OF_LIFE: ReadonlySet<string> = new Set([
+  ...['ping', 'pong', 'heartbeat', 'phoenix'],
+  ...['type', 'event', 'topic', 'ref', 'id', 'payload', 'null'],
+])
 
 const READS: ReadonlySet<string> = new Set(['get', 'fetch', 'find', 'search', 'count', 'lookup'])
 
