@@ -331,6 +331,15 @@ test('keeps back what a page wants to send only after a while, or without an ans
   expect(site.received).toEqual(['/swarm '])
 })
 
+test('asks first on a site that can save in the browser, and send it later', async () => {
+  const { provider, opens, reads, ref } = await browse()
+  await opens('/diary')
+  await reads()
+  const click = provider.list().find(({ name }) => name === 'browser_click')
+  const asked = click?.classify({ ref: ref('button') }, toolContext())
+  expect(asked).toMatchObject({ class: 'communicate', consequential: true })
+})
+
 test('keeps back what a page sends, in whichever way it does', async () => {
   const { provider, site, step, opens, reads, ref } = await browse()
   await opens('/ways')

@@ -20,7 +20,7 @@ import {
 } from './answerSections.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
-import { findAgain, focusIn, type PageReading, type PageView, readingOf } from './PageReading.ts'
+import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import type { PageFacts } from './pageFacts.ts'
 
 /** What the current tab shows, as far as is known. */
@@ -119,6 +119,10 @@ export class BrowserSession implements PageView {
     this.#sending = [...this.#sending, this.#tried]
   }
 
+  savesHere(): boolean {
+    return this.#reading !== null && savesIn(this.#reading)
+  }
+
   entries(): readonly Entry[] {
     return this.#entries
   }
@@ -158,6 +162,7 @@ export class BrowserSession implements PageView {
         return known && this.#reading ? findAgain(later, known, this.#reading.readAt) : undefined
       },
       focused: () => focusIn(later),
+      savesHere: () => savesIn(later),
       isSending: step => this.isSending(step),
       modalState: () => this.#modal,
       tabUrl: index => this.tabUrl(index),

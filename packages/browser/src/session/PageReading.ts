@@ -27,6 +27,8 @@ export interface PageView {
   focused(): SnapshotElement | undefined
   /** Whether the page has wanted to send something when this step was tried. */
   isSending(step: string): boolean
+  /** Whether the site may save something in the browser first, and send it whenever it likes. */
+  savesHere(): boolean
   modalState(): ModalState | null
   tabUrl(index: number): string | null
   /** The links to a site that were on any page, with what they said. */
@@ -35,6 +37,13 @@ export interface PageView {
 
 export function readingOf(outline: string, facts: PageFacts = NO_FACTS): PageReading {
   return { ...facts, ...parsePage(outline, facts), readAt: Date.now() }
+}
+
+/** They hold sign-ins and reports of faults, and nothing that the user does. */
+const HELPERS = /^(?:firebase|workbox|sentry)/i
+
+export function savesIn({ databases }: PageReading): boolean {
+  return databases.some(name => !HELPERS.test(name))
 }
 
 export function focusIn({ elements }: PageReading): SnapshotElement | undefined {

@@ -101,10 +101,11 @@ async function lookUp(
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [surveys, haveNewButtons, dialogs] = await Promise.all([
+  const [surveys, haveNewButtons, dialogs, databases] = await Promise.all([
     found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, selectors))),
     found(frames.map(frame => frame.evaluate(nameButtons, texts))),
     found(frames.map(frame => frame.evaluate(findDialogs))),
+    found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
   ])
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
@@ -133,6 +134,7 @@ async function lookUp(
     hidden: surveys.flatMap(each => each.hidden),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
+    databases: databases.flat().map(({ name }) => name),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || haveNewButtons.includes(true),
     elements,
@@ -142,6 +144,7 @@ async function lookUp(
 }
 
 declare const document: PageDocument
+declare const indexedDB: { databases(): Promise<readonly { readonly name: string }[]> }
 declare const getComputedStyle: (element: PageElement) => { readonly pointerEvents: string }
 declare const Element: { readonly prototype: PageElement }
 

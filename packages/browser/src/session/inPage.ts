@@ -14,7 +14,7 @@ export interface ServerPage {
 
 export interface ServerFrame {
   locator(selector: string): ServerLocator
-  evaluate<Given, Result>(run: (given: Given) => Result, given?: Given): Promise<Result>
+  evaluate<Given, Result>(run: (given: Given) => Result, given?: Given): Promise<Awaited<Result>>
 }
 
 export interface Limit {

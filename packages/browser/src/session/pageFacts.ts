@@ -43,6 +43,8 @@ export interface PageFacts {
   readonly chosen: readonly string[]
   /** The names of files that are chosen to be sent. */
   readonly files: readonly string[]
+  /** The databases that the site has in the browser. */
+  readonly databases: readonly string[]
 }
 
 export const NO_FACTS: PageFacts = {
@@ -59,6 +61,7 @@ export const NO_FACTS: PageFacts = {
   hidden: [],
   chosen: [],
   files: [],
+  databases: [],
 }
 
 export function factsIn({ content }: McpToolResult): PageFacts {
@@ -82,6 +85,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     hidden: textsIn(facts, 'hidden'),
     chosen: textsIn(facts, 'chosen'),
     files: textsIn(facts, 'files'),
+    databases: textsIn(facts, 'databases'),
   }
 }
 

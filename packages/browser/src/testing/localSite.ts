@@ -263,6 +263,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <button onclick="send({ keepalive: true })">Farewell</button>
      <p>Shared workers: <script>document.write(typeof SharedWorker)</script></p>`,
   ],
+  '/diary': () => ['Diary', '<button>Enter it</button><script>indexedDB.open("diary")</script>'],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
 

@@ -113,7 +113,8 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
   }
   const judge = (input: ToolInput, view: PageView): ConsequenceVerdict => {
     const { isOpen, ...verdict } = spec.judge?.(input, view) ?? HARMLESS
-    if (!isOpen) return verdict
+    // What a site has saved in the browser, it sends later, also when the user says no.
+    if (!isOpen || view.savesHere()) return verdict
     return view.isSending(stepOf(input, view))
       ? mostSevere([verdictOf('communicate'), verdict])
       : { ...HARMLESS, isOpen }
