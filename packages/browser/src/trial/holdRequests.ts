@@ -177,7 +177,8 @@ export async function holdRequests(
     // What waits when it stops would go out.
     await Promise.allSettled(held.map(refuse))
     held = []
-    await browser.unroute('**/*', hold)
+    // A busy page hears of it later.
+    await Promise.race([browser.unroute('**/*', hold), pause(1000)])
     endWatches(isSent)
   }
 
