@@ -1,6 +1,7 @@
 import type { ToolInput } from '@velmora/core/tools'
 import type { McpCallOptions, McpServerConnection, McpToolResult } from '@velmora/mcp'
 import { answerText, splitSections } from './session/answerSections.ts'
+import { EMPTY_FRAMES } from './session/emptyFrames.ts'
 import { factsScript } from './session/factsScript.ts'
 import { factsIn } from './session/pageFacts.ts'
 import { RUN_SCRIPT } from './session/script.ts'
@@ -10,6 +11,8 @@ import { downloadsIn } from './tools/results.ts'
 /** A step may not begin while the browser is about to close. */
 const IDLE_MARGIN_MS = 5_000
 const CLOSE_TIMEOUT_MS = 5_000
+/** A frame that never loads, such as an advertisement, would keep the whole page from being read. */
+const FRAME_PATIENCE_MS = 8_000
 
 /** The outside program that drives the browser, with what its answers and its silence mean for later calls. */
 export class AutomationServer {
@@ -40,7 +43,10 @@ export class AutomationServer {
 
   /** Reads the whole page, with the hints of the elements that a step names. Some pages still build themselves meanwhile. */
   async read(named: readonly string[], options: McpCallOptions, tries = 3): Promise<PageAnswer> {
-    const answer = await this.ask('browser_snapshot', { boxes: true }, options)
+    const emptyFrames = () => void this.call(RUN_SCRIPT, { code: EMPTY_FRAMES }, options).catch(() => {})
+    const timer = setTimeout(emptyFrames, FRAME_PATIENCE_MS)
+    const outline = this.ask('browser_snapshot', { boxes: true }, options)
+    const answer = await outline.finally(() => clearTimeout(timer))
     const code = factsScript(answerText(answer.content), named)
     const facts = factsIn(answer.isError ? answer : await this.ask(RUN_SCRIPT, { code }, options))
     return facts.isChanging && tries > 1 ? await this.read(named, options, tries - 1) : { answer, facts }

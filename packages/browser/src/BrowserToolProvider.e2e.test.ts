@@ -331,6 +331,14 @@ test('keeps back what a page wants to send only after a while, or without an ans
   expect(site.received).toEqual(['/swarm '])
 })
 
+test('reads a page though a frame on it never loads', async () => {
+  const { step, opens, reads, ref } = await browse()
+  await opens('/news')
+  await reads()
+  await step('click', { ref: ref('button "More"') })
+  expect(await reads()).toContain('The bridge is open.')
+})
+
 test('asks first on a site that can save in the browser, and send it later', async () => {
   const { provider, opens, reads, ref } = await browse()
   await opens('/diary')

@@ -101,6 +101,7 @@ export interface PageElement {
 }
 
 export interface PageDocument {
+  readonly URL: string
   readonly body: PageElement
   readonly designMode: string
   readonly documentElement: PageElement

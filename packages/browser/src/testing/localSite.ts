@@ -263,6 +263,11 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <button onclick="send({ keepalive: true })">Farewell</button>
      <p>Shared workers: <script>document.write(typeof SharedWorker)</script></p>`,
   ],
+  '/news': () => [
+    'News',
+    `<button onclick="document.body.append(Object.assign(document.createElement('iframe'), { src: '/never' }))">More</button>
+     <p id="story">The bridge is open.</p>`,
+  ],
   '/diary': () => ['Diary', '<button>Enter it</button><script>indexedDB.open("diary")</script>'],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
