@@ -232,8 +232,7 @@ export class BrowserToolProvider extends McpToolProvider {
   async #try(act: string, toolCallId: string, { view, ask }: SeenPage, hands: Hands): Promise<ToolResult> {
     const question = (await ask?.()) ?? { possible: true }
     const page = view.page()
-    const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
-    const answer = await this.#trial.press(act, isWrittenOn, code => hands.call(RUN_SCRIPT, { code }))
+    const answer = await this.#trial.press(act, page, code => hands.call(RUN_SCRIPT, { code }))
     if (answer) return hands.resultOf(answer)
     this.#trial.hold(toolCallId, question)
     this.#session.noteSending()

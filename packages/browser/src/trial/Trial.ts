@@ -2,6 +2,7 @@ import { isRecord, parseJson, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
+import type { PageState } from '../session/BrowserSession.ts'
 import { onlyReads } from './onlyReads.ts'
 import type { SentRequest } from './SentRequest.ts'
 import { END, GO_ON, LOOK, NOTHING, RELEASE, tryScript, WAIT, WANTS } from './trialScripts.ts'
@@ -14,7 +15,8 @@ type Run = (code: string) => Promise<McpToolResult>
  */
 export class Trial {
   #isOn = false
-  #isWrittenOn = false
+  /** Where it was done. */
+  #page: PageState = { kind: 'blank' }
   /** What waits for the user's decision. */
   #held: { readonly toolCallId: string; readonly question: Question } | undefined
 
@@ -27,9 +29,9 @@ export class Trial {
    * Runs a script that acts on the page, and gives the answer to it, or nothing when the page wants to send what may change
    * something. That waits for `release`.
    */
-  async press(act: string, isWrittenOn: boolean, run: Run): Promise<McpToolResult | undefined> {
+  async press(act: string, page: PageState, run: Run): Promise<McpToolResult | undefined> {
     this.#isOn = true
-    this.#isWrittenOn = isWrittenOn
+    this.#page = page
     return await this.#letRead(await run(tryScript(act)), run)
   }
 
@@ -83,7 +85,7 @@ export class Trial {
   }
 
   #areReading(wanted: readonly SentRequest[]): boolean {
-    return wanted.every(request => onlyReads(request, this.#isWrittenOn))
+    return wanted.every(request => onlyReads(request, this.#page))
   }
 }
 

@@ -1,5 +1,8 @@
 import { expect, it } from 'vitest'
+import type { PageState } from '../session/BrowserSession.ts'
 import { onlyReads } from './onlyReads.ts'
+
+const SHOP = { kind: 'page', url: 'https://shop.example/', title: null, httpStatus: null } as const
 
 const json = (value: unknown) => JSON.stringify(value)
 
@@ -27,10 +30,18 @@ it.each<[reads: boolean, method: string, path: string, body?: string, kind?: str
   [true, '', '', '3', 'message'],
   [false, '', '', '', 'message'],
 ])('%s: %s %s %s', (reads, method, path, body = '', kind = 'fetch') => {
-  expect(onlyReads({ method, url: `https://shop.example${path}`, kind, body }, false)).toBe(reads)
+  expect(onlyReads({ method, url: `https://shop.example${path}`, kind, body }, SHOP)).toBe(reads)
+})
+
+it('knows services that only count, except on their own pages', () => {
+  const isRead = (url: string, page: PageState = SHOP) =>
+    onlyReads({ method: 'POST', url, kind: 'fetch', body: '{}' }, page)
+  expect(isRead('https://eu.posthog.com/e/')).toBe(true)
+  expect(isRead('https://eu.posthog.com/e/', { ...SHOP, url: 'https://eu.posthog.com/flags' })).toBe(false)
+  expect(isRead('https://api.stripe.com/v1/payment_intents/7/confirm')).toBe(false)
 })
 
 it('lets no address out that holds what was entered', () => {
   const form = { method: 'GET', url: 'https://shop.example/hold?to=Ben', kind: 'document', body: '' }
-  expect([true, false].map(isWrittenOn => onlyReads(form, isWrittenOn))).toEqual([false, true])
+  expect([true, false].map(isWrittenOn => onlyReads(form, { ...SHOP, isWrittenOn }))).toEqual([false, true])
 })

@@ -2,13 +2,18 @@ import { isRecord, parseJson, textIn } from '@velmora/ground'
 import { classifyLink } from '../consequence/classifyLink.ts'
 import { addressOf, isCommand, meaningOf, wordsOf } from '../consequence/linkAddress.ts'
 import { HARMLESS } from '../consequence/verdict.ts'
+import type { PageState } from '../session/BrowserSession.ts'
+import { isCounting } from './isCounting.ts'
 import type { SentRequest } from './SentRequest.ts'
 
-/** Whether something that a page sends is known to change nothing. With `isWrittenOn`, it may hold what was entered there. */
-export function onlyReads({ method, url, kind, body }: SentRequest, isWrittenOn: boolean): boolean {
+/** Whether something that a page sends is known to change nothing. */
+export function onlyReads({ method, url, kind, body }: SentRequest, page: PageState): boolean {
   if (kind === 'document' && method === 'GET') {
+    // The address may hold what was entered on the page.
+    const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
     return !(isWrittenOn && url.includes('?')) && classifyLink({ url, labels: [] }) === HARMLESS
   }
+  if (isCounting(url, page)) return true
   // The page never hears of an answer to a ping, so it only counts by it.
   if (kind === 'ping' || READING_METHODS.test(method)) return !meaningOf(addressOf(url), false).grave
   return asksOnly(body) || isReadingCommand(addressOf(url).path.at(-1) ?? '') || isSignOfLife(kind, body)
