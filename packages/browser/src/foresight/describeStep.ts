@@ -10,6 +10,7 @@ import {
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn, enclosingAction, isDialog, isQuestion } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
+import { CHANGED_LINES, MAX_SEEN } from './earlierEntries.ts'
 import {
   contentOf,
   isChecked,
@@ -62,12 +63,15 @@ export function describeStep(
     // In a long page of a wiki, nobody finds them.
     ...(isCredentialField(field)
       ? []
-      : detail('Changed lines', changesSince(firstTexts.get(field.ref), field.text))),
+      : detail(CHANGED_LINES, changesSince(firstTexts.get(field.ref), field.text))),
     ...detail(labelOfField(field), contentOf(field)),
   ])
   const said = shortened(part.lines)
   if (onto) return describeMove(pressed, onto, part.kind === 'row' ? said : '')
   const title = titleOf(pressed, root)
+  const words = labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)
+  // Below many words, nobody finds what is sent. Those of a purchase tell what it costs.
+  const isMuch = !isPurchase && part.lines.length > MAX_SEEN
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
   return [
@@ -76,7 +80,7 @@ export function describeStep(
     ...(isDataCell(pressed) ? detail('Cell', labelOfBox(pressed)) : []),
     ...detail('Menu', menuOf(pressed)),
     ...detail('Beside it', part.beside ?? ''),
-    ...(labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)),
+    ...(isMuch ? [] : words),
     ...(isPurchase && !part.lines.some(part.kind === 'row' ? hasSum : isTotal)
       ? detail('The page’s total', totalOf(root, pressed, part.lines))
       : []),
@@ -88,6 +92,7 @@ export function describeStep(
     ...(part.kind === 'section' ? [] : detail('Chosen', chosenIn(part, chosen).join(', '))),
     ...detail('Files', files.join(', ')),
     ...(part.kind === 'row' ? [] : detail('Selected', selectedAround(pressed, countsLooks))),
+    ...(isMuch ? words : []),
   ]
 }
 

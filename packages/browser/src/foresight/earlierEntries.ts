@@ -21,18 +21,23 @@ export function earlierEntries(
   return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
 }
 
-/** As much as is seen at a glance. */
-const MAX_SEEN = 8
+/** As many lines as are seen at a glance. */
+export const MAX_SEEN = 8
 
-/** What was entered in a long form, before all that stood there already. */
+/** They stand before the long text that they are part of. */
+export const CHANGED_LINES = 'Changed lines'
+
+/** What was entered, before much that stood there already. */
 export function enteredFirst(
   entries: readonly Entry[],
   details: readonly ApprovalDetail[],
 ): readonly ApprovalDetail[] {
-  if (details.length <= MAX_SEEN) return details
   const isEntered = ({ label, value }: ApprovalDetail) =>
+    label === CHANGED_LINES ||
     entries.some(entry => ['', label].includes(withoutMark(entry.label)) && isAmong([value], entry.value))
-  return [...details.filter(isEntered), ...details.filter(each => !isEntered(each))]
+  const others = details.filter(each => !isEntered(each))
+  const isMuch = others.flatMap(({ value }) => value.split('\n')).length >= MAX_SEEN
+  return isMuch ? [...details.filter(isEntered), ...others] : details
 }
 
 /** Shorter ones stand within many a text. */

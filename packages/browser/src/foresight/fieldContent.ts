@@ -142,7 +142,9 @@ export function labelOfField(field: SnapshotElement): string {
       // "To:" may open the address book, and what isn't quite a button a menu.
       return isAction(part) && part.role !== 'generic' && !/[:：]$/.test(said) ? '' : said
     })
-    const named = texts.flatMap(text => text.split(/[:\n]/)).filter(text => /^\s*[\p{L}\p{N}]/u.test(text))
+    const named = texts
+      .flatMap(text => text.split(/:(?!\d)|\n/))
+      .filter(text => /^\s*[\p{L}\p{N}]/u.test(text))
     // Many a label is followed by an explanation.
     const nearest = each === start ? named.at(-1) : undefined
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? ''

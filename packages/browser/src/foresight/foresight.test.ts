@@ -170,6 +170,20 @@ it('tells what a question is about, and what is selected', () => {
             - listitem:
               - link "Bills" [ref=e1]`
   expect(read(menu)).toEqual(['Menu: Move to…', 'Selected: Ana Lunch on Thursday?'])
+  const comments = `- main:
+  - combobox "With all selected" [form=0] [ref=e2]: Move to bin
+  - button "Apply" [form=0] [ref=e1]
+  - table:
+    - row:
+      - checkbox [form=0] [checked]
+      - cell "Cheap watches"
+      - button "Approve this comment": Approve
+    - row:
+      - checkbox [form=0]
+      - cell "Nice garden"
+      - button "Approve this comment": Approve
+  - button "Edit status": Details`
+  expect(read(comments)).toEqual(['With all selected: Move to bin', 'Selected: Cheap watches'])
 })
 
 it('tells all that a form sends, wherever its button stands', () => {
@@ -181,6 +195,9 @@ it('tells all that a form sends, wherever its button stands', () => {
       - combobox "Template" [form=1] [ref=e4]: Plain
       - button "Publish" [form=1] [ref=e1]`
   expect(read(editor)).toEqual(['Title: Spring party', 'Template: Plain'])
+  const notes = Array.from('abcdefghi', letter => `  - paragraph: Note ${letter}\n`).join('')
+  const long = `- main:\n${notes}  - textbox "Title" [form=1]: Party\n  - button "Publish" [form=1] [ref=e1]`
+  expect(read(long)).toEqual(['Title: Party', expect.stringMatching(/^The page says: Note a\n/)])
 })
 
 it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
@@ -350,6 +367,14 @@ it('tells first what was entered in a long form', () => {
   const known = Array.from('abcdefgh', label => ({ label, value: 'as before' }))
   const status = { label: 'Status', value: 'Closed' }
   expect(enteredFirst([{ ...status, label: 'Status *' }], [...known, status])).toEqual([status, ...known])
+  const said = { label: 'The page says', value: known.map(({ label }) => label).join('\n') }
+  const changed = { label: 'Changed lines', value: '+ Closed' }
+  expect(enteredFirst([status], [said, changed, status])).toEqual([changed, status, said])
+  const mail = [
+    { label: 'To', value: 'Ben' },
+    { label: 'Text', value: said.value },
+  ]
+  expect(enteredFirst(mail.slice(1), mail)).toEqual(mail)
 })
 
 it('calls a field by its column, by the text before it, and by a name that opens a menu', () => {
@@ -370,6 +395,8 @@ it('calls a field by its column, by the text before it, and by a name that opens
       - textbox: Pruning
 - button "Save" [ref=e1]`
   expect(read(hours).slice(-2)).toEqual(['Duration: 2:30', 'Work: Pruning'])
+  const draft = '- main:\n  - text: Draft of 20:05\n  - textbox: Beans\n  - button "Save" [ref=e1]'
+  expect(read(draft)).toEqual(['Draft of 20:05: Beans'])
 
   const plant = `- generic:
   - text: menu

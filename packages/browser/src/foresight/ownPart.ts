@@ -43,7 +43,8 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test): OwnPart {
   const isOut = (each: SnapshotElement) => beside.has(each)
   if (dialog) return partOf('dialog', dialog, isOut)
   const form = formAround(pressed, isFilled)
-  if (form) return partOf('form', form, isOut)
+  // Selected rows are told by themselves.
+  if (form) return partOf('form', form, each => isOut(each) || isSelectedRow(each))
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const isInList = rowsOfSelection()

@@ -89,9 +89,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   const isSaid = !name || isHeadOnly || saysAll(lines, name) || leftOut.isTold(name)
   // "Private None", of which the button shows "None".
   const all = isSaid ? lines : [name, ...lines.filter(line => !name.includes(line))]
-  const isPlain =
-    all.length === 0 ||
-    (all.length === 1 && (isHarmlessName(all[0] ?? '') || !/[\p{L}\p{N}]/u.test(all[0] ?? '')))
+  const isPlain = all.every(line => isHarmlessName(line) || !/[\p{L}\p{N}]/u.test(line))
   if (isAction(element) && isPlain) return []
   return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
 }
