@@ -20,6 +20,7 @@ import {
 import {
   APPLY,
   BUTTON_VOCABULARY,
+  CALLS_OFF,
   CHECKOUT,
   CONTENT_VOCABULARY,
   GOES_ON,
@@ -41,7 +42,7 @@ export function classifyButton(
   page: PageState,
 ): ConsequenceVerdict {
   const names = labels.map(label => withoutSigns(normalizeLabel(label)))
-  const announcedBy = (texts: readonly string[]) => texts.flatMap(text => firstIn(BUTTON_VOCABULARY, text))
+  const announcedBy = (texts: readonly string[]) => texts.flatMap(announcedIn)
   const banner = consentBannerAround(element)
   if (banner) {
     if (banner.hasChoice && labels.every(label => isPrivateChoice(label, banner))) return HARMLESS
@@ -71,6 +72,13 @@ export function classifyButton(
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
   if (isKnown) return HARMLESS
   return names.some(CHECKOUT) ? { ...verdictOf('purchase'), isOpen: true } : OPEN
+}
+
+/** "Cancel order" buys nothing. */
+function announcedIn(text: string): readonly ConsequenceVerdict[] {
+  const announced = firstIn(BUTTON_VOCABULARY, text)
+  const isCalledOff = CALLS_OFF(text) && firstIn(CONTENT_VOCABULARY, text).length === 0
+  return announced.map(verdict => (isCalledOff && verdict.cls === 'purchase' ? verdictOf('delete') : verdict))
 }
 
 /** "Submit" or "Go", which say nothing of what they do. */

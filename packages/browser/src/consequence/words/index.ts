@@ -92,6 +92,8 @@ export const LINK_ACTIONS: ClassTable = COMMANDS.map(([cls]) => [
 
 export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const LEAVES: Matcher = wholePhrases(wordsOf(({ leaves }) => leaves))
+/** "Cancel order". */
+export const CALLS_OFF: Matcher = prefixPhrases(wordsOf(({ leaves }) => leaves))
 export const NEXT: Matcher = wholePhrases(wordsOf(({ next }) => next))
 export const GOES_ON: Matcher = prefixPhrases(wordsOf(({ goesOn, next }) => `${goesOn}, ${next}`))
 export const APPLY: Matcher = wholePhrases(wordsOf(({ apply }) => apply))
