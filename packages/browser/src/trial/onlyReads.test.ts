@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { wordsOf } from '../consequence/linkAddress.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { ACTING, mayAct } from './mayAct.ts'
 import { onlyReads } from './onlyReads.ts'
 
 const SHOP = { kind: 'page', url: 'https://shop.example/', title: null, httpStatus: null } as const
@@ -9,6 +11,8 @@ const json = (value: unknown) => JSON.stringify(value)
 it.each<[reads: boolean, method: string, path: string, body?: string, kind?: string]>([
   [true, 'GET', '/api/orders/7'],
   [false, 'GET', '/api/orders/7/delete'],
+  [false, 'GET', '/orders/delete.php?id=7', '', 'image'],
+  [false, 'GET', '/api?action=order%2Fcancel&id=7'],
   [true, 'GET', '/orders?page=2', '', 'document'],
   [false, 'GET', '/orders?action=cancel&id=7', '', 'document'],
   [true, 'SEARCH', '/items/orders'],
@@ -30,7 +34,11 @@ it.each<[reads: boolean, method: string, path: string, body?: string, kind?: str
   [true, '', '', '3', 'message'],
   [false, '', '', '', 'message'],
 ])('%s: %s %s %s', (reads, method, path, body = '', kind = 'fetch') => {
-  expect(onlyReads({ method, url: `https://shop.example${path}`, kind, body }, SHOP)).toBe(reads)
+  const url = `https://shop.example${path}`
+  expect(onlyReads({ method, url, kind, body }, SHOP)).toBe(reads)
+  // What may do something has to wait until it is judged.
+  const isJudged = method !== 'GET' || kind === 'document' || mayAct(url, kind === 'image', ACTING, wordsOf)
+  expect(reads || isJudged).toBe(true)
 })
 
 it('knows services that only count, except on their own pages', () => {

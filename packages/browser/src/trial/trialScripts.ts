@@ -1,6 +1,6 @@
-import { GRAVE_PARTS, GRAVE_WORDS, TOLD_WORDS } from '../consequence/addressWords.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
-import { type ActingWords, holdRequests } from './holdRequests.ts'
+import { holdRequests } from './holdRequests.ts'
+import { ACTING, mayAct } from './mayAct.ts'
 import { watchPage } from './watchPage.ts'
 
 // What the automation server is given to run.
@@ -16,10 +16,7 @@ const TRIAL_PATIENCE_MS = 2_500
 /** For changes that can be taken back a while. */
 const STEP_PATIENCE_MS = 10_000
 
-const ACTING: ActingWords = {
-  parts: wordsIn(GRAVE_PARTS),
-  words: [...wordsIn(GRAVE_WORDS), ...wordsIn(TOLD_WORDS)],
-}
+const MAY_ACT = `(url, isPart) => (${mayAct})(url, isPart, ${JSON.stringify(ACTING)}, ${wordsOf})`
 
 /** Only a failure reaches us at once, so these scripts tell by one. */
 const TELL = `((wanted) => {
@@ -32,7 +29,7 @@ const TELL = `((wanted) => {
  */
 export function tryScript(act: string): string {
   return `async page => {
-    const hold = await (${holdRequests})(page, ${watchPage}, ${wordsOf}, ${JSON.stringify(ACTING)})
+    const hold = await (${holdRequests})(page, ${watchPage}, ${MAY_ACT})
     page.context().hold = hold
     const failure = await hold.act(${act}).then(() => undefined, error => error)
     const wanted = await hold.settle(${TRIAL_PATIENCE_MS})
@@ -71,7 +68,3 @@ export const RELEASE = `async page => {
 export const END = `async page => {
   ${TELL}(await page.context().hold?.end())
 }`
-
-function wordsIn(table: typeof GRAVE_PARTS): readonly string[] {
-  return table.flatMap(([, words]) => words)
-}
