@@ -55,9 +55,9 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
  * The agent's own browser. Its steps are judged by what the tab shows, so no step runs while that isn't known, and a
  * page that never finishes loading is stopped.
  *
- * Where to read on: `createBrowserMappings` lists the tools, `consequence` judges what a step would do, `Foreseer` shows
- * it to the user, `BrowserPages` hands the page over to them, `BrowserSession` knows what the tab shows, and
- * `AutomationServer` is the outside program that drives the browser.
+ * Where to read on: `createBrowserMappings` lists the tools, `consequence` judges what a step would do, `Trial` finds it
+ * out where nobody can tell, `Foreseer` shows it to the user, `BrowserPages` hands the page over to them, `BrowserSession`
+ * knows what the tab shows, and `AutomationServer` is the outside program that drives the browser.
  */
 export class BrowserToolProvider extends McpToolProvider {
   readonly #settings: BrowserSettings
@@ -171,25 +171,19 @@ export class BrowserToolProvider extends McpToolProvider {
       const { consequential, reversible } = mapping.classify(input, look.view)
       this.#session.noteEntered(mapping.enters?.(input, look.view) ?? [])
       const tried = ctx.approved ? undefined : mapping.tries(input, look.view)
-      // It was judged anew, or the engine would know nothing of what waits.
       if (agreed) {
+        // It was judged anew, or the engine would know nothing of what waits.
         own = tried ? this.#gaveUp() : await this.#release(agreed, hands)
         // On another page, there is nothing left to do.
-        if (own.ok && mapping.hasParts && mapping.run && this.#session.reading()) {
-          await this.#readAgain(signal)
+        if (own.ok && mapping.hasParts && this.#session.reading()) {
+          await hands.look()
           own = await mapping.run(prepared.input, hands)
         }
-      } else if (tried && mapping.run) {
+      } else if (tried) {
         this.#session.noteTried(tried)
-        own = await mapping.run(prepared.input, {
-          ...hands,
-          act: async code => {
-            await this.#makeWay(false, signal)
-            return this.#try(code, toolCallId, look, hands)
-          },
-        })
-      } else if (mapping.run) own = await mapping.run(prepared.input, hands)
-      else own = hands.resultOf(await hands.call(name, mapping.toServerArgs(prepared.input, look.view)))
+        const act: Hands['act'] = code => this.#try(code, toolCallId, look, hands, signal)
+        own = await mapping.run(prepared.input, { ...hands, act })
+      } else own = await mapping.run(prepared.input, hands)
       if (own.judgeAgain) return own
       if (own.ok && consequential && !reversible) this.#session.noteSent()
       if (actsOnPage(mapping) && this.#session.reading() === before) await this.#readAgain(signal)
@@ -229,10 +223,18 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   /** Does what only a trial can judge. Where the page then wants to send something, the step is judged by that. */
-  async #try(act: string, toolCallId: string, { view, ask }: SeenPage, hands: Hands): Promise<ToolResult> {
+  async #try(
+    code: string,
+    toolCallId: string,
+    { view, ask }: SeenPage,
+    hands: Hands,
+    signal: AbortSignal,
+  ): Promise<ToolResult> {
+    await this.#makeWay(false, signal)
     const question = (await ask?.()) ?? { possible: true }
-    const page = view.page()
-    const answer = await this.#trial.press(act, page, code => hands.call(RUN_SCRIPT, { code }))
+    const answer = await this.#trial.act(code, view.page(), script =>
+      hands.call(RUN_SCRIPT, { code: script }),
+    )
     if (answer) return hands.resultOf(answer)
     this.#trial.hold(toolCallId, question)
     this.#session.noteSending()

@@ -41,7 +41,7 @@ export interface BrowserToolSpec {
   readonly timeoutMs: number
   /** It leads to a page by itself, so it also runs where nobody knows what the tab shows. */
   readonly opensPage?: boolean
-  /** What it may cause, where nobody has to know that: a trial shows it, in which `run` acts on the page only by `act`. */
+  /** What it may cause. Where that is open, a trial finds it out, so `run` does whatever may cause something by `act`. */
   judge?(input: ToolInput, view: PageView): ConsequenceVerdict
   /** Gets the verdict of `judge`, which is harmless as long as only a trial can tell. */
   classify(input: ToolInput, view: PageView, verdict: ConsequenceVerdict): ActionDraft
@@ -94,11 +94,12 @@ export interface PageAnswer {
 /** Says both ways what passes between model and server. */
 export interface BrowserMapping
   extends McpToolMapping,
-    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'hasParts' | 'prepare' | 'run'> {
-  /** Tells the step from others, where nobody knows what it does before it is tried. */
+    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'hasParts' | 'prepare'> {
+  /** What tells the step from others, if only a trial can show what it causes. */
   tries(input: ToolInput, view: PageView): string | undefined
   classify(input: ToolInput, view?: PageView): ActionDraft
   toServerArgs(input: ToolInput, view?: PageView): ToolInput
+  run(input: ToolInput, hands: Hands): Promise<ToolResult>
   fromServerResult(answer: McpToolResult, input: ToolInput, facts?: PageFacts): ToolResult
 }
 
@@ -120,6 +121,8 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
       : { ...HARMLESS, isOpen }
   }
   return {
+    run: async (input, { view, call, resultOf }) =>
+      resultOf(await call(name, spec.toServerArgs(input, view))),
     ...spec,
     mcpName: name,
     category: 'browser',

@@ -1,18 +1,17 @@
-import { advised, type ToolInput, type ToolResult } from '@velmora/core/tools'
+import { advised, type ToolResult } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { type FormField, fieldVerdict } from '../consequence/classifyEntry.ts'
 import { answerText } from '../session/answerSections.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageElement, ServerPage } from '../session/inPage.ts'
-import type { PageView } from '../session/PageReading.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { choiceScript } from './actScripts.ts'
 import { clipText, type Hands, serverTarget } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
-import { HOLDS_MORE, REWRITTEN, rewriteScript } from './rewriteScript.ts'
-import { TICKED, tickScript } from './tickScript.ts'
+import { HOLDS_MORE, rewriteScript } from './rewriteScript.ts'
+import { tickScript } from './tickScript.ts'
 
 /** Each may take as long as the browser waits for a field. */
 const MAX_FAILURES = 3
@@ -34,9 +33,7 @@ export async function fillFields(
       continue
     }
     const value = taken?.value ?? field.value
-    const result = fieldVerdict(element, hands.view.page(), field).isOpen
-      ? await hands.act(choosing(field, hands.view, timeout))
-      : hands.resultOf(await fill({ ...field, value }, hands), { fields: [field] })
+    const result = await fill({ ...field, value }, hands, timeout)
     if (result.judgeAgain) return result
     results.push(result)
     if (result.ok) {
@@ -142,22 +139,24 @@ function nameOf(field: SnapshotElement | undefined, ref: string): string {
   return `"${field?.name || ref}"`
 }
 
-/** Ticks or chooses what may take effect at once. */
-function choosing({ ref, type, value }: FormField, view: PageView, timeout: number): string {
-  return type === 'combobox'
-    ? choiceScript({ target: serverTarget(ref, view), values: [value], timeout })
-    : tickScript(view.element(ref)?.ref ?? ref, value === 'true', true)
-}
-
-async function fill({ ref, type, value }: FormField, hands: Hands): Promise<McpToolResult> {
-  const { view, call } = hands
+async function fill(field: FormField, hands: Hands, timeout: number): Promise<ToolResult> {
+  const { view, call, act } = hands
+  const { ref, type, value } = field
   const element = view.element(ref)
-  if (type === 'textbox') return await write(ref, value, hands)
-  if (type === 'checkbox' || type === 'radio') {
-    return await runUntil(TICKED, tickScript(element?.ref ?? ref, value === 'true'), hands)
+  const target = serverTarget(ref, view)
+  const resultOf = (answer: McpToolResult) => hands.resultOf(answer, { fields: [field] })
+  if (type === 'textbox') return resultOf(await write(ref, value, hands))
+  if (type === 'slider') {
+    const slider = { target, name: element?.name || ref, type, value }
+    return resultOf(await call('browser_fill_form', { fields: [slider] }))
   }
-  const field: ToolInput = { target: serverTarget(ref, view), name: element?.name || ref, type, value }
-  return await call('browser_fill_form', { fields: [field] })
+  const isChoice = type === 'combobox'
+  const script = isChoice
+    ? choiceScript({ target, values: [value], timeout })
+    : tickScript(element?.ref ?? ref, value === 'true')
+  if (fieldVerdict(element, view.page(), field).isOpen) return await act(script)
+  // Other fields may depend on what is chosen.
+  return resultOf(await (isChoice ? call(RUN_SCRIPT, { code: script }) : runQuickly(script, hands)))
 }
 
 /** Puts a text in the place of what a field holds. */
@@ -167,7 +166,7 @@ export async function write(ref: string, text: string, hands: Hands): Promise<Mc
   const target = serverTarget(ref, view)
   // It would lose its links and letters if it were written anew.
   if (field?.flags.includes('editable')) {
-    const changed = await runUntil(REWRITTEN, rewriteScript(target, field.text, text), hands)
+    const changed = await runQuickly(rewriteScript(target, field.text, text), hands)
     if (field.text !== '' || !answerText(changed.content).includes(HOLDS_MORE)) return changed
   }
   // Programs that keep texts as files part them by their last line breaks, which a model easily leaves out.
@@ -182,8 +181,14 @@ function lastBreaks(text: string): string {
 /** The answer to what needs no more than it did. */
 export const DONE: McpToolResult = { content: [], isError: false }
 
-/** Runs a script that fails with these words when all is well. */
-async function runUntil(done: string, code: string, { call }: Hands): Promise<McpToolResult> {
+const WORKED = 'All is as it should be.'
+
+/** Runs a script and has it fail when all is well: after one that succeeds, the server waits for the page to settle. */
+async function runQuickly(script: string, { call }: Hands): Promise<McpToolResult> {
+  const code = `async page => {
+    await (${script})(page)
+    throw new Error(${JSON.stringify(WORKED)})
+  }`
   const answer = await call(RUN_SCRIPT, { code })
-  return answerText(answer.content).includes(done) ? DONE : answer
+  return answerText(answer.content).includes(WORKED) ? DONE : answer
 }

@@ -79,7 +79,7 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const isPlain = doubleClick === undefined && Object.keys(wish).length === 0
       if (box && isTicked(box) && isPlain) {
         const isWanted = box.role === 'radio' || !box.flags.includes('checked')
-        return act(tickScript(box.ref, isWanted, true))
+        return act(tickScript(box.ref, isWanted))
       }
       const isDouble = doubleClick === true
       return act(

@@ -8,10 +8,7 @@ import type {
 } from '../session/inPage.ts'
 import { signsIn, type TextChange, textChanges } from './textChanges.ts'
 
-/** What the script fails with when all is well: after one that succeeds, the server waits for the page to settle. */
-export const REWRITTEN = 'The text is as it should be.'
-
-/** What it fails with when it can't tell which part of the text is which. */
+/** What the script fails with when it can't tell which part of the text is which. */
 export const HOLDS_MORE = 'The field holds more than it shows.'
 
 interface Step extends TextChange {
@@ -25,25 +22,23 @@ export function rewriteScript(target: string, old: string, wanted: string): stri
   const changes = textChanges(old, wanted).toReversed()
   const { length } = signsIn(old)
   const steps = changes.map((change, index): Step => ({ ...change, length: index === 0 ? length : null }))
-  const ends = { done: REWRITTEN, holdsMore: HOLDS_MORE }
-  return `page => (${rewrite})(page, ...${JSON.stringify([target, steps, ends])}, ${select}, ${enter})`
+  return `page => (${rewrite})(page, ...${JSON.stringify([target, steps, HOLDS_MORE])}, ${select}, ${enter})`
 }
 
 async function rewrite(
   page: ServerPage,
   target: string,
   steps: readonly Step[],
-  ends: { readonly done: string; readonly holdsMore: string },
+  holdsMore: string,
   selectIn: typeof select,
   enterText: typeof enter,
-): Promise<never> {
+): Promise<void> {
   const editor = page.locator(target)
   const frame = await (await editor.elementHandle({ timeout: 5000 })).ownerFrame()
   for (const step of steps) {
-    if (!(await editor.evaluate(selectIn, step, { timeout: 5000 }))) throw new Error(ends.holdsMore)
+    if (!(await editor.evaluate(selectIn, step, { timeout: 5000 }))) throw new Error(holdsMore)
     await (step.entry ? enterText(page, frame, step.entry) : page.keyboard.press('Delete'))
   }
-  throw new Error(ends.done)
 }
 
 declare const document: PageDocument

@@ -1,17 +1,13 @@
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from '../session/drawnBoxes.ts'
 import type { PageElement, ServerPage } from '../session/inPage.ts'
 
-/** What the script fails with when all is well: after one that succeeds, the server waits for the page to settle. */
-export const TICKED = 'The box is as it should be.'
-
 /**
  * Ticks a box, or takes the tick away. Many pages draw their boxes themselves and keep the real one where it can't be
- * clicked; what they show is its label. Some ask their site before they show a choice as made. With `waits`, the page may
- * also settle.
+ * clicked; what they show is its label. Some ask their site before they show a choice as made.
  */
-export function tickScript(ref: string, isTicked: boolean, waits = false): string {
+export function tickScript(ref: string, isTicked: boolean): string {
   const boxes = { drawn: DRAWN_BOX, ticked: TICKED_DRAWN_BOX }
-  const given = JSON.stringify([ref, isTicked, waits ? null : TICKED, boxes])
+  const given = JSON.stringify([ref, isTicked, boxes])
   return `(page, isSending) => (${tick})(page, isSending, ...${given})`
 }
 
@@ -21,7 +17,6 @@ async function tick(
   isSending: (() => Promise<boolean>) | undefined,
   ref: string,
   isTicked: boolean,
-  done: string | null,
   boxes: Readonly<Record<'drawn' | 'ticked', string>>,
 ): Promise<void> {
   const box = page.getByRef(ref)
@@ -37,9 +32,6 @@ async function tick(
     }
     return false
   }
-  const end = () => {
-    if (done !== null) throw new Error(done)
-  }
   const limit = { timeout: 1500 }
   const labelOf = (element: PageElement) => element.labels?.[0] ?? element.closest('label')
   const ways = [
@@ -50,13 +42,13 @@ async function tick(
     () => box.click({ ...limit, force: true }),
     () => box.evaluate(element => element.click(), undefined, limit),
   ]
-  if (await isDone()) return end()
+  if (await isDone()) return
   for (const press of ways) {
     const isPressed = await press().then(
       () => true,
       () => false,
     )
-    if (isPressed && (await shows())) return end()
+    if (isPressed && (await shows())) return
     // It may not tell, and another press would take back the first.
     if (isPressed && isDrawn) break
   }

@@ -20,7 +20,7 @@ export class Trial {
   /** What waits for the user's decision. */
   #held: { readonly toolCallId: string; readonly question: Question } | undefined
 
-  /** The question about what a call has pressed already, and what the page now wants to send. */
+  /** The question about what a call has done already, and what the page now wants to send. */
   heldFor(toolCallId: string): Question | undefined {
     return this.#held?.toolCallId === toolCallId ? this.#held.question : undefined
   }
@@ -29,10 +29,10 @@ export class Trial {
    * Runs a script that acts on the page, and gives the answer to it, or nothing when the page wants to send what may change
    * something. That waits for `release`.
    */
-  async press(act: string, page: PageState, run: Run): Promise<McpToolResult | undefined> {
+  async act(code: string, page: PageState, run: Run): Promise<McpToolResult | undefined> {
     this.#isOn = true
     this.#page = page
-    return await this.#letRead(await run(tryScript(act)), run)
+    return await this.#letRead(await run(tryScript(code)), run)
   }
 
   hold(toolCallId: string, question: Question): void {
