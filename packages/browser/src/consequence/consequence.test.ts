@@ -423,8 +423,8 @@ describe('entering', () => {
     expect(verdict('combobox "Ann Lee"', '\n  - button "Apply"')).toBe('input')
     expect(verdict('checkbox "Make my medical file public"')).toBe('communicate')
     expect(verdict('checkbox "In stock"')).toBe('tried')
-    expect(verdict('checkbox "In stock"', '\n  - button "Save"')).toBe('input')
-    expect(verdict('checkbox "In stock" [submitted]')).toBe('input')
+    expect(verdict('checkbox "In stock"', '\n  - button "Save"')).toBe('tried')
+    expect(verdict('combobox "In stock" [submitted]')).toBe('input')
   })
 
   it('knows a secret by the field itself, whatever its name is', () => {

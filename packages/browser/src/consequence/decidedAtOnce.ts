@@ -19,7 +19,9 @@ export function decidedAtOnce(
   labels: readonly string[],
 ): readonly ConsequenceVerdict[] {
   const unknown = labels.filter(label => !isHarmlessName(label))
-  if (unknown.length === 0 || isSentByButton(field)) return []
+  if (unknown.length === 0) return []
+  // Among settings, a box takes effect at once whatever buttons stand beside it.
+  if (isSentByButton(field)) return field.role === 'checkbox' ? [OPEN] : []
   return [unknown.some(label => DECIDES(normalizeLabel(label))) ? AT_ONCE : OPEN]
 }
 

@@ -45,10 +45,11 @@ export async function fillFields(
     if (isLost || problems.length === MAX_FAILURES) break
   }
   const filled = results.filter(({ ok }) => ok).length
+  const said = results.flatMap(({ content }) => content).filter(part => part.type !== 'text' || part.text)
   const isUnsure = results.some(({ sideEffect }) => sideEffect === 'unknown')
   return {
     ok: problems.length === 0,
-    content: [...results.flatMap(({ content }) => content), ...(await notesOn(entered, hands))],
+    content: [...said, ...(await notesOn(entered, hands))],
     data: results.at(-1)?.data ?? null,
     ...(problems.length > 0 && {
       // Each problem may say what to do about it.

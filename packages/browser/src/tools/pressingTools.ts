@@ -3,9 +3,8 @@ import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyDrop } from '../consequence/classifyDrop.ts'
 import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
-import { isTicked, labelOf } from '../consequence/fields.ts'
-import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { HARMLESS, mostSevere, OPEN, unknownOr } from '../consequence/verdict.ts'
+import { isTicked } from '../consequence/fields.ts'
+import { HARMLESS, unknownOr } from '../consequence/verdict.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
@@ -48,13 +47,7 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    judge: (input, view) => {
-      const element = view.element(textIn(input, 'ref'))
-      const verdict = classifyActivation(element, view.page())
-      // Among settings, a box takes effect at once whatever buttons stand beside it.
-      const isOpen = element?.role === 'checkbox' && !isHarmlessName(labelOf(element))
-      return isOpen ? mostSevere([OPEN, verdict]) : verdict
-    },
+    judge: (input, view) => classifyActivation(view.element(textIn(input, 'ref')), view.page()),
     classify: (input, view, verdict) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
