@@ -84,7 +84,7 @@ export async function holdRequests(
   }
 
   // What follows an answer to the page's own question was judged with that answer.
-  const openFor = <Given, Result>(answer: (given: Given) => Result) => {
+  const endingWith = <Given, Result>(answer: (given: Given) => Result) => {
     return (given: Given) => {
       isOver = true
       endWatches(true)
@@ -92,10 +92,10 @@ export async function holdRequests(
     }
   }
   const noteDialog = (dialog: Dialog) => {
-    if (dialog.type() !== 'alert') dialog.accept = openFor(dialog.accept.bind(dialog))
+    if (dialog.type() !== 'alert') dialog.accept = endingWith(dialog.accept.bind(dialog))
   }
   const noteChooser = (chooser: FileChooser) => {
-    chooser.setFiles = openFor(chooser.setFiles.bind(chooser))
+    chooser.setFiles = endingWith(chooser.setFiles.bind(chooser))
   }
 
   // A page that takes itself for offline would soon send it again.
