@@ -135,6 +135,14 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
     name =>
       `The browser Velmora is set to use (${name}) is not installed on this computer. Choose another browser in Velmora's settings; Velmora does not install browsers itself.`,
   ],
+  [
+    /element is outside of the viewport/,
+    () =>
+      advised(
+        'The element is out of sight.',
+        'Many a button shows only while the mouse is over its row: use browser_hover on a text there, then repeat the step.',
+      ),
+  ],
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [
     /Ref ((?:f\d+)?e\d+) not found|"aria-ref=(\w+)" does not match any elements/,
