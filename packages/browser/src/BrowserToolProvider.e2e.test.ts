@@ -323,7 +323,7 @@ test('keeps back what a page wants to send only after a while, or without an ans
   expect(await click('Meadow')).toMatchObject({ text: expect.stringContaining('it was kept back') })
   await click('Smoke')
   // The user said no.
-  expect(await reads()).toContain('Page Title: Hives')
+  expect(await reads()).toMatch(/Page Title: Hives.*may show it as done/s)
   expect(site.received).toEqual([])
 
   await click('Swarm')

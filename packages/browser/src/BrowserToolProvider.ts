@@ -24,7 +24,7 @@ import { RUN_SCRIPT } from './session/script.ts'
 import type { BrowserMapping, Hands } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { changedPage } from './tools/results.ts'
-import { Trial } from './trial/Trial.ts'
+import { type KeptBack, Trial } from './trial/Trial.ts'
 import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
 
@@ -37,8 +37,12 @@ const REQUEST_TIMEOUT = -32_001
 const SIGN_IN_FORGOTTEN =
   'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
 
-const KEPT_BACK =
-  'After the last step, the page wanted to send something that nobody had agreed to, so it was kept back. Repeat that step if it should go: then the user is asked.'
+const KEPT_BACK: Readonly<Record<KeptBack, string>> = {
+  unasked:
+    'After the last step, the page wanted to send something that nobody had agreed to, so it was kept back. Repeat that step if it should go: then the user is asked.',
+  refused:
+    'Nothing of the step that the user did not agree to was sent. The page may show it as done all the same: to see how things are, open it anew.',
+}
 
 type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
@@ -256,9 +260,10 @@ export class BrowserToolProvider extends McpToolProvider {
   async #makeWay(isReading: boolean, signal: AbortSignal): Promise<void> {
     const run = (code: string) => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
     // A page that doesn't answer sends nothing either, and the step finds out.
-    if (!(await this.#trial.makeWay(isReading, run).catch(() => false))) return
-    this.#session.noteSending()
-    this.#keptBack.push({ type: 'text', text: KEPT_BACK })
+    const keptBack = await this.#trial.makeWay(isReading, run).catch(() => undefined)
+    if (!keptBack) return
+    if (keptBack === 'unasked') this.#session.noteSending()
+    this.#keptBack.push({ type: 'text', text: KEPT_BACK[keptBack] })
   }
 
   #isLost(): boolean {

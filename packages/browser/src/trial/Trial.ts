@@ -9,6 +9,9 @@ import { END, GO_ON, LOOK, NOTHING, RELEASE, tryScript, WAIT, WANTS } from './tr
 
 type Run = (code: string) => Promise<McpToolResult>
 
+/** The user didn't agree to it, or wasn't asked. */
+export type KeptBack = 'refused' | 'unasked'
+
 /**
  * Does what nobody can tell the effect of: a click, a key, a choice, a drag. What the page then wants to send is kept back
  * until it is known what it is. Most such steps only open something, and nobody has to be asked about them.
@@ -49,20 +52,21 @@ export class Trial {
 
   /**
    * Makes way for another step. While that only reads, what the last one put off is still kept back; else it is waited for.
-   * Gives whether something never went out that the user wasn't asked about.
+   * Gives why something never went out, if so.
    */
-  async makeWay(isReading: boolean, run: Run): Promise<boolean> {
-    if (!this.#isOn) return false
+  async makeWay(isReading: boolean, run: Run): Promise<KeptBack | undefined> {
+    if (!this.#isOn) return undefined
     const isDecided = this.#held !== undefined
     this.#held = undefined
     if (!isDecided) {
       const rest = await this.#letRead(await run(isReading ? LOOK : WAIT), run)
       if (rest && isReading) {
         this.#isOn = !answerText(rest.content).includes(NOTHING)
-        return false
+        return undefined
       }
     }
-    return (await this.end(run)) && !isDecided
+    const mayHaveActed = await this.end(run)
+    return mayHaveActed ? (isDecided ? 'refused' : 'unasked') : undefined
   }
 
   /** From here on, nothing is kept back, and what was never goes out. Gives whether that may have changed something. */
