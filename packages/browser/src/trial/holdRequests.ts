@@ -178,8 +178,9 @@ export async function holdRequests(
         const { wanted, restsIn } = await look()
         if (wanted.length > 0) return wanted
         const now = Date.now()
-        const isBusy =
-          unanswered > 0 || (restsIn > 0 && now + restsIn < end) || now - Math.max(actedAt, changedAt) < 300
+        // What the page put off may send something a moment after it is done.
+        if (restsIn > 0 && now + restsIn < end) changedAt = now
+        const isBusy = unanswered > 0 || now - Math.max(actedAt, changedAt) < 300
         if (held.length === 0 && (!isBusy || now > end)) return []
         await pause(50)
       }
