@@ -150,7 +150,7 @@ describe('pressing', () => {
     ['- button "share expand_more" [ref=e1]', 'publish'],
     ['- button "check_circle Select all" [ref=e1]', 'input'],
     ['- button "check_circle" [ref=e1]', 'tried'],
-    ['- button "check_box" [ref=e1]', 'input'],
+    ['- button "check_box" [ref=e1]', 'tried'],
     ['- generic [ref=e1] [cursor=pointer]: radio_button_unchecked Ann Lee', 'tried'],
     ['- generic [ref=e1] [cursor=pointer]: radio_button_unchecked Ban Ann', 'communicate'],
   ])('takes the words of an icon font for icons: %s is %s', (outline, cls) => {
@@ -420,7 +420,7 @@ describe('entering', () => {
       return clsOf(fieldVerdict(shown, PAGE, { ref: 'e1', type, value: 'Ban user' }))
     }
     expect(verdict('combobox "Ann Lee"')).toBe('communicate')
-    expect(verdict('combobox "Ann Lee"', '\n  - button "Apply"')).toBe('input')
+    expect(verdict('combobox "Ann Lee"', '\n  - button "Apply"')).toBe('tried')
     expect(verdict('checkbox "Make my medical file public"')).toBe('communicate')
     expect(verdict('checkbox "In stock"')).toBe('tried')
     expect(verdict('checkbox "In stock"', '\n  - button "Save"')).toBe('tried')

@@ -19,10 +19,10 @@ export function decidedAtOnce(
   labels: readonly string[],
 ): readonly ConsequenceVerdict[] {
   const unknown = labels.filter(label => !isHarmlessName(label))
-  if (unknown.length === 0) return []
-  // Among settings, a box takes effect at once whatever buttons stand beside it.
-  if (isSentByButton(field)) return field.role === 'checkbox' ? [OPEN] : []
-  return [unknown.some(label => DECIDES(normalizeLabel(label))) ? AT_ONCE : OPEN]
+  if (unknown.length === 0 || field.flags.includes('submitted')) return []
+  const decides = unknown.some(label => DECIDES(normalizeLabel(label)))
+  // Among settings, a choice may take effect at once whatever buttons stand beside it.
+  return [decides && !isSentByButton(field) ? AT_ONCE : OPEN]
 }
 
 const ROW = /^(?:row|listitem|article)$/
@@ -35,6 +35,5 @@ function isSentByButton(field: SnapshotElement): boolean {
     // What stands beside a list of rows has to do with all of them.
     if (ROW.test(element.role)) return false
   }
-  // The button of a long form is far away.
-  return field.flags.includes('submitted')
+  return false
 }

@@ -65,7 +65,10 @@ export const FRENCH: LanguageWords = {
     security: `
       changer le mot de passe, réinitialiser le mot de passe, accorder l'accès, révoquer l'accès
     `,
-    purchase: 'commande, réserver, virement, paiement',
+    purchase: `
+      passer la commande, passer commande, valider la commande, confirmer la commande, finaliser la commande,
+      créer une commande, réserver, virement, paiement
+    `,
     delete: 'retirer, résilier',
     publish: 'partager',
     communicate: 'soumettre, inviter, voter',
