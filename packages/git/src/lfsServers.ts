@@ -29,7 +29,8 @@ async function settingsForLfs({ own, tree }: Repository, git: Git): Promise<read
   if (file !== undefined && (await ifPresent(stat(file)))) return (await settingsIn(file, git)) ?? []
   const env = { ...gitEnvironment(git.env), GIT_DIR: own, GIT_NO_LAZY_FETCH: '1' }
   for (const version of [':', 'HEAD:']) {
-    const args = ['config', `--blob=${version}${FILE}`, '--list', '-z']
+    // Git reads its list of files for this, and would start what the project names to watch them.
+    const args = ['-c', 'core.fsmonitor=false', 'config', `--blob=${version}${FILE}`, '--list', '-z']
     const { ok, out } = await runGit({ ...git, args, cwd: own, env })
     if (ok) return out.split('\0').filter(Boolean).map(settingFrom)
   }
