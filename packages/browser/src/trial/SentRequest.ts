@@ -1,3 +1,5 @@
+import type { ConsequenceVerdict } from '../consequence/verdict.ts'
+
 /** What a page wants to send. */
 export interface SentRequest {
   readonly method: string
@@ -5,4 +7,10 @@ export interface SentRequest {
   /** What the browser needs it for, such as "document", "fetch" or "ping"; "message" for one over an open connection. */
   readonly kind: string
   readonly body: string
+}
+
+/** With what it is likely to cause. */
+export interface JudgedRequest {
+  readonly request: SentRequest
+  readonly verdict: ConsequenceVerdict
 }
