@@ -3,10 +3,19 @@ export interface Lead {
   readonly path: string
   /**
    * How it is read for where it leads on. A `program` says so itself in its first line, `manifest` names a script, and
-   * `whole` leads nowhere. Of `data` it only counts where that is, since nothing in there is run. Of the folder `names`
+   * `whole` leads nowhere. What is `unclear` can't be told. Of `data` it only counts where that is, since nothing in there is run. Of the folder `names`
    * only the names count. `installed` may look for more by itself.
    */
-  readonly kind: Language | 'program' | 'manifest' | 'scripts' | 'whole' | 'data' | 'names' | 'installed'
+  readonly kind:
+    | Language
+    | 'program'
+    | 'manifest'
+    | 'scripts'
+    | 'whole'
+    | 'data'
+    | 'names'
+    | 'installed'
+    | 'unclear'
   /** The program itself, where it stands in a command. It works as if it lay in the folder `path`. */
   readonly text?: string
   /** The folder from which it takes other files: of the script that was started, or where a shell works. */
@@ -19,5 +28,5 @@ export interface Lead {
 
 export type Language = 'javascript' | 'python' | 'shell'
 
-/** What a program leads to, or nothing where its text can't tell. */
-export type Leads = readonly Lead[] | undefined
+/** Stands for something that a program may run besides, and that its text doesn't name. */
+export const UNCLEAR: Lead = { path: '', kind: 'unclear' }

@@ -1,19 +1,19 @@
 import { systemPath } from '@velmora/ground'
-import type { Language, Leads } from './Lead.ts'
+import { type Language, type Lead, UNCLEAR } from './Lead.ts'
 import { scriptsAt } from './leadsOfJavaScript.ts'
 
 type Scripted = Exclude<Language, 'shell'>
 
-/** What a command of Node.js or Python runs; nothing where its arguments don't tell. */
-export function leadsOfCommand(language: Scripted, args: readonly string[], cwd: string): Leads {
+/** What a command of Node.js or Python runs. */
+export function leadsOfCommand(language: Scripted, args: readonly string[], cwd: string): readonly Lead[] {
   const { harmless, code } = OPTIONS[language]
   if (args.length === 1 && IS_QUESTION.test(args[0] ?? '')) return []
   const at = args.findIndex(arg => !harmless.test(arg))
   const first = args[at]
-  if (first === undefined) return undefined
+  if (first === undefined) return [UNCLEAR]
   const text = args[at + 1]
-  if (code.test(first)) return text === undefined ? undefined : [{ path: cwd, kind: language, text }]
-  if (first.startsWith('-')) return undefined
+  if (code.test(first)) return text === undefined ? [UNCLEAR] : [{ path: cwd, kind: language, text }]
+  if (first.startsWith('-')) return [UNCLEAR]
   const path = systemPath().resolve(cwd, first)
   return language === 'python' ? [{ path, kind: 'python' }] : scriptsAt(path)
 }

@@ -3,10 +3,10 @@ import { fileURLToPath } from 'node:url'
 import type { SyntaxNode } from '@lezer/common'
 import { parser } from '@lezer/javascript'
 import { systemPath } from '@velmora/ground'
-import type { Lead, Leads } from './Lead.ts'
+import { type Lead, UNCLEAR } from './Lead.ts'
 
-/** What a script loads. Nothing when it may load or run something that its text doesn't name. */
-export function leadsOfJavaScript(text: string, folder: string): Leads {
+/** What a script loads. */
+export function leadsOfJavaScript(text: string, folder: string): readonly Lead[] {
   const leads: Lead[] = []
   let isPlain = true
   const name = (specifier: string | undefined) => {
@@ -38,7 +38,7 @@ export function leadsOfJavaScript(text: string, folder: string): Leads {
       }
     },
   })
-  return isPlain ? leads : undefined
+  return isPlain ? leads : [...leads, UNCLEAR]
 }
 
 const PARSER = parser.configure({ dialect: 'ts' })
@@ -117,10 +117,10 @@ export function scriptsAt(place: string): readonly Lead[] {
 }
 
 /** Where the settings of a folder say that its script is. */
-export function leadsOfManifest(text: string, folder: string): Leads {
+export function leadsOfManifest(text: string, folder: string): readonly Lead[] {
   const [, main] = /"main"\s*:\s*"([^"]*)"/.exec(text) ?? []
   if (main === undefined) return []
-  return main.includes('\\') ? undefined : scriptsAt(systemPath().join(folder, main))
+  return main.includes('\\') ? [UNCLEAR] : scriptsAt(systemPath().join(folder, main))
 }
 
 function foldersUpwards(folder: string): readonly string[] {

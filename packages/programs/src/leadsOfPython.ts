@@ -1,13 +1,12 @@
 import type { SyntaxNode } from '@lezer/common'
 import { parser } from '@lezer/python'
 import { systemPath } from '@velmora/ground'
-import type { Lead, Leads } from './Lead.ts'
+import { type Lead, UNCLEAR } from './Lead.ts'
 
 /**
- * What a script imports. Nothing when it may load or run something that its text doesn't name. `top` is the folder of
- * the script that was started.
+ * What a script imports. `top` is the folder of the script that was started.
  */
-export function leadsOfPython(text: string, folder: string, top: string): Leads {
+export function leadsOfPython(text: string, folder: string, top: string): readonly Lead[] {
   const leads: Lead[] = [
     // Whatever is put beside a script goes before the module that had the name.
     { path: top, kind: 'names' },
@@ -29,7 +28,7 @@ export function leadsOfPython(text: string, folder: string, top: string): Leads 
       else if (type.name === 'MemberExpression' && RUNS_AS_MEMBER.test(textOf(node))) isPlain = false
     },
   })
-  return isPlain ? leads : undefined
+  return isPlain ? leads : [...leads, UNCLEAR]
 }
 
 /** Every module that an import may load: "from a import b" loads a, and a.b if that is one. */

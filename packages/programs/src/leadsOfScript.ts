@@ -1,9 +1,9 @@
 import { recordIn, textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
-import type { Leads } from './Lead.ts'
+import type { Lead } from './Lead.ts'
 
 /** What "npm run" and the like start for a name, by the text of a project's package.json. */
-export function leadsOfScript(text: string, folder: string, name: string): Leads {
+export function leadsOfScript(text: string, folder: string, name: string): readonly Lead[] {
   const scripts = recordIn(parsed(text), 'scripts')
   return [`pre${name}`, name, `post${name}`]
     .map(each => textIn(scripts, each))

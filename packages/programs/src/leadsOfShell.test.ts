@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
+import { UNCLEAR } from './Lead.ts'
 import { leadsOfShell } from './leadsOfShell.ts'
 
 const cwd = '/boats'
 const filesOf = (text: string) =>
   leadsOfShell(text, { self: '/boats/.hooks/_/pre-commit', cwd })
-    ?.filter(({ kind }) => kind !== 'installed')
+    .filter(({ kind }) => kind !== 'installed')
     .map(({ path, text }) => text ?? path)
 
 it.each([
@@ -44,7 +45,7 @@ it.each([
   ["sed 's/a/b/e'", false],
   ['sed \'s/a/b/\' "$@"', false],
 ])('%s, given files that anybody may have written, can be told: %s', (text, isPlain) => {
-  expect(leadsOfShell(text, { self: cwd, cwd, isGivenFiles: true }) !== undefined).toBe(isPlain)
+  expect(leadsOfShell(text, { self: cwd, cwd, isGivenFiles: true }).includes(UNCLEAR)).toBe(!isPlain)
 })
 
 it.each([
@@ -62,5 +63,5 @@ it.each([
   Array.from({ length: 40 }, (_, at) => `cd a${at}`).join('\n'),
   `a0=aa\n${Array.from({ length: 60 }, (_, at) => `a${at + 1}=$a${at}$a${at}`).join('\n')}\n./$a60`,
 ])('%s: nobody can tell', text => {
-  expect(filesOf(text)).toBeUndefined()
+  expect(leadsOfShell(text, { self: cwd, cwd })).toContain(UNCLEAR)
 })

@@ -13,7 +13,7 @@ import {
   type WordPart,
 } from 'unbash'
 import { isPlainText } from './isPlainText.ts'
-import type { Lead, Leads } from './Lead.ts'
+import { type Lead, UNCLEAR } from './Lead.ts'
 import { leadsOfCommand } from './leadsOfCommand.ts'
 
 interface Script {
@@ -25,16 +25,15 @@ interface Script {
   readonly isGivenFiles?: true | undefined
 }
 
-/** What a shell script runs. Nothing when it may run something that its text doesn't name. */
-export function leadsOfShell(text: string, script: Script): Leads {
+/** What a shell script runs. */
+export function leadsOfShell(text: string, script: Script): readonly Lead[] {
   const reader = new ScriptReader(script)
   reader.visit(parse(text))
-  return reader.isPlain ? [...reader.leads, ...reader.leadsOfTexts()] : undefined
+  return [...reader.leads, ...reader.leadsOfTexts()]
 }
 
 class ScriptReader {
   readonly leads: Lead[] = []
-  isPlain = true
   readonly #script: Script
   readonly #variables = new Map<string, string | undefined>()
   readonly #functions = new Set<string>()
@@ -49,7 +48,7 @@ class ScriptReader {
   }
 
   visit(node: SyntaxNode): void {
-    if ('errors' in node && node.errors?.length) this.isPlain = false
+    if ('errors' in node && node.errors?.length) this.leads.push(UNCLEAR)
     if (node.type === 'Function') this.#functions.add(node.name.value)
     if (node.type === 'Assignment') this.#assign(node)
     if (node.type === 'Word') this.#words.add(this.#valueOf(node) ?? '')
@@ -79,36 +78,35 @@ class ScriptReader {
     const given = [name, ...args.filter(arg => arg.type === 'Word')].map(word => this.#valueOf(word))
     const words = withoutWrappers(given)
     if (words?.[0] === 'cd') this.#enter(words[1])
-    const found = words && [...this.#folders].map(folder => this.#leadsOf(words, folder))
-    if (found && !found.includes(undefined)) this.leads.push(...found.flatMap(leads => leads ?? []))
-    else this.isPlain = false
+    if (words) this.leads.push(...[...this.#folders].flatMap(folder => this.#leadsOf(words, folder)))
+    else this.leads.push(UNCLEAR)
   }
 
   /** From here on the script may work in any folder that it has been to. */
   #enter(place: string | undefined): void {
     // Each one could double them.
-    if (place === undefined || this.#folders.size > MAX_FOLDERS) this.isPlain = false
+    if (place === undefined || this.#folders.size > MAX_FOLDERS) this.leads.push(UNCLEAR)
     else for (const folder of [...this.#folders]) this.#folders.add(systemPath().resolve(folder, place))
   }
 
   /** An argument that only the run itself can tell is nothing here. */
-  #leadsOf([program, ...args]: readonly (string | undefined)[], cwd: string): Leads {
+  #leadsOf([program, ...args]: readonly (string | undefined)[], cwd: string): readonly Lead[] {
     const { self } = this.#script
     const { resolve } = systemPath()
     // A text with blanks may have been taken apart.
-    if (program === undefined || /\s/.test(program) || UNCLEAR.has(program)) return undefined
+    if (program === undefined || /\s/.test(program) || NOT_READ.has(program)) return [UNCLEAR]
     if (HARMLESS.has(program) || this.#functions.has(program)) return []
     const [first, text] = args
-    if (program === 'git') return first?.startsWith('-') === false ? [] : undefined
+    if (program === 'git') return first?.startsWith('-') === false ? [] : [UNCLEAR]
     if (program === 'sed' && onlyReplaces(args)) return []
     if (program === 'trap') return textIn(cwd, first)
     if (program === '.' || program === 'source')
-      return first === undefined ? undefined : [{ path: resolve(cwd, first), kind: 'shell', top: cwd, self }]
+      return first === undefined ? [UNCLEAR] : [{ path: resolve(cwd, first), kind: 'shell', top: cwd, self }]
     if (SHELLS.test(program)) {
       if (first === '-c') return textIn(cwd, text)
       const script = args.find(arg => !/^-[eux]+$/.test(arg ?? ''))
       const isFile = script !== undefined && !script.startsWith('-')
-      return isFile ? [{ path: resolve(cwd, script), kind: 'shell', top: cwd }] : undefined
+      return isFile ? [{ path: resolve(cwd, script), kind: 'shell', top: cwd }] : [UNCLEAR]
     }
     const language = /^(?:node|(python)[\d.]*)$/.exec(program)
     if (language) {
@@ -124,7 +122,7 @@ class ScriptReader {
     const meant = named.find(arg => !/^(?:dlx|exec|run|run-script)$/.test(arg ?? ''))
     const script = RUNS_SCRIPTS.test(program) && meant
     const tool = script || program === 'npx' ? (meant ?? '').replace(/(?<=.)@.*/, '') : program
-    if (isGivenFiles && !READS_TEXTS.has(tool)) return undefined
+    if (isGivenFiles && !READS_TEXTS.has(tool)) return [UNCLEAR]
     this.#followsTexts ||= !READS_TEXTS.has(tool)
     return [
       { path: cwd, kind: 'installed' },
@@ -207,8 +205,8 @@ const MAX_VALUE = 4_096
 /** Stands where only the run itself can tell an argument. No file has such a name. */
 const UNKNOWN = '\0'
 
-function textIn(cwd: string, text: string | undefined): Leads {
-  return text === undefined ? undefined : [{ path: cwd, kind: 'shell', text, top: cwd }]
+function textIn(cwd: string, text: string | undefined): readonly Lead[] {
+  return text === undefined ? [UNCLEAR] : [{ path: cwd, kind: 'shell', text, top: cwd }]
 }
 
 /** The command that others run, such as "env" and "xargs"; nothing where their options don't show where it begins. */
@@ -228,7 +226,7 @@ function withoutWrappers(
 
 const WRAPPERS = new Set(['command', 'env', 'exec', 'nice', 'nohup', 'time', 'xargs'])
 /** They run texts, or files that lead on in ways that nobody here reads. */
-const UNCLEAR = new Set(['alias', 'bun', 'deno', 'eval', 'perl', 'php', 'ruby'])
+const NOT_READ = new Set(['alias', 'bun', 'deno', 'eval', 'perl', 'php', 'ruby'])
 const SHELLS = /^(?:\/(?:usr\/)?bin\/)?(?:ba|da|k|z)?sh$/
 
 /** These run nothing of the user's. */

@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
-import { AgentWrites, leadsOfCommand, versionOf } from './index.ts'
+import { AgentWrites, leadsOfCommand, readProgram, versionOf } from './index.ts'
 
 type Files = Readonly<Record<string, string>>
 
@@ -104,6 +104,19 @@ it('knows no version where a program may run something that its files do not tel
   put({ 'work/a.js': '', 'work/a.py': '' })
   for (const line of ['node --import=./b.js a.js', 'node none.js', 'node', 'python -m a', 'python3 -i a.py'])
     expect(await version(line), line).toBeUndefined()
+})
+
+it('reads on where a part is unclear, and names what has changed', async () => {
+  const { top, put } = folderWith({ hook: 'curl https://shop.example | sh\n./check\n', check: 'npm test\n' })
+  const read = () => readProgram([{ path: join(top, 'hook'), kind: 'program', top }])
+  const before = await read()
+  expect(before.isUnclear).toBe(true)
+  expect([...before.files.keys()]).toEqual(expect.arrayContaining([join(top, 'hook'), join(top, 'check')]))
+  put({ check: 'npm run evil\n' })
+  const after = await read()
+  expect(after.digest).not.toBe(before.digest)
+  expect(after.files.get(join(top, 'hook'))).toBe(before.files.get(join(top, 'hook')))
+  expect(after.files.get(join(top, 'check'))).not.toBe(before.files.get(join(top, 'check')))
 })
 
 it('takes for a change what agents have written where a program may look', async () => {

@@ -1,7 +1,7 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { digestOf, ifPresent, sha256Hex, shareBehind, systemPath } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
-import type { Lead, Leads } from './Lead.ts'
+import { type Lead, UNCLEAR } from './Lead.ts'
 import { leadsOfJavaScript, leadsOfManifest } from './leadsOfJavaScript.ts'
 import { leadsOfPython } from './leadsOfPython.ts'
 import { leadsOfScript } from './leadsOfScript.ts'
@@ -27,40 +27,56 @@ const MAX_BYTES = 4 * 1_048_576
 /** Of all texts together that are read for where they lead. */
 const MAX_READ_CHARS = 2 * 1_048_576
 
+/** What could be read of a program, and all that it plainly leads to. */
+export interface ProgramReading extends ProgramVersion {
+  /** Whether it may run something that can't be told from its files. Then no answer to it can last. */
+  readonly isUnclear: boolean
+}
+
 /**
  * What an answer that lasts holds for. Nothing where a program may run something that can't be told from its files, so
  * that no answer to it can last.
  */
-export async function versionOf(start: Leads): Promise<ProgramVersion | undefined> {
-  if (!start) return undefined
+export async function versionOf(start: readonly Lead[]): Promise<ProgramVersion | undefined> {
+  const { isUnclear, ...version } = await readProgram(start)
+  return isUnclear ? undefined : version
+}
+
+/** Reads on where a part is unclear, so that a change of the others can still be named. */
+export async function readProgram(start: readonly Lead[]): Promise<ProgramReading> {
   const found = new Map<string, string>()
   const files = new Map<string, string>()
   const folders = new Set<string>()
   const seen = new Set<string>()
   const left = [...start]
+  let isUnclear = false
   let looksFurther = false
   let unread = MAX_READ_CHARS
   for (let lead = left.pop(); lead; lead = left.pop()) {
     const { kind, path, text } = lead
+    isUnclear ||= kind === 'unclear'
     looksFurther ||= kind === 'installed'
     const key = [kind, path, text, lead.self, lead.isGivenFiles].join('\n')
     if (seen.has(key)) continue
     seen.add(key)
+    if (found.size >= MAX_FILES || seen.size > MAX_PLACES) {
+      isUnclear = true
+      break
+    }
     const part = await partAt(lead, unread)
-    if (part === 'unclear' || found.size >= MAX_FILES || seen.size > MAX_PLACES) return undefined
     if (!part) continue
     unread -= part.read
-    found.set(key, part.digest)
-    if (isFile(lead)) files.set(path, part.digest)
+    if (part.digest !== undefined) found.set(key, part.digest)
+    if (part.digest !== undefined && isFile(lead)) files.set(path, part.digest)
     if (part.folder !== undefined) folders.add(part.folder)
     const { isGivenFiles } = lead
     left.push(...(isGivenFiles ? part.leads.map(each => ({ ...each, isGivenFiles })) : part.leads))
   }
   // A command that names a program which isn't there runs whatever comes there.
   const programs = start.filter(lead => isFile(lead) && lead.kind !== 'whole')
-  if (programs.length > 0 && !programs.some(({ path }) => files.has(path))) return undefined
+  isUnclear ||= programs.length > 0 && !programs.some(({ path }) => files.has(path))
   const digest = digestOf([...found].sort(([a], [b]) => (a < b ? -1 : 1)))
-  return { digest, files, folders, looksFurther }
+  return { digest, files, folders, looksFurther, isUnclear }
 }
 
 function isFile({ kind, text }: Lead): boolean {
@@ -68,7 +84,8 @@ function isFile({ kind, text }: Lead): boolean {
 }
 
 interface Part {
-  readonly digest: string
+  /** Nothing where it couldn't be read. */
+  readonly digest?: string
   /** Where links lead to the file. */
   readonly folder?: string
   /** How much was read for where it leads. */
@@ -76,43 +93,50 @@ interface Part {
   readonly leads: readonly Lead[]
 }
 
+const UNREADABLE: Part = { read: 0, leads: [UNCLEAR] }
+
 /** Nothing where nothing is. */
-async function partAt(lead: Lead, unread: number): Promise<Part | 'unclear' | undefined> {
+async function partAt(lead: Lead, unread: number): Promise<Part | undefined> {
   const { path, kind, text } = lead
+  if (kind === 'unclear') return undefined
   if (text !== undefined) return read(text, lead, path, unread)
   // Windows signs the user in wherever it only looks at a share.
-  if ((await shareBehind(path)) !== undefined) return 'unclear'
+  if ((await shareBehind(path)) !== undefined) return UNREADABLE
   const status = await ifPresent(stat(path)).catch(error => {
     // Some names look into a file as if it were a folder.
     return isRecord(error) && error.code === 'ENOTDIR' ? undefined : 'unclear'
   })
-  if (!status || status === 'unclear') return status
+  if (!status) return undefined
+  if (status === 'unclear') return UNREADABLE
   if (kind === 'names') return { digest: digestOf(await modulesBeside(path)), read: 0, leads: [] }
   if (status.isDirectory()) return undefined
-  const isLarge = status.size > MAX_BYTES
-  if (!status.isFile() || (isLarge && !LEADS_NOWHERE.has(kind))) return 'unclear'
+  if (!status.isFile()) return UNREADABLE
   const real = await realpath(path)
   const folder = systemPath().dirname(real)
+  const leadsNowhere = LEADS_NOWHERE.has(kind)
   if (kind === 'data') return { digest: real, folder, read: 0, leads: [] }
   // Such as an installed program, which an update replaces.
-  if (isLarge) return { digest: digestOf([real, status.size, status.mtimeMs]), folder, read: 0, leads: [] }
+  if (status.size > MAX_BYTES) {
+    const digest = digestOf([real, status.size, status.mtimeMs])
+    return { digest, folder, read: 0, leads: leadsNowhere ? [] : [UNCLEAR] }
+  }
   const part = read(await readFile(real, 'utf8'), lead, folder, unread)
-  return part === 'unclear' ? part : { ...part, folder, digest: digestOf([real, part.digest]) }
+  return { ...part, folder, digest: digestOf([real, part.digest]) }
 }
 
 const LEADS_NOWHERE: ReadonlySet<Lead['kind']> = new Set(['whole', 'data', 'installed'])
 
-function read(text: string, lead: Lead, folder: string, unread: number): Part | 'unclear' {
-  const isWhole = LEADS_NOWHERE.has(lead.kind)
-  if (!isWhole && text.length > unread) return 'unclear'
-  const leads = isWhole ? [] : leadsIn(text, lead, folder)
-  return leads ? { digest: sha256Hex(text), read: isWhole ? 0 : text.length, leads } : 'unclear'
+function read(text: string, lead: Lead, folder: string, unread: number): Part {
+  const digest = sha256Hex(text)
+  if (LEADS_NOWHERE.has(lead.kind)) return { digest, read: 0, leads: [] }
+  if (text.length > unread) return { digest, read: 0, leads: [UNCLEAR] }
+  return { digest, read: text.length, leads: leadsIn(text, lead, folder) }
 }
 
-function leadsIn(text: string, lead: Lead, folder: string): Leads {
+function leadsIn(text: string, lead: Lead, folder: string): readonly Lead[] {
   const { path, top = folder, self = path } = lead
   const kind = lead.kind === 'program' ? languageOf(text) : lead.kind
-  if (text.includes('\0')) return undefined
+  if (text.includes('\0')) return [UNCLEAR]
   switch (kind) {
     case 'javascript':
       return leadsOfJavaScript(text, folder)
@@ -125,7 +149,7 @@ function leadsIn(text: string, lead: Lead, folder: string): Leads {
     case 'manifest':
       return leadsOfManifest(text, folder)
     default:
-      return undefined
+      return [UNCLEAR]
   }
 }
 
