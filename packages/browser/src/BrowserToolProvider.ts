@@ -1,5 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises'
 import {
+  asksBefore,
   type ForeseeContext,
   type Foresight,
   failure,
@@ -9,7 +10,7 @@ import {
   type ToolInput,
   type ToolResult,
 } from '@velmora/core/tools'
-import { defaultRedactor, isRecord } from '@velmora/ground'
+import { defaultRedactor, isRecord, textIn } from '@velmora/ground'
 import { failedCall, McpServerConnection, McpToolProvider } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
 import { Foreseer, type Look, type Question, type SeenPage } from './foresight/Foreseer.ts'
@@ -132,7 +133,16 @@ export class BrowserToolProvider extends McpToolProvider {
   override list(): readonly ToolDescriptor[] {
     const from = super.list()
     if (this.#listed?.from !== from) {
-      const tools = from.map(tool => ({ ...tool, timeoutMs: tool.timeoutMs + RECOVERY_MARGIN_MS }))
+      const tools = from.map(tool => {
+        const timeoutMs = tool.timeoutMs + RECOVERY_MARGIN_MS
+        const mapping = this.#mappingsByName.get(tool.name)
+        if (!mapping?.opensPage) return { ...tool, timeoutMs }
+        const classify: ToolDescriptor['classify'] = (input, { carries }) => {
+          const address = textIn(mapping.toServerArgs(input), 'url')
+          return asksBefore(mapping.classify(input), address ? carries?.(address) : undefined)
+        }
+        return { ...tool, timeoutMs, classify }
+      })
       this.#listed = { from, tools }
     }
     return this.#listed.tools

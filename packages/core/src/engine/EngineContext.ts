@@ -14,6 +14,7 @@ import type { EngineEvent, TaskEventData, TaskEventKind } from '../types/events.
 import type { PassingReason, PauseReason, Task } from '../types/task.ts'
 import type { TaskCause } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
+import type { KnownTexts } from './calls/carriedBy.ts'
 import { DEFAULT_OPTIONS, type TaskEngineOptions } from './options.ts'
 
 export interface TaskEngineDeps {
@@ -92,6 +93,8 @@ export class EngineContext {
   >()
   /** What a call acts on, by call id, while the user decides about it. They are never stored. */
   readonly foreseenPictures = new Map<string, { readonly taskId: string; readonly picture: ImagePart }>()
+  /** By the top task of each tree that was worked on lately, the latest last. */
+  readonly knownTexts = new Map<string, KnownTexts>()
   desktop: { readonly available: boolean; readonly reason: string } = { available: true, reason: '' }
   started = false
   /** Set by the global stop, which holds even when it could not be stored. */

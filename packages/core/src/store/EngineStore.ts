@@ -63,6 +63,10 @@ const RULES: TableDescription<PolicyRule> = {
   fixed: { created_at: rule => rule.createdAt },
 }
 
+/** As the index has it, word for word. */
+const WRITES_FILE = `instr(data, '"tool":"files_write"')`
+const WRITTEN_PATH = "json_extract(data, '$.action.targets[0].value')"
+
 /** As a limit of SQLite's. */
 const ALL = -1
 
@@ -248,6 +252,13 @@ export class EngineStore {
     const saw = `state = 'succeeded' AND ${kind} = 'observe' AND ${tool} NOT IN (${besides.map(() => '?')})`
     const tail = `WHERE task_id = ? AND seq < ? AND ${saw} ORDER BY seq DESC LIMIT 1`
     return this.#toolCalls.list(tail, taskId, seq, ...besides)[0]
+  }
+
+  /** Whether an agent ever put this into a file. */
+  hasWritten(path: string, text: string): boolean {
+    const sql = `SELECT 1 FROM tool_calls INDEXED BY tool_calls_written WHERE ${WRITES_FILE}
+      AND ${WRITTEN_PATH} = ? AND instr(lower(json_extract(data, '$.input')), ?) LIMIT 1`
+    return this.db.get(sql, path, text.toLowerCase()) !== undefined
   }
 
   nextToolCallSeq(taskId: string): number {

@@ -175,4 +175,11 @@ export const MIGRATIONS: readonly Migration[] = [
       CREATE INDEX tasks_threads ON tasks (created_at, thread, id) WHERE parent_id IS NULL;
     `,
   },
+  {
+    version: 12,
+    sql: `
+      CREATE INDEX tool_calls_written ON tool_calls (json_extract(data, '$.action.targets[0].value'))
+      WHERE instr(data, '"tool":"files_write"');
+    `,
+  },
 ]

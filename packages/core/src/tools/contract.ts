@@ -1,4 +1,5 @@
 import type { Json } from '@velmora/ground/json'
+import type { Carried } from '../leaving/ReadTexts.ts'
 import type { Grants } from '../policy/rules.ts'
 import type { ActionDraft, Lasting } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
@@ -71,7 +72,13 @@ export type ToolInput = Readonly<Record<string, unknown>>
 
 export interface ClassifyContext {
   readonly task: Task
+  /** Providers that touch paths, programs or sites check these again themselves. */
   readonly grants: Grants
+  /**
+   * What an address would tell its site of the user's files, if anything: whoever may open it asks first, by
+   * `asksBefore`. Not by an address that the user or a file of theirs names.
+   */
+  carries?(address: string): Carried | undefined
 }
 
 export interface ToolDescriptor {
@@ -97,11 +104,8 @@ export interface ToolDescriptor {
   readonly connectionId?: string
 }
 
-export interface ToolContext {
-  readonly task: Task
+export interface ToolContext extends ClassifyContext {
   readonly agent: Agent
-  /** Providers that touch paths, programs or sites check these again themselves. */
-  readonly grants: Grants
   readonly toolCallId: string
   /** What the user read and agreed to, where this call was asked about. */
   readonly approved?: Pick<Approval, 'action' | 'details'> &
@@ -121,7 +125,7 @@ export interface ToolContext {
   log(message: string): void
 }
 
-export type ForeseeContext = Pick<ToolContext, 'task' | 'grants' | 'toolCallId' | 'signal'>
+export type ForeseeContext = ClassifyContext & Pick<ToolContext, 'toolCallId' | 'signal'>
 
 export type Foresight =
   | {

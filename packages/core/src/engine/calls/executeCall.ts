@@ -7,6 +7,7 @@ import { withCommandFolder } from '../commandFolder.ts'
 import { roomLeft } from '../conversationRoom.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { stopped } from './callEndings.ts'
+import { carriedBy } from './carriedBy.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 
@@ -34,6 +35,7 @@ export async function executeCall(
     task,
     agent,
     grants,
+    carries: (address: string) => carriedBy(engine, task, address),
     toolCallId: call.id,
     ...(approved && { approved }),
     ...(permission && !approved && { permitted: permission }),

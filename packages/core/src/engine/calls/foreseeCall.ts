@@ -1,6 +1,7 @@
 import { limitTime, withAbort } from '@velmora/ground'
 import type { Foresight } from '../../tools/contract.ts'
 import type { EngineContext } from '../EngineContext.ts'
+import { carriedBy } from './carriedBy.ts'
 import type { JudgedCall } from './judgeCall.ts'
 
 const MAX_WAIT_MS = 10_000
@@ -15,7 +16,13 @@ export async function foreseeCall(
   const isTaken = resources.some(resource => ![null, task.id].includes(engine.locks.owner(resource)))
   if (isTaken || !provider.foresee) return { possible: true }
   const limit = limitTime(runSignal, MAX_WAIT_MS)
-  const context = { task, grants, toolCallId: call.id, signal: limit.signal }
+  const context = {
+    task,
+    grants,
+    carries: (address: string) => carriedBy(engine, task, address),
+    toolCallId: call.id,
+    signal: limit.signal,
+  }
   try {
     return await withAbort(provider.foresee(tool.name, input, context), limit.signal)
   } catch {

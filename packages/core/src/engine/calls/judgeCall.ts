@@ -18,6 +18,7 @@ import { effectiveGrants, holdsConnectionOf } from '../effectiveGrants.ts'
 import { chain, rootOrigin } from '../family.ts'
 import { asPermitted, permissionFor, runPermissions } from '../runPermissions.ts'
 import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
+import { carriedBy } from './carriedBy.ts'
 import { settleCall } from './finishCall.ts'
 
 /** A call that the policy lets run, perhaps after the user's approval. */
@@ -52,10 +53,11 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   if (!isRecord(input)) return refuse(invalidInput('(input) must be object'))
 
   const grants = effectiveGrants(engine, task, agent)
+  const carries = (address: string) => carriedBy(engine, task, address)
   let action: Action
   let resources: readonly string[]
   try {
-    action = asAsked(engine, call, describeAction(tool, input, { task, grants }))
+    action = asAsked(engine, call, describeAction(tool, input, { task, grants, carries }))
     resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
   } catch (error) {
     return refuse(unclassified(messageOf(error)))

@@ -1,4 +1,5 @@
 import { textIn } from '@velmora/ground'
+import { asksBefore } from '../../../leaving/asksBefore.ts'
 import { targetsOutsideGrants } from '../../../policy/grants.ts'
 import type { ActionDraft } from '../../../types/action.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
@@ -35,13 +36,16 @@ export function webTool({ run, required, properties, action, ...given }: Given):
     readOnly: true,
     idempotent: true,
     timeoutMs: 30_000,
-    classify: input => ({
-      ...action(input),
-      class: 'observe',
-      consequential: false,
-      reversible: true,
-      needsForeground: false,
-    }),
+    classify(input, { carries }) {
+      const draft: ActionDraft = {
+        ...action(input),
+        class: 'observe',
+        consequential: false,
+        reversible: true,
+        needsForeground: false,
+      }
+      return asksBefore(draft, carries?.(textIn(input, 'url')))
+    },
   }
   return { descriptor, run }
 }

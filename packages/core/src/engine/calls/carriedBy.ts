@@ -1,0 +1,73 @@
+import { requestOf } from '../../conversation/requestText.ts'
+import { type Carried, type Origin, ReadTexts, type WroteSite } from '../../leaving/ReadTexts.ts'
+import type { ToolCategory } from '../../tools/contract.ts'
+import type { Task } from '../../types/task.ts'
+import { answerIn } from '../../types/toolCall.ts'
+import type { EngineContext } from '../EngineContext.ts'
+import { RESOLVED_CALL_STATES } from '../states.ts'
+
+/** What a conversation has read, up to these calls of its tasks. */
+export interface KnownTexts {
+  readonly texts: ReadTexts
+  /** By task: the last call that is in there. */
+  readonly calls: Map<string, number>
+  /** By task of the user's: how many of their messages are in there. */
+  readonly messages: Map<string, number>
+}
+
+/** As many conversations as are worked on at once; those of others are read again. */
+const MOST_KNOWN = 4
+
+const ORIGINS: Readonly<Record<ToolCategory, Origin | undefined>> = {
+  files: 'user',
+  terminal: 'user',
+  connection: 'user',
+  desktop: 'user',
+  browser: 'web',
+  memory: undefined,
+  agents: undefined,
+  task: undefined,
+}
+
+/** What an address would tell its site of what the task's conversation has read so far. */
+export function carriedBy(engine: EngineContext, task: Task, address: string): Carried | undefined {
+  const wroteSite: WroteSite = (path, site) => engine.store.hasWritten(path, site)
+  return textsOf(engine, task.rootId).carriedBy(address, wroteSite)
+}
+
+function textsOf(engine: EngineContext, rootId: string): ReadTexts {
+  const { knownTexts, store } = engine
+  const known = knownTexts.get(rootId) ?? { texts: new ReadTexts(), calls: new Map(), messages: new Map() }
+  const isNew = !knownTexts.delete(rootId)
+  knownTexts.set(rootId, known)
+  const [oldest] = knownTexts.keys()
+  if (oldest !== undefined && knownTexts.size > MOST_KNOWN) knownTexts.delete(oldest)
+  // What came before has ended, and stays as it was.
+  if (isNew) for (const { id } of store.listTasksBefore(rootId)) addTree(engine, id, known)
+  addTree(engine, rootId, known)
+  return known.texts
+}
+
+/** Adds what was said and done since in a task, and in all that it delegated. */
+function addTree(engine: EngineContext, rootId: string, { texts, calls, messages }: KnownTexts): void {
+  const { store, registry } = engine
+  const said = store.listFamilyEvents(rootId, ['user.message'])
+  for (const event of said.slice(messages.get(rootId))) {
+    if (event.kind === 'user.message') texts.addSaid(event.data.message)
+  }
+  messages.set(rootId, said.length)
+  for (const task of store.listTaskSummaries({ rootId }).reverse()) {
+    if (task.parentId === null && !calls.has(task.id)) texts.addSaid(requestOf(task))
+    let last = calls.get(task.id) ?? 0
+    for (const call of store.listToolCalls(task.id, last)) {
+      if (!RESOLVED_CALL_STATES.includes(call.state)) break
+      const answer = call.tool === 'task_ask_user' && answerIn(call.resultText)
+      if (answer) texts.addSaid(answer)
+      // A connection may be gone, but what it told is still known.
+      const category = registry.resolve(call.tool)?.tool.category ?? 'connection'
+      texts.addCall(call, ORIGINS[category])
+      last = call.seq
+    }
+    calls.set(task.id, last)
+  }
+}
