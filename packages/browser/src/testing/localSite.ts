@@ -8,8 +8,13 @@ interface LocalSite {
   close(): Promise<void>
 }
 
+/** By path, what each makes of a request's query. */
+export type Pages = Readonly<
+  Record<string, (query: URLSearchParams) => readonly [title: string, body: string]>
+>
+
 /** Pages that behave like the web's: a shop, a sign-in, dialogs, files, and some that go wrong. */
-export async function startLocalSite(): Promise<LocalSite> {
+export async function startLocalSite(more: Pages = {}): Promise<LocalSite> {
   const received: string[] = []
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? '/', 'http://localhost')
@@ -27,7 +32,7 @@ export async function startLocalSite(): Promise<LocalSite> {
       response.writeHead(401, { 'WWW-Authenticate': 'Basic' }).end()
       return
     }
-    const page = PAGES[url.pathname]
+    const page = more[url.pathname] ?? PAGES[url.pathname]
     const [title, body] = page?.(url.searchParams) ?? ['Not found', 'There is no such page.']
     response.statusCode = page ? (url.pathname === '/broken' ? 500 : 200) : 404
     response.setHeader('Content-Type', 'text/html; charset=utf-8')
@@ -53,7 +58,7 @@ const MAILS = [
   ['Clara', 'Who sings on Friday?', '3 May'],
 ] as const
 
-const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title: string, body: string]>> = {
+const PAGES: Pages = {
   '/': () => [
     'Shoe shop',
     `<form action="/search"><input type="search" name="q" aria-label="Search the shop"></form>
