@@ -17,7 +17,7 @@ export const ACTIVITY_TABS = [
   {
     id: 'needs',
     label: 'Needs you',
-    lede: 'Approvals and questions from every task. Each approval covers exactly the action shown, once.',
+    lede: 'Approvals and questions from every task. Each says what your answer allows.',
   },
   {
     id: 'done',

@@ -2,14 +2,13 @@ import { NOTE_LIMIT, summaryAlone, type Target } from '@velmora/core/types'
 import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
-import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
 import { useDraft } from '../store/drafts.ts'
 import { formatUntil, tooLongNote } from '../text/index.ts'
 import { ActionHeading } from './ActionHeading.tsx'
 import { ApprovalDetails } from './ApprovalDetails.tsx'
 import { ApprovalPreview, isCut } from './ApprovalPreview.tsx'
 import { actionParts } from './actionParts.ts'
-import { askedBecause, grantedNoun } from './askedBecause.ts'
+import { askedBecause } from './askedBecause.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { ForeseenPicture } from './ForeseenPicture.tsx'
 import { useDecision } from './useDecision.ts'
@@ -24,7 +23,7 @@ interface ApprovalCardProps {
   readonly onOpenTask?: () => void
 }
 
-/** What an agent wants to do, exactly, and the user's word on it. */
+/** What an agent wants to do, and the user's word on it. */
 export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }: ApprovalCardProps) {
   const { id, action, said, grantTargets, folder, expiresAt } = approval
   const { busy, error, act } = useDecision()
@@ -75,6 +74,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
             {[reason, ...warnings.map((notice, index) => <strong key={index}>{notice}</strong>)].map(
               (part, index) => [index > 0 && ' ', part],
             )}
+            {folder && ` “${allOf(folder)}” lets it read everything in ${folder.value}.`}
           </p>
           <ErrorNote error={error} />
           {form === 'open' ? (
@@ -134,7 +134,6 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
             </div>
           )}
         </div>
-        {form !== 'open' && grantTargets.length > 0 && <GrantHint targets={grantTargets} folder={folder} />}
         {showsDetails && <ApprovalDetails id={detailsId} approval={approval} />}
       </div>
     </DecisionCard>
@@ -144,28 +143,6 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
 /** Names the folder, since the agent may have asked for another one in it. */
 function allOf({ value }: Target): string {
   return `Allow all of ${value.split(/[/\\]/).at(-1)}`
-}
-
-function GrantHint({
-  targets,
-  folder,
-}: {
-  readonly targets: ApprovalView['grantTargets']
-  readonly folder: ApprovalView['folder']
-}) {
-  return (
-    <p className="hint">
-      “Approve once” allows {grantedNoun('the', targets)} in this conversation
-      {folder && (
-        <>
-          , “{allOf(folder)}” everything in <span className="code">{folder.value}</span>
-        </>
-      )}
-      . “Always allow” also adds <span className="code">{targets.map(({ value }) => value).join(', ')}</span>{' '}
-      to what Velmora may use without asking first. You can remove it in{' '}
-      <SettingsLink section="permissions" />.
-    </p>
-  )
 }
 
 interface RejectFormProps {

@@ -1,10 +1,11 @@
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { showWhole } from '../kit/index.ts'
+import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
 import { actionClassWord, formatWhen } from '../text/index.ts'
 
 /** What few need to know before they decide. */
 export function ApprovalDetails({ id, approval }: { readonly id: string; readonly approval: ApprovalView }) {
-  const { action, requestedAt } = approval
+  const { action, grantTargets, requestedAt } = approval
   const { tool, class: actionClass, digest } = action
   return (
     <dl ref={showWhole} id={id} className="terms approval-details">
@@ -14,11 +15,20 @@ export function ApprovalDetails({ id, approval }: { readonly id: string; readonl
       </dd>
       <dt>Approval covers</dt>
       <dd>
-        This exact action, once. If anything in it changes, Velmora asks again.
+        This step as it is shown here. If anything in it changes, Velmora asks again.
         <div className="code" title={digest}>
           sha256 {digest.slice(0, 12)}…
         </div>
       </dd>
+      {grantTargets.length > 0 && (
+        <>
+          <dt>Always allow</dt>
+          <dd>
+            Opens <span className="code">{grantTargets.map(({ value }) => value).join(', ')}</span> in every
+            conversation, until you remove it in <SettingsLink section="permissions" />.
+          </dd>
+        </>
+      )}
       <dt>Asked</dt>
       <dd>{formatWhen(requestedAt)}</dd>
     </dl>

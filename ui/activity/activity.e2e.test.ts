@@ -35,7 +35,7 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
     },
   })
   const first = card(page, 'Needs your approval: Open https://example.com/news')
-  await first.getByText('“Approve once” allows the site in this conversation.').waitFor()
+  await first.getByText('Approving also lets Velmora read, click and type on example.com').waitFor()
   const always = first.getByRole('button', { name: 'Approve and always allow' })
   await always.click()
   await first.getByRole('alert').getByText('The engine is not ready.').waitFor()

@@ -46,23 +46,16 @@ test('What may have happened already, and what can’t be undone, stays in sight
   })
 })
 
-test('A program that is allowed in a folder opens it, and the card says so; in the home folder it opens nothing', () => {
-  const folder = { kind: 'path', value: '/home/ana/boats' } as const
+test('A program that is allowed in a folder opens it; in the home folder it opens nothing', () => {
+  const folder = { kind: 'path', value: '/home/ana/boats', is: 'folder' } as const
   const targets = [{ kind: 'command', value: 'node' } as const, folder]
   const { action } = sampleApproval()
   const asked = sampleApproval({
     action: { ...action, class: 'execute', reversible: true, targets },
     cause: { kind: 'outside_grants', targets: [folder] },
-    notes: [],
   })
-  expect(askedBecause({ ...asked, grantTargets: [folder] })).toEqual({
-    reason: 'Velmora asks before it first uses this file or folder.',
-    warnings: [
-      'Approving also opens the folder /home/ana/boats: what is in it can then be read without asking.',
-    ],
-  })
-  expect(askedBecause({ ...asked, grantTargets: [] })).toEqual({
-    reason: 'Velmora asks before it runs a program.',
-    warnings: [],
-  })
+  const reasonFor = (grantTargets: typeof asked.grantTargets) =>
+    askedBecause({ ...asked, grantTargets }).reason
+  expect(reasonFor([folder])).toBe('Velmora asks before it first uses this folder.')
+  expect(reasonFor([])).toBe('Velmora asks before it runs a program.')
 })

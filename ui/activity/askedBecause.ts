@@ -1,4 +1,4 @@
-import type { ActionClass, TargetKind } from '@velmora/core/types'
+import type { ActionClass, OpenedTarget, TargetKind } from '@velmora/core/types'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 
 export interface AskedBecause {
@@ -16,21 +16,9 @@ export function askedBecause(approval: ApprovalView): AskedBecause {
     warnings: [
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
-      ...openedWith(approval),
       ...notes.map(note => note.replace(/^Note: (.)/, (_, first: string) => first.toUpperCase())),
     ],
   }
-}
-
-/** Who allows a program somewhere may not think of the folder, which the answer opens, too. */
-function openedWith({ action, grantTargets }: ApprovalView): readonly string[] {
-  if (!isCommand(action)) return []
-  return grantTargets
-    .filter(({ kind }) => kind === 'path')
-    .map(
-      ({ value }) =>
-        `Approving also opens the folder ${value}: what is in it can then be read without asking.`,
-    )
 }
 
 function isCommand({ targets }: ApprovalView['action']): boolean {
@@ -65,7 +53,7 @@ function plainReason({ cause, reason, action, grantTargets }: ApprovalView): str
       // Such an answer opens nothing.
       if (isCommand(action) && grantTargets.length === 0) return CLASS_REASONS[action.class]
       const targets = grantTargets.length > 0 ? grantTargets : cause.targets
-      return `Velmora asks before it first uses ${grantedNoun('this', targets)}.`
+      return `Velmora asks before it first uses ${nounOf(targets)}.`
     }
     default:
       return reason
@@ -81,8 +69,8 @@ const NOUNS: Readonly<Record<TargetKind, string>> = {
   text: 'text',
 }
 
-/** "this site" or "the site"; "all of this", where several things are meant. */
-export function grantedNoun(article: 'this' | 'the', targets: ApprovalView['grantTargets']): string {
+/** "this site", or "all of this" where several things are meant. */
+function nounOf(targets: readonly OpenedTarget[]): string {
   const [first] = targets
-  return first && targets.length === 1 ? `${article} ${NOUNS[first.kind]}` : 'all of this'
+  return first && targets.length === 1 ? `this ${first.is ?? NOUNS[first.kind]}` : 'all of this'
 }

@@ -77,6 +77,9 @@ export const APPROVALS = {
       taskId: HEADLINES.id,
       requestedAt: minutesAgo(0.2),
       grantTargets: [{ kind: 'domain', value: 'example.com' }],
+      notes: [
+        'Note: Approving also lets Velmora read, click and type on example.com without asking, in this conversation.',
+      ],
     },
   ),
   secondFile: approvalFor(
@@ -91,7 +94,8 @@ export const APPROVALS = {
       id: sampleId('apr', 5),
       requestedAt: minutesAgo(0.1),
       said: 'The first day says nothing of the boat, so I go on with the second one.',
-      grantTargets: [{ kind: 'path', value: '/home/ana/Diary/2026-06-02.txt' }],
+      grantTargets: [{ kind: 'path', value: '/home/ana/Diary/2026-06-02.txt', is: 'file' }],
+      notes: ['Note: Approving also lets Velmora read this file without asking, in this conversation.'],
       folder: { kind: 'path', value: '/home/ana/Diary' },
     },
   ),

@@ -1,9 +1,10 @@
 import {
   type Approval,
   hostOf,
+  type OpenedTarget,
+  openedBy,
   reasonsIn,
   type SqliteStore,
-  type Target,
   type Task,
   type TaskSummary,
   type ToolCall,
@@ -64,17 +65,21 @@ function withoutEntered({ input, action }: Pick<ToolCall, 'input' | 'action'>): 
 export function approvalView(approval: Approval, calls: Calls): ApprovalView {
   const { action, grantTargets, ...others } = defaultRedactor.redactValue(approval, 'decider')
   const input = defaultRedactor.redactValue(calls.getToolCall(approval.toolCallId)?.input ?? null, 'decider')
+  const granted = grantTargets.map(grantedTarget)
+  const opened = openedBy(granted)
+  const preview = opened ? `${others.preview}\nNote: ${opened}` : others.preview
   return {
     ...others,
+    preview,
     ...(others.details && { details: others.details.map(plainDetail) }),
-    ...reasonsIn(others.preview),
+    ...reasonsIn(preview),
     action: { ...action, targets: wholeTargets(action, input, others.details).map(plainTarget) },
-    grantTargets: grantTargets.map(grantedTarget).map(plainTarget),
+    grantTargets: granted,
   }
 }
 
 /** Who approves the first use of an address lets the task use the whole site. */
-function grantedTarget(target: Target): Target {
+function grantedTarget(target: OpenedTarget): OpenedTarget {
   const host = target.kind === 'url' ? hostOf(target.value) : undefined
-  return host === undefined ? target : { kind: 'domain', value: host }
+  return host === undefined ? { ...target, ...plainTarget(target) } : { kind: 'domain', value: host }
 }

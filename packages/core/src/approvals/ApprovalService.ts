@@ -2,7 +2,7 @@ import { newId } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Action, Target } from '../types/action.ts'
-import type { Approval, ApprovalDetail, Decider } from '../types/approval.ts'
+import type { Approval, ApprovalDetail, Decider, OpenedTarget } from '../types/approval.ts'
 import type { DecisionCause } from '../types/decisionCause.ts'
 import { NOTE_LIMIT } from '../types/limits.ts'
 
@@ -19,7 +19,7 @@ export interface ApprovalRequest {
   readonly details?: readonly ApprovalDetail[]
   readonly pictured?: boolean
   /** Targets that approving adds to the grants. */
-  readonly grantTargets?: readonly Target[]
+  readonly grantTargets?: readonly OpenedTarget[]
   readonly folder?: Target | undefined
   readonly ttlMs?: number
 }

@@ -83,9 +83,9 @@ export class TaskRun {
   }
 
   async #lookAhead(call: JudgedCall): Promise<Next | undefined> {
-    const foresight = await foreseeCall(this.#engine, call, this.#signal)
-    if (!foresight) return undefined
-    return this.#goOnAfter(() => this.#mayGoOn() && askForeseen(this.#engine, call, foresight) === 'done')
+    const seen = await foreseeCall(this.#engine, call, this.#signal)
+    if (!seen) return undefined
+    return this.#goOnAfter(() => this.#mayGoOn() && askForeseen(this.#engine, call, seen) === 'done')
   }
 
   async #runTool(call: JudgedCall): Promise<Next | undefined> {

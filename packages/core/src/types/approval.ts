@@ -14,6 +14,12 @@ export interface ApprovalDetail {
   readonly value: string
 }
 
+/** Something that an approval opens beyond its own step. */
+export interface OpenedTarget extends Target {
+  /** What lies at a path. Absent where nobody could look before the user was asked. */
+  readonly is?: 'file' | 'folder'
+}
+
 export interface Approval {
   readonly id: string
   readonly taskId: string
@@ -30,7 +36,7 @@ export interface Approval {
   /** The tool also gave a picture, which lasts as long as this process. */
   readonly pictured?: true
   /** Targets that approving adds to the grants. */
-  readonly grantTargets: readonly Target[]
+  readonly grantTargets: readonly OpenedTarget[]
   /** The folder of the file, which can be allowed in its place. */
   readonly folder?: Target
   readonly state: ApprovalState

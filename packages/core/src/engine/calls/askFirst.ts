@@ -4,6 +4,7 @@ import { targetsOutsideGrants } from '../../policy/grants.ts'
 import type { Foresight } from '../../tools/contract.ts'
 import { asForeseen } from '../../tools/describeAction.ts'
 import type { Target } from '../../types/action.ts'
+import type { OpenedTarget } from '../../types/approval.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import { runsAtHome } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
@@ -12,6 +13,7 @@ import { wordsWith } from '../lastWords.ts'
 import { suspend } from '../lifecycle.ts'
 import { rejected } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
+import type { Places } from './foreseeCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { showWhereLinksLead } from './linkedPaths.ts'
 import { isPrivate, sharedFolder } from './sharedFolder.ts'
@@ -40,7 +42,8 @@ export function askFirst(
   }
   if (ApprovalService.authorises(approval, call.id, action)) return 'approved'
   if (isForThis && approval.state === 'pending') return wait(engine, judged)
-  return provider.foresee ? 'foresee' : ask(engine, judged, { possible: true })
+  const isPlace = action.targets.some(({ kind }) => kind === 'path')
+  return provider.foresee || isPlace ? 'foresee' : ask(engine, judged, { possible: true })
 }
 
 /** Asks the user, who reads what the tool saw when it looked ahead. */
@@ -48,11 +51,12 @@ export function ask(
   engine: EngineContext,
   judged: JudgedCall,
   seen: Extract<Foresight, { readonly possible: true }>,
+  places: Places = new Map(),
 ): 'suspended' {
   const action = asForeseen(judged.action, seen.action)
   engine.updateCall(judged.call.id, { action })
   const foreseen = { ...judged, action }
-  requestApproval(engine, foreseen, seen)
+  requestApproval(engine, foreseen, seen, places)
   return wait(engine, foreseen)
 }
 
@@ -65,6 +69,7 @@ function requestApproval(
   engine: EngineContext,
   judged: JudgedCall,
   { details = [], picture }: Parameters<typeof ask>[2],
+  places: Places,
 ): void {
   const { task, call, action, decision } = judged
   const maybeDone = uncertainTwin(engine, judged) !== undefined
@@ -83,7 +88,7 @@ function requestApproval(
     said: wordsWith(engine, call),
     details,
     pictured: picture !== undefined,
-    grantTargets: targets,
+    grantTargets: targets.map(target => openedTarget(target, places)),
     folder: sharedFolder(action, targets, judged.grants),
     ttlMs: engine.options.approvalTtlMs,
   })
@@ -98,6 +103,11 @@ function requestApproval(
   engine.emit({ type: 'approval.updated', approval })
   // The request stands without it.
   showWhereLinksLead(engine, approval).catch(() => {})
+}
+
+function openedTarget(target: Target, places: Places): OpenedTarget {
+  const is = places.get(target.value)
+  return is ? { ...target, is } : target
 }
 
 /** What approving a first use adds to the grants. */

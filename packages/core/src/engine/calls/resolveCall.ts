@@ -2,7 +2,7 @@ import { isRecord } from '@velmora/ground/json'
 import { evaluateCompletion } from '../../completion/evaluateCompletion.ts'
 import { decidedAnew } from '../../policy/decisionReason.ts'
 import { taskControlOf } from '../../tools/builtin/task/taskControl.ts'
-import type { Foresight, ToolResult } from '../../tools/contract.ts'
+import type { ToolResult } from '../../tools/contract.ts'
 import { callHeader } from '../../tools/resultText.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import { collectDelegation, startDelegation } from '../delegation.ts'
@@ -14,6 +14,7 @@ import { ask, askFirst } from './askFirst.ts'
 import { READ_FIRST } from './callEndings.ts'
 import { markStarted } from './executeCall.ts'
 import { settleCall, settleLeftExecuting } from './finishCall.ts'
+import type { Foreseen } from './foreseeCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { recordResult } from './recordResult.ts'
 import { takeResources } from './takeResources.ts'
@@ -72,10 +73,10 @@ export function resolveCall(
 export function askForeseen(
   engine: EngineContext,
   judged: JudgedCall,
-  foresight: Foresight,
+  { foresight, places }: Foreseen,
 ): 'done' | 'suspended' {
   if (readFirst(engine, judged.call)) return 'done'
-  if (foresight.possible) return ask(engine, judged, foresight)
+  if (foresight.possible) return ask(engine, judged, foresight, places)
   recordResult(
     engine,
     judged,
