@@ -187,7 +187,7 @@ export class BrowserToolProvider extends McpToolProvider {
       const tried = ctx.approved ? undefined : mapping.tries(input, look.view)
       if (agreed) {
         // It was judged anew, or the engine would know nothing of what waits.
-        own = tried ? this.#gaveUp() : await this.#release(agreed, hands)
+        own = tried ? this.#gaveUp() : await this.#release(agreed.question, hands)
         // On another page, there is nothing left to do.
         if (own.ok && mapping.hasParts && this.#session.reading()) {
           await hands.look()
@@ -219,7 +219,7 @@ export class BrowserToolProvider extends McpToolProvider {
   async foresee(name: string, input: ToolInput, { signal, toolCallId }: ForeseeContext): Promise<Foresight> {
     await this.#staying
     const held = this.#trial.heldFor(toolCallId)
-    if (held) return held
+    if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
     const mapping = this.#mappingsByName.get(name)
     await this.#makeWay(mapping?.readOnly === true, signal)
     if (!mapping || !actsOnPage(mapping)) return { possible: true }
@@ -246,11 +246,11 @@ export class BrowserToolProvider extends McpToolProvider {
   ): Promise<ToolResult> {
     await this.#makeWay(false, signal)
     const question = (await ask?.()) ?? { possible: true }
-    const answer = await this.#trial.act(code, view.page(), script =>
+    const { answer, wanted } = await this.#trial.act(code, view.page(), script =>
       hands.call(RUN_SCRIPT, { code: script }),
     )
     if (answer) return hands.resultOf(answer)
-    this.#trial.hold(toolCallId, question)
+    this.#trial.hold({ toolCallId, question, wanted })
     this.#session.noteSending()
     return { ok: false, content: [], sideEffect: 'none', untrusted: false, judgeAgain: true }
   }

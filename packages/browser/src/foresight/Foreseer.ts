@@ -9,6 +9,7 @@ import type { PageReading, PageView } from '../session/PageReading.ts'
 import { elementsAround, isDialog } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
+import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { dayAround } from './calendarEntry.ts'
 import { type AskedStep, describeStep } from './describeStep.ts'
 import { earlierEntries, enteredFirst } from './earlierEntries.ts'
@@ -92,6 +93,11 @@ export class Foreseer {
       // The words say most of it.
       .catch(() => undefined)
     return { possible: true, details, ...(picture && { picture }) }
+  }
+
+  /** The question about a step that was tried, now that it is known what the page wants to send for it. */
+  tellWanted(question: Question, _wanted: readonly JudgedRequest[]): Question {
+    return question
   }
 
   /** Something was done that this told of. */

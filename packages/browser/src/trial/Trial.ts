@@ -1,16 +1,29 @@
 import { isRecord, parseJson, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { judgeRequest } from '../consequence/judgeRequest.ts'
+import { HARMLESS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { onlyReads } from './onlyReads.ts'
-import type { SentRequest } from './SentRequest.ts'
+import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 import { END, GO_ON, LOOK, NOTHING, RELEASE, tryScript, WAIT, WANTS } from './trialScripts.ts'
 
 type Run = (code: string) => Promise<McpToolResult>
 
 /** The user didn't agree to it, or wasn't asked. */
 export type KeptBack = 'refused' | 'unasked'
+
+/** What a step did, and what the page now wants to send for it. */
+export interface HeldStep {
+  readonly toolCallId: string
+  /** As it would have been asked before the step. */
+  readonly question: Question
+  readonly wanted: readonly JudgedRequest[]
+}
+
+type Tried =
+  | { readonly answer: McpToolResult; readonly wanted?: undefined }
+  | { readonly wanted: readonly JudgedRequest[]; readonly answer?: undefined }
 
 /**
  * Does what nobody can tell the effect of: a click, a key, a choice, a drag. What the page then wants to send is kept back
@@ -21,25 +34,25 @@ export class Trial {
   /** Where it was done. */
   #page: PageState = { kind: 'blank' }
   /** What waits for the user's decision. */
-  #held: { readonly toolCallId: string; readonly question: Question } | undefined
+  #held: HeldStep | undefined
 
-  /** The question about what a call has done already, and what the page now wants to send. */
-  heldFor(toolCallId: string): Question | undefined {
-    return this.#held?.toolCallId === toolCallId ? this.#held.question : undefined
+  /** What a call has done already, if the page now wants to send something for it. */
+  heldFor(toolCallId: string): HeldStep | undefined {
+    return this.#held?.toolCallId === toolCallId ? this.#held : undefined
   }
 
   /**
-   * Runs a script that acts on the page, and gives the answer to it, or nothing when the page wants to send what may change
-   * something. That waits for `release`.
+   * Runs a script that acts on the page, and gives the answer to it, or what the page wants to send when that may change
+   * something. It waits for `release`.
    */
-  async act(code: string, page: PageState, run: Run): Promise<McpToolResult | undefined> {
+  async act(code: string, page: PageState, run: Run): Promise<Tried> {
     this.#isOn = true
     this.#page = page
     return await this.#letRead(await run(tryScript(code)), run)
   }
 
-  hold(toolCallId: string, question: Question): void {
-    this.#held = { toolCallId, question }
+  hold(step: HeldStep): void {
+    this.#held = step
   }
 
   /** Gives nothing when the page no longer wants to send it. */
@@ -59,9 +72,9 @@ export class Trial {
     const isDecided = this.#held !== undefined
     this.#held = undefined
     if (!isDecided) {
-      const rest = await this.#letRead(await run(isReading ? LOOK : WAIT), run)
-      if (rest && isReading) {
-        this.#isOn = !answerText(rest.content).includes(NOTHING)
+      const { answer } = await this.#letRead(await run(isReading ? LOOK : WAIT), run)
+      if (answer && isReading) {
+        this.#isOn = !answerText(answer.content).includes(NOTHING)
         return undefined
       }
     }
@@ -75,21 +88,24 @@ export class Trial {
     const answer = await run(END)
     // While a dialog is open, nothing can be ended.
     this.#isOn = ![WANTS, NOTHING].some(told => answerText(answer.content).includes(told))
-    return !this.#areReading(wantedIn(answer))
+    return this.#consequential(wantedIn(answer)).length > 0
   }
 
-  /** Lets out what changes nothing. Gives the last answer, or nothing when something else waits, too. */
-  async #letRead(first: McpToolResult, run: Run): Promise<McpToolResult | undefined> {
+  /** Lets out what changes nothing. Gives the last answer, unless something else waits, too. */
+  async #letRead(first: McpToolResult, run: Run): Promise<Tried> {
     let answer = first
-    for (let wanted = wantedIn(answer); wanted.length > 0; wanted = wantedIn(answer)) {
-      if (!this.#areReading(wanted)) return undefined
+    for (let sent = wantedIn(answer); sent.length > 0; sent = wantedIn(answer)) {
+      const wanted = this.#consequential(sent)
+      if (wanted.length > 0) return { wanted }
       answer = await run(GO_ON)
     }
-    return answer
+    return { answer }
   }
 
-  #areReading(wanted: readonly SentRequest[]): boolean {
-    return wanted.every(request => onlyReads(request, this.#page))
+  #consequential(wanted: readonly SentRequest[]): readonly JudgedRequest[] {
+    return wanted
+      .map(request => ({ request, verdict: judgeRequest(request, this.#page) }))
+      .filter(({ verdict }) => verdict !== HARMLESS)
   }
 }
 
