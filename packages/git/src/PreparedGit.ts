@@ -14,7 +14,7 @@ export interface GitCommand extends GitRun {
 export type PreparedGit =
   | {
       readonly ok: true
-      /** Gives what to start. Only then is anything written: a look needs temporary files. */
+      /** Gives what to start. Only then are the temporary files written that a look needs. */
       readonly toRun: () => Promise<GitRun>
       /** With whom the command talks. */
       readonly addresses: readonly string[]

@@ -1,9 +1,9 @@
 import { realpath, stat } from 'node:fs/promises'
 import { isMissing, systemPath } from '@velmora/ground'
+import { askGit } from './askGit.ts'
 import { placeOf } from './entries.ts'
-import { gitEnvironment } from './environment.ts'
 import { refuseTraps } from './refuseTraps.ts'
-import { type GitRun, runGit } from './runGit.ts'
+import type { GitRun } from './runGit.ts'
 import type { Git } from './settings.ts'
 import { settingsOf } from './settingsOf.ts'
 import { pathInText, smallText } from './smallText.ts'
@@ -33,9 +33,7 @@ export async function findRepository(
   signal?: AbortSignal,
 ): Promise<Found> {
   await onWayUp(cwd, place => refuseTraps(place, { file, env }))
-  const args = ['rev-parse', '--git-dir', '--git-common-dir']
-  const plain = { ...gitEnvironment(env), LC_ALL: 'C' }
-  const { ok, out, err } = await runGit({ file, args, cwd, env: plain }, { signal })
+  const { ok, out, err } = await askGit('which repository', { file, env }, { folder: cwd, signal })
   if (!ok && /^fatal: not a git repository/m.test(err)) return { kind: 'none' }
   const [own, common, ...more] = out.replace(/\r?\n$/, '').split(/\r?\n/)
   if (!ok || !own || !common || more.length > 0)

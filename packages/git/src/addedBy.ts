@@ -1,9 +1,12 @@
 import type { Brought } from './brought.ts'
+import { HARMLESS_IN_FRONT } from './commands.ts'
 import type { GitLine } from './gitLine.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
+import { readOptions } from './options.ts'
 import type { GitSetting } from './settings.ts'
 import type { SettingInUse } from './settingsOf.ts'
 import { talkIn } from './talk.ts'
+import { staysHere, useOf } from './useOf.ts'
 
 /** What the command itself adds that isn't known to be harmless. */
 export function addedBy(line: GitLine, settings: readonly SettingInUse[]): readonly Brought[] {
@@ -11,18 +14,19 @@ export function addedBy(line: GitLine, settings: readonly SettingInUse[]): reado
   const talk = talkIn(line)
   const remotes = remotesIn(settings)
   const given = [
-    ...(command === 'config' ? settingIn(rest) : []),
+    ...(command === 'config' ? settingIn(line) : []),
     ...settings.filter(({ from }) => from === 'command'),
     ...(talk?.settings ?? []),
   ]
     .filter(setting => !isHarmless(setting, remotes))
     // The hooks of a new repository aren't here yet, so nobody can have read them.
     .map(({ name, value }) => ({ text: `${name}=${value}`, isInTree: name === 'core.hookspath' }))
-  const unknown = options.filter((arg, index) =>
-    arg.startsWith('-') ? !KNOWN_OPTION.test(arg) : index === 0,
-  )
+  const inFront = readOptions(options, HARMLESS_IN_FRONT)
+  // For the user's own settings nobody would ask again, so an unknown option counts there as well.
+  const ofConfig = command === 'config' ? (useOf(line)?.given.unknown ?? []) : []
+  const unknown = [...inFront.unknown, ...ofConfig].map(parts => parts.join(' '))
   // Such as "ext::", behind which a program stands.
-  const helpers = rest.filter(arg => /^[\w+.-]+::/.test(arg))
+  const helpers = staysHere(line) ? [] : rest.filter(arg => /^[\w+.-]+::/.test(arg))
   const others = [...unknown, ...(talk?.unknown ?? []), ...helpers].map(text => ({ text }))
   // The next command may say something else.
   return [...given, ...others].map(each => {
@@ -30,18 +34,13 @@ export function addedBy(line: GitLine, settings: readonly SettingInUse[]): reado
   })
 }
 
-/** What "git config" is to set. For the user's own settings nobody would ask again, so an unknown option counts as well. */
-function settingIn([first = '', ...others]: readonly string[]): readonly GitSetting[] {
-  if (READS.test(first)) return []
-  if (/^(?:-f|--file)$/.test(first)) return settingIn(others.slice(1))
-  if (first === 'set' || SAYS_HOW.test(first)) return settingIn(others)
-  // Behind the name git takes everything for a value, also what looks like an option.
-  return others.length > 0 ? [{ name: first, value: others.join(' ') }] : []
+/** What "git config" is to set. Behind the name git takes everything for a value, also what looks like an option. */
+function settingIn(line: GitLine): readonly GitSetting[] {
+  const use = useOf(line)
+  const [name, ...values] = use?.given.words ?? []
+  const sets = use?.changes === 'settings' && name !== undefined && values.length > 0
+  return sets ? [{ name, value: values.join(' ') }] : []
 }
-
-const READS = /^(?:get|list|-l|--list|--get(?:-all|-regexp|-urlmatch|-color|-colorbool)?)$/
-const SAYS_HOW =
-  /^(?:-z|--(?:global|system|local|worktree|add|replace-all|unset|unset-all|remove-section|edit|null|name-only|includes|show-origin|show-scope|bool|int|bool-or-int|path|type=.*|file=.*))$/s
 
 function isHarmless({ name, value }: GitSetting, remotes: ReadonlySet<string>): boolean {
   const harmless = harmlessValue(name)
@@ -49,6 +48,3 @@ function isHarmless({ name, value }: GitSetting, remotes: ReadonlySet<string>): 
     ? isKnownRemote(value, remotes)
     : harmless instanceof RegExp && harmless.test(value)
 }
-
-const KNOWN_OPTION =
-  /^(?:-[CcPpvh]|--(?:bare|git-dir|work-tree|no-pager|paginate|version|help|no-optional-locks|no-replace-objects|literal-pathspecs|glob-pathspecs|noglob-pathspecs|icase-pathspecs)(?:=.*)?)$/s

@@ -27,43 +27,59 @@ export function agentsGitEnvironment(source: NodeJS.ProcessEnv): NodeJS.ProcessE
 
 const SIGNS_IN = /^(?:SSH_AUTH_SOCK|DBUS_SESSION_BUS_ADDRESS|XAUTHORITY)$/i
 
-/** For a command that may change something. The settings count before those of all files. */
+/** Git then asks no server for what is missing. */
+export function environmentToLook(source: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  return { ...gitEnvironment(source), GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: 'none' }
+}
+
+/** What a repository could have git start or open while it only looks, or even before. */
+export const SWITCHED_OFF: readonly GitSetting[] = [
+  { name: 'core.fsmonitor', value: 'false' },
+  // It would write parts of its index into the repository.
+  { name: 'core.splitindex', value: 'false' },
+  // Repositories inside have settings of their own, by which git would look for changes in them.
+  { name: 'diff.submodule', value: 'short' },
+  { name: 'log.showsignature', value: 'false' },
+  { name: 'status.submodulesummary', value: 'false' },
+  { name: 'submodule.recurse', value: 'false' },
+]
+
+/** For a command that may change something. */
 export function environmentToChange(
   source: NodeJS.ProcessEnv,
   { command }: GitLine,
   settings: readonly GitSetting[],
 ): NodeJS.ProcessEnv {
+  const env = gitEnvironment(source)
   // It would show the settings as if they were the user's own.
-  if (command === 'config') return { ...gitEnvironment(source), GIT_EDITOR: ':' }
-  const isOpen = ([name]: GivenSetting) => !settings.some(setting => setting.name === name)
-  const given = [...TO_CHANGE, ...UNLESS_SET.filter(isOpen)]
-  const numbered = given.flatMap(([name, value], index) => [
+  if (command === 'config') return { ...env, GIT_EDITOR: ':' }
+  const isOpen = ({ name }: GitSetting) => !settings.some(setting => setting.name === name)
+  return withSettings(env, [...TO_CHANGE, ...UNLESS_SET.filter(isOpen)])
+}
+
+/** The settings count before those of all files. */
+export function withSettings(env: NodeJS.ProcessEnv, settings: readonly GitSetting[]): NodeJS.ProcessEnv {
+  const numbered = settings.flatMap(({ name, value }, index) => [
     [`GIT_CONFIG_KEY_${index}`, name],
     [`GIT_CONFIG_VALUE_${index}`, value],
   ])
-  return {
-    ...gitEnvironment(source),
-    GIT_CONFIG_COUNT: String(given.length),
-    ...Object.fromEntries(numbered),
-  }
+  return { ...env, GIT_CONFIG_COUNT: String(settings.length), ...Object.fromEntries(numbered) }
 }
 
-type GivenSetting = readonly [name: string, value: string]
-
-const TO_CHANGE: readonly GivenSetting[] = [
+const TO_CHANGE: readonly GitSetting[] = [
   // It would go on running when the command is done.
-  ['core.fsmonitor', 'false'],
+  { name: 'core.fsmonitor', value: 'false' },
   // Nobody sees its editor, so every text is accepted as it is.
-  ['core.editor', ':'],
-  ['sequence.editor', ':'],
+  { name: 'core.editor', value: ':' },
+  { name: 'sequence.editor', value: ':' },
 ]
 
 /** So that git does what is usual, where it would only tell what to set or type. */
-const UNLESS_SET: readonly GivenSetting[] = [
+const UNLESS_SET: readonly GitSetting[] = [
   // Names of files are written as they are.
-  ['core.quotepath', 'false'],
+  { name: 'core.quotepath', value: 'false' },
   // What others have done meanwhile is merged.
-  ['pull.rebase', 'false'],
+  { name: 'pull.rebase', value: 'false' },
   // A new branch goes to the server under its own name.
-  ['push.autosetupremote', 'true'],
+  { name: 'push.autosetupremote', value: 'true' },
 ]

@@ -12,8 +12,8 @@ import { readFiles } from './readFiles.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
 import { serversOf } from './serversOf.ts'
-import { staysHere } from './staysHere.ts'
 import { talkIn } from './talk.ts'
+import { keepsFiles, staysHere } from './useOf.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
 export async function judgeChange(
@@ -60,7 +60,7 @@ export async function judgeChange(
     ...elsewhere.map(place => ({ text: `${place} (repository elsewhere on this computer)` })),
     ...addedBy(line, settings),
   ]
-  const keepsFiles = KEEPS_FILES.has(line.command)
+  const staysSame = keepsFiles(line)
   const own = await ownPrograms(settings, top)
   const target = line.command === 'clone' ? resolve(folder, talkIn(line)?.words[1] ?? '') : top
   const folders = { top, ...(repository ?? { own: top, common: top }) }
@@ -68,14 +68,8 @@ export async function judgeChange(
     ok: true,
     toRun: async () => ({ file, args, cwd, env: environmentToChange(env, line, settings) }),
     addresses: await serversOf(line, addresses, { top, repository, inside, settings }, git),
-    ...(!keepsFiles && { changes: (await realpathEffective(target)) ?? target }),
+    ...(!staysSame && { changes: (await realpathEffective(target)) ?? target }),
     ...(own && { own }),
-    ...(brought.length > 0 && { programs: await foreignPrograms(brought, folders, keepsFiles) }),
+    ...(brought.length > 0 && { programs: await foreignPrograms(brought, folders, staysSame) }),
   }
 }
-
-/** These leave the project's files as they are. */
-const KEEPS_FILES = new Set(
-  `add blame branch cat-file commit config describe diff fetch grep log ls-files push remote rev-parse show status
-  tag`.split(/\s+/),
-)

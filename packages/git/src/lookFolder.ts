@@ -1,6 +1,7 @@
 import { copyFile, cp, mkdir, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { ifPresent, isWindows, systemPath } from '@velmora/ground'
 import { type Place, placesWith } from './entries.ts'
+import { SWITCHED_OFF } from './environment.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import { makeLinkFolder, removeLinkFolder } from './linkFolder.ts'
 import type { Repository } from './Repository.ts'
@@ -84,7 +85,7 @@ async function make(links: readonly Link[], read: Promise<readonly GitSetting[]>
   const needed = settings.filter(setting => isNeeded(setting, remotes))
   // Nor those that the user has for all repositories.
   const hooks = { name: 'core.hookspath', value: join(folder, 'hooks') }
-  await writeFile(join(folder, 'config'), settingsText([...needed, ...TO_LOOK, hooks]))
+  await writeFile(join(folder, 'config'), settingsText([...needed, ...SWITCHED_OFF, hooks]))
   return folder
 }
 
@@ -101,7 +102,7 @@ async function canLink(target: string, place: string): Promise<boolean> {
 }
 
 const NEEDED =
-  /^(?:core\.(?:abbrev|autocrlf|bare|eol|filemode|ignorecase|longpaths|precomposeunicode|quotepath|repositoryformatversion|safecrlf|sparsecheckout|sparsecheckoutcone|symlinks)|branch\..*\.(?:merge|remote)|extensions\.(?:compatobjectformat|objectformat|refstorage)|i18n\.(?:commitencoding|logoutputencoding)|remote\..*\.(?:fetch|url))$/s
+  /^(?:core\.(?:abbrev|autocrlf|bare|eol|filemode|ignorecase|longpaths|precomposeunicode|quotepath|repositoryformatversion|safecrlf|sparsecheckout|sparsecheckoutcone|symlinks)|branch\..*\.(?:merge|remote)|extensions\.(?:compatobjectformat|objectformat|refstorage)|i18n\.(?:commitencoding|logoutputencoding)|remote\..*\.(?:fetch|url)|submodule\.(?:active|.*\.(?:active|url)))$/s
 
 function isNeeded({ name, value }: GitSetting, remotes: ReadonlySet<string>): boolean {
   if (!NEEDED.test(name)) return false
@@ -110,14 +111,3 @@ function isNeeded({ name, value }: GitSetting, remotes: ReadonlySet<string>): bo
     ? isKnownRemote(value, remotes)
     : harmless instanceof RegExp && harmless.test(value)
 }
-
-/** Repositories inside have settings of their own, by which git would look for changes in them. */
-const TO_LOOK: readonly GitSetting[] = [
-  { name: 'core.fsmonitor', value: 'false' },
-  // It would write parts of its index into the repository.
-  { name: 'core.splitindex', value: 'false' },
-  { name: 'diff.submodule', value: 'short' },
-  { name: 'log.showsignature', value: 'false' },
-  { name: 'status.submodulesummary', value: 'false' },
-  { name: 'submodule.recurse', value: 'false' },
-]

@@ -1,14 +1,16 @@
 import { messageOf, programOnPath, sessionEnv, withProgramPath } from '@velmora/ground'
 import { placeOf } from './entries.ts'
-import { prepareLook } from './prepareGit.ts'
+import { gitLine } from './gitLine.ts'
+import { prepareLook } from './prepareLook.ts'
 import { findRepository, type Repository } from './Repository.ts'
 import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
-import { failedGit, type GitResult, type GitRun, runGit } from './runGit.ts'
+import { failedGit, type GitResult, runGit } from './runGit.ts'
 import type { Git } from './settings.ts'
+import { isLook } from './useOf.ts'
 
 /**
- * Runs a look of Velmora's own, which nobody asked for, as when a project is opened. It never fails. The arguments are
- * its own too: those of anybody else go through `prepareGit`.
+ * Runs a look of Velmora's own, which nobody asked for, as when a project is opened. It never fails. Those of anybody else
+ * go through `prepareGit`.
  */
 export async function lookWithGit(
   folder: string,
@@ -16,7 +18,20 @@ export async function lookWithGit(
   refusalOf: RefusalOf,
   input?: string,
 ): Promise<GitResult> {
-  return runApart(folder, refusalOf, input, (repository, git) => prepareLook(args, folder, repository, git))
+  return inRepository(folder, refusalOf, (repository, git) => lookInto(repository, folder, args, git, input))
+}
+
+/** The same in a repository that was judged. Whatever isn't known to only look is refused. */
+export async function lookInto(
+  repository: Repository,
+  folder: string,
+  args: readonly string[],
+  git: Git,
+  input?: string,
+): Promise<GitResult> {
+  const line = gitLine(args)
+  if (!isLook(line)) return failedGit(`"git ${args.join(' ')}" could do more than look.`)
+  return runGit(await prepareLook(line, folder, repository, git), { input })
 }
 
 /**
@@ -28,17 +43,18 @@ export async function stageWithGit(
   entries: string,
   refusalOf: RefusalOf,
 ): Promise<GitResult> {
-  return runApart(folder, refusalOf, entries, async (repository, git) => {
-    const { env, ...run } = await prepareLook(['update-index', '-z', '--index-info'], folder, repository, git)
-    return { ...run, env: { ...env, GIT_INDEX_FILE: placeOf(repository, 'index') } }
+  return inRepository(folder, refusalOf, async (repository, git) => {
+    const line = gitLine(['update-index', '-z', '--index-info'])
+    const { env, ...run } = await prepareLook(line, folder, repository, git)
+    const index = { GIT_INDEX_FILE: placeOf(repository, 'index') }
+    return runGit({ ...run, env: { ...env, ...index } }, { input: entries })
   })
 }
 
-async function runApart(
+async function inRepository(
   folder: string,
   refusalOf: RefusalOf,
-  input: string | undefined,
-  prepare: (repository: Repository, git: Git) => Promise<GitRun>,
+  run: (repository: Repository, git: Git) => Promise<GitResult>,
 ): Promise<GitResult> {
   const file = await programOnPath('git')
   if (!file) return failedGit('Git was not found. Check that it is installed.')
@@ -48,7 +64,7 @@ async function runApart(
     if (found.kind !== 'found') return failedGit(found.kind === 'none' ? 'No repository.' : found.reason)
     const { repository } = found
     const refusal = await refusalOfAny(repository, refusalOf, git, { isLook: true })
-    return refusal ? failedGit(refusal.reason) : await runGit(await prepare(repository, git), { input })
+    return refusal ? failedGit(refusal.reason) : await run(repository, git)
   } catch (error) {
     return failedGit(messageOf(error))
   }

@@ -17,7 +17,8 @@ import { join } from 'node:path'
 import { isWithin } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { AgreedPrograms, type PreparedGit, prepareGit, runGit } from './index.ts'
+import { AgreedPrograms, type PreparedGit, prepareGit, runPrepared } from './index.ts'
+import { repositoryOfPrograms } from './testing/repositoryOfPrograms.ts'
 
 beforeEach(() => {
   // Neither this computer's settings nor its user count.
@@ -68,7 +69,7 @@ const programsOf = (prepared: PreparedGit) => (prepared.ok ? prepared.programs?.
 async function run(line: string, cwd: string, allowed = cwd): Promise<string> {
   const prepared = await prepare(line, cwd, allowed)
   if (!prepared.ok || prepared.programs) throw new Error(programsOf(prepared))
-  return (await runGit(await prepared.toRun())).out
+  return (await runPrepared(prepared)).out
 }
 
 /** Ways in which a stranger's repository has git run a program, with a command that does, and how it is shown. */
@@ -183,6 +184,88 @@ test.each(HOSTILE)('%s: runs behind no look, and behind a change only when it wa
   // What was shown is what git would run.
   spawnSync('git', change.split(' '), { cwd: root })
   expect(hasRun()).toBe(true)
+})
+
+test('of a repository in which everything names a program, none runs before an answer', async () => {
+  const { root, hasRun } = repositoryOfPrograms()
+  const looks = `status|diff|log -p|show|blame a.txt|ls-files -m|grep -n one|branch -vv|remote -v|stash list|config --list
+    submodule status|worktree list|clean -n|rev-parse --git-dir|describe --always`
+  for (const line of looks.split(/[|\n]\s*/)) await run(line, root)
+  for (const line of [
+    'fetch',
+    'pull',
+    'push',
+    'ls-remote',
+    'clone . copy',
+    'lfs push origin main',
+    'add .',
+    'unheard-of',
+  ])
+    expect(programsOf(await prepare(line, root)), line).toContain('core.fsmonitor in .git/config')
+  expect(hasRun()).toBe(false)
+  spawnSync('git', ['status'], { cwd: root })
+  expect(hasRun()).toBe(true)
+})
+
+test('an everyday look asks nothing, and shows what git shows', async () => {
+  const { top, root, git, write } = project()
+  vi.stubEnv('GIT_CONFIG_GLOBAL', join(top, 'settings'))
+  writeFileSync(join(top, 'settings'), '[user]\n\tname = Ana\n')
+  git('tag', '-am', 'First', 'v1')
+  git('branch', 'other', 'HEAD~1')
+  git('clone', '-q', '--bare', '.', '../server.git')
+  git('remote', 'add', 'origin', '../server.git')
+  git('fetch', '-q')
+  git('branch', '-qu', 'origin/main')
+  git('stash')
+  git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', '../server.git', 'lib')
+  git('notes', 'add', '-m', 'Seen')
+  write('a.txt', 'three\n')
+  write('new.txt', 'three\n')
+  const differ: string[] = []
+  for (const line of EVERYDAY.trim().split(/\n\s*|\s*\|\s*/)) {
+    const prepared = await prepare(line, root)
+    const isSame =
+      prepared.ok && prepared.look && (await runPrepared(prepared)).out === git(...line.split(' '))
+    if (!isSame) differ.push(line)
+  }
+  expect(differ).toEqual([])
+})
+
+const EVERYDAY = `
+  status | status -sb | --no-pager status | status --porcelain
+  log | --no-pager log --oneline -n 20 | log --graph --oneline --all --decorate | log -p -1 | log --follow -- a.txt
+  log main..other | log --pretty=format:%h,%an,%s | log -S one | log -L 1,1:a.txt | log --since=2000-01-01 --stat
+  diff | --no-pager diff | diff --stat | diff --cached | diff HEAD~1 HEAD | diff main...other | diff -w -- a.txt
+  show | show --stat HEAD~1 | show HEAD:a.txt | -c color.ui=never show v1
+  branch | branch -a | branch -vv | branch --merged | branch --no-merged main | branch --contains HEAD~1 | branch --list o*
+  branch --sort=-committerdate --format=%(refname:short) | branch --show-current
+  tag | tag -l v* | tag -n | tag --sort=-creatordate | tag --points-at HEAD
+  remote | remote -v | remote get-url origin
+  stash list | stash show -p
+  config user.name | config --get remote.origin.url | config --list | config --global user.name
+  grep two | grep -n two | grep -rniE t[wh] -- *.txt | grep -n one HEAD~1 | grep -lw -e two
+  blame a.txt | blame -L 1,1 b.txt
+  ls-files | ls-files --others --exclude-standard | ls-files -m | ls-tree -r --name-only HEAD
+  rev-parse HEAD | rev-parse --abbrev-ref HEAD | rev-parse --show-toplevel | rev-parse --git-dir | rev-parse --short HEAD
+  rev-list --left-right --count HEAD...@{u} | merge-base main other | cherry -v other main
+  describe --tags --always --abbrev=4 | shortlog -sne --all | reflog | reflog show main
+  for-each-ref --sort=-committerdate refs/heads | show-ref | symbolic-ref --short HEAD | cat-file -p HEAD | count-objects -vH
+  worktree list | submodule status | notes show | clean -nd | version | check-attr -a a.txt | whatchanged -1`
+
+test('a search shows no file from elsewhere that a linked folder has put in the place of one', async () => {
+  const { top, root, git, write } = project()
+  mkdirSync(join(top, 'keys'))
+  writeFileSync(join(top, 'keys/own'), 'one secret\n')
+  mkdirSync(join(root, 'docs'))
+  write('docs/own', 'one\n')
+  git('add', '.')
+  git('commit', '-qm', 'With documents')
+  expect(await run('grep one', root)).toContain('docs/own:one\n')
+  rmSync(join(root, 'docs'), { recursive: true })
+  symlinkSync(join(top, 'keys'), join(root, 'docs'))
+  await expect(run('grep one', root)).rejects.toThrow(`Not ${join(top, 'keys/own')}.`)
+  expect(await run('grep one', root, top)).toContain('docs/own:one secret')
 })
 
 test('a command brings programs of its own only when they were read', async () => {
@@ -426,7 +509,7 @@ test('outside of repositories, no file from elsewhere shows through a link', asy
   expect(programsOf(await prepare('blame link/own', packed.root))).toBe(`Not ${join(top, 'keys/own')}.`)
   expect(programsOf(await prepare('diff link', packed.root))).toBeUndefined()
   packed.git('config', 'blame.ignoreRevsFile', 'link/own')
-  expect(programsOf(await prepare('blame --incremental a.txt', packed.root))).toContain(
+  expect(programsOf(await prepare('blame --ignore-revs-file= a.txt', packed.root))).toContain(
     `${join(top, 'keys/own')} by link/own (blame.`,
   )
 })

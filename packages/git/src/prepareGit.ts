@@ -1,16 +1,17 @@
 import { realpath } from 'node:fs/promises'
 import { isWithin, messageOf, systemPath } from '@velmora/ground'
-import { gitEnvironment } from './environment.ts'
-import { folderOf, type GitLine, gitLine, isLook, isVersion } from './gitLine.ts'
+import { environmentToLook, gitEnvironment } from './environment.ts'
+import { folderOf, type GitLine, gitLine, isVersion } from './gitLine.ts'
 import { judgeChange } from './judgeChange.ts'
-import { lookFolderOf } from './lookFolder.ts'
-import { lookIndexOf } from './lookIndex.ts'
+import { lookInto } from './lookWithGit.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
+import { prepareLook } from './prepareLook.ts'
 import { findRepository, isPartial, type Repository } from './Repository.ts'
 import { readFiles } from './readFiles.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
-import type { GitRun } from './runGit.ts'
 import type { Git } from './settings.ts'
+import { isInclude, settingsFilesOf } from './settingsOf.ts'
+import { isLook, placesIn, type Use, useOf } from './useOf.ts'
 
 /**
  * The one way into git. A repository can name programs in its settings, hooks and state, and git runs them behind a
@@ -39,7 +40,12 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
   if (found.kind === 'unusable') return { ok: false, error: `Nothing was run. ${found.reason}` }
   const repository = found.kind === 'found' ? found.repository : undefined
   if (!repository) return judgeChange(command, line, folder, repository)
-  const onlyLooks = isLook(line) && (await staysInside(line, folder, repository))
+  const use = isLook(line) ? useOf(line) : undefined
+  const onlyLooks =
+    use !== undefined &&
+    (use.looksAtSettings
+      ? await showsOwnSettings(repository, git)
+      : await staysInside(use, line, folder, repository))
   const refused = await refusalOfAny(repository, refusalOf, git, { isLook: onlyLooks })
   if (refused?.isElsewhere)
     return {
@@ -49,9 +55,18 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
     }
   if (refused) return { ok: false, error: `Nothing was run. ${refused.reason}` }
   if (!onlyLooks) return judgeChange(command, line, folder, repository)
+  const toRun = async () => {
+    if (use.looksAtSettings) return { file, args, cwd, env: environmentToLook(env) }
+    const searched = use.words === 'searched' ? await filesBehindLinks(repository, git) : []
+    for (const place of searched) {
+      const refusal = await refusalOf(place)
+      if (refusal) throw new Error(refusal)
+    }
+    return prepareLook(line, folder, repository, git)
+  }
   return {
     ok: true,
-    toRun: () => prepareLook([line.command, ...line.rest], folder, repository, git),
+    toRun,
     addresses: [],
     look: { lacksVersions: await isPartial(repository, git) },
   }
@@ -59,38 +74,37 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
 
 /** Git would also show files that lie elsewhere: of two paths both, and what is in a linked folder. */
 async function staysInside(
+  use: Use,
   line: GitLine,
   folder: string,
   { common, tree = common }: Repository,
 ): Promise<boolean> {
   const real = await realpath(folder)
-  const paths = line.rest.filter(arg => !arg.startsWith('-')).map(arg => systemPath().resolve(real, arg))
+  const paths = placesIn(use).map(arg => systemPath().resolve(real, arg))
   return [...paths, ...(await readFiles(line, real))].every(place => isWithin(place, tree))
 }
 
-/** Git then sees nothing of a repository but its versions and files, and asks no server for others. */
-export async function prepareLook(
-  [command = '', ...rest]: readonly string[],
-  cwd: string,
-  repository: Repository,
-  git: Git,
-): Promise<GitRun> {
-  const { own, common, tree } = repository
-  const { join } = systemPath()
-  const folder = await lookFolderOf(repository, git)
-  // Else it would start itself in the repositories inside, with their settings.
-  const outer = command === 'status' || command === 'diff' ? ['--ignore-submodules=dirty'] : []
-  const env = {
-    ...gitEnvironment(git.env),
-    GIT_DIR: own,
-    GIT_COMMON_DIR: folder,
-    GIT_INDEX_FILE: await lookIndexOf(repository, folder),
-    // What git notes while it looks goes there, too.
-    GIT_OBJECT_DIRECTORY: join(folder, 'objects'),
-    GIT_ALTERNATE_OBJECT_DIRECTORIES: `"${join(common, 'objects').replace(/["\\]/g, '\\$&')}"`,
-    ...(tree === undefined ? { GIT_IMPLICIT_WORK_TREE: '0' } : { GIT_WORK_TREE: tree }),
-    GIT_NO_LAZY_FETCH: '1',
-    GIT_ALLOW_PROTOCOL: 'none',
-  }
-  return { file: git.file, args: [command, ...outer, ...rest], cwd, env }
+/**
+ * With the repository's own settings, since git would otherwise show others. It reads files that these name, which must be
+ * nothing that whoever packed them would like to see.
+ */
+async function showsOwnSettings(repository: Repository, git: Git): Promise<boolean> {
+  const files = await settingsFilesOf(repository, git)
+  return !files.some(({ settings = [] }) => settings.some(({ name }) => isInclude(name)))
+}
+
+/** Every file that "git grep" searches and that isn't the project's, but lies behind a linked folder in its place. */
+async function filesBehindLinks(repository: Repository, git: Git): Promise<readonly string[]> {
+  const { tree } = repository
+  if (tree === undefined) return []
+  // For git these are gone.
+  const args = ['diff', '--name-only', '--diff-filter=D', '--no-renames', '--no-relative', '-z']
+  const { ok, out, err } = await lookInto(repository, tree, args, git)
+  if (!ok) throw new Error(err.trim() || 'Git could not tell which files it would search.')
+  const places = out
+    .split('\0')
+    .filter(Boolean)
+    .map(name => systemPath().join(tree, name))
+  const found = places.map(place => realpath(place).catch(() => undefined))
+  return (await Promise.all(found)).filter(place => place !== undefined)
 }

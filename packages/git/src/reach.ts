@@ -9,8 +9,8 @@ import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
 import { refuseTraps } from './refuseTraps.ts'
 import type { Git } from './settings.ts'
 import { type SettingInUse, settingsInUse } from './settingsOf.ts'
-import { staysHere } from './staysHere.ts'
 import { talkIn } from './talk.ts'
+import { staysHere } from './useOf.ts'
 
 /** What a command has to do with besides the repository of its folder. */
 export interface Reach {

@@ -1,8 +1,8 @@
 import { lstat, realpath } from 'node:fs/promises'
 import { shareBehind, systemPath } from '@velmora/ground'
-import { type GitLine, isLook, valuesOf } from './gitLine.ts'
+import { type GitLine, valuesOf } from './gitLine.ts'
 import { settingGiven } from './settings.ts'
-import { talkIn } from './talk.ts'
+import { isLook, placesIn, type Use, useOf } from './useOf.ts'
 
 /**
  * Where the files really are that a command reads as they are now, since it can show or keep what they hold. What isn't
@@ -10,8 +10,9 @@ import { talkIn } from './talk.ts'
  */
 export async function readFiles(line: GitLine, folder: string): Promise<readonly string[]> {
   const { resolve } = systemPath()
-  const shown = SHOWS_FILES.has(line.command) ? line.rest.filter(arg => !arg.startsWith('-')) : []
-  const named = isLook(line) ? [] : [...(talkIn(line) ? [] : namedBy(line)), ...setBy(line)]
+  const use = useOf(line)
+  const shown = use?.words === 'shown' ? placesIn(use) : []
+  const named = isLook(line) ? [] : [...(use ? namedBy(use) : anyOf(line.rest)), ...setBy(line)]
   const places = await Promise.all([
     ...shown.map(name => placeOfShown(resolve(folder, name))),
     // With such a sign a file may be missing.
@@ -20,46 +21,22 @@ export async function readFiles(line: GitLine, folder: string): Promise<readonly
   return places.filter(place => place !== undefined)
 }
 
-/** Given a path, these show the file that is there now. */
-const SHOWS_FILES = new Set(['blame', 'diff'])
-
-/** The words of these name versions, servers and the project's own files, and git reads none of them through a link. */
-const READS_NO_WORD = new Set([
-  ...SHOWS_FILES,
-  ...`add bisect branch checkout cherry-pick clean commit config describe gc init log ls-files merge mv notes rebase remote
-  reset restore rev-parse revert rm show stash status submodule switch tag worktree`.split(/\s+/),
-])
-
-/** Behind these stands no file, but a word of the command's own or a text. */
-const NAMES_NO_FILE =
-  /^(?:--|-[AabDdfikNnopqrSsuvW]*m?|--(?:all|amend|cached|force|ignore-unmatch|include|intent-to-add|keep-index|message|only|ours|patch|quiet|recursive|staged|theirs|update|verbose|worktree))$/
-
-/** Of these, "-m" stands before a message, which can hold anything. */
-const TAKES_TEXT = new Set(['commit', 'merge', 'notes', 'stash', 'tag'])
-const IS_BEFORE_TEXT = /^(?:-[aeopqv]*m|--message)$/
-
-/** Whatever could be a file that git reads, in every way in which an option can name one. */
-function namedBy({ command, rest }: GitLine): readonly string[] {
-  const isKnown = READS_NO_WORD.has(command)
-  // There "-f" names the file.
-  const hasFlags = isKnown && command !== 'config'
-  return rest.flatMap((arg, index) => {
-    const before = rest[index - 1] ?? ''
-    if (TAKES_TEXT.has(command) && IS_BEFORE_TEXT.test(before)) return []
-    const isValue = before.startsWith('-') && !(hasFlags && NAMES_NO_FILE.test(before))
-    const isOption = arg.startsWith('-')
-    return [...(isValue || !(isKnown || isOption) ? [arg] : []), ...(isOption ? valuesIn(arg, hasFlags) : [])]
-  })
+function namedBy(use: Use): readonly string[] {
+  const { files, unknown } = use.given
+  // Only options of a program on a server are unknown there.
+  const ofUnknown = use.words === 'server' ? [] : unknown.flatMap(anyOf)
+  return [...files, ...ofUnknown, ...(use.words === 'files' ? placesIn(use) : [])]
 }
 
-/** What may be the value within an option. Letters can stand together, and the value behind any of them. */
-function valuesIn(option: string, hasFlags: boolean): readonly string[] {
+/** Whatever could be a file, in every way in which an option can name one. */
+function anyOf(args: readonly string[]): readonly string[] {
+  return args.flatMap(arg => (arg.startsWith('-') ? valuesIn(arg) : [arg]))
+}
+
+/** Letters can stand together, and the value behind any of them. */
+function valuesIn(option: string): readonly string[] {
   if (option.startsWith('--')) return option.includes('=') ? [option.slice(option.indexOf('=') + 1)] : []
-  const letters = option.slice(1)
-  const text = hasFlags ? letters.indexOf('m') : -1
-  return [...new Set(text < 0 ? letters : letters.slice(0, text))].map(letter =>
-    letters.slice(letters.indexOf(letter) + 1),
-  )
+  return [...option.slice(1)].map((_, index) => option.slice(index + 2)).filter(Boolean)
 }
 
 /** Settings for this command alone. Of a whole path the user reads where it leads. */

@@ -22,13 +22,16 @@ export interface GitResult {
   readonly err: string
 }
 
-interface Limits {
+export interface Limits {
   readonly timeMs?: number
   readonly input?: string | undefined
   readonly signal?: AbortSignal | undefined
 }
 
-/** Runs git without a shell until it is done. Never fails. */
+/**
+ * Runs git without a shell until it is done. Never fails. It takes any arguments, so only what switches off or judges what
+ * a repository brings may call it, which the linter sees to.
+ */
 export async function runGit(
   run: GitRun,
   { timeMs = TIME_MS, input = '', signal }: Limits = {},

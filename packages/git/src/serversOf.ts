@@ -5,8 +5,8 @@ import { lfsServersOf } from './lfsServers.ts'
 import type { Repository } from './Repository.ts'
 import type { Git, GitSetting } from './settings.ts'
 import { type SettingInUse, settingsOf } from './settingsOf.ts'
-import { staysHere } from './staysHere.ts'
 import { talkIn } from './talk.ts'
+import { staysHere } from './useOf.ts'
 
 interface Project {
   /** From which places are named. */

@@ -1,8 +1,8 @@
 import type { BigIntStats } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { ifPresent, systemPath } from '@velmora/ground'
-import { gitEnvironment } from './environment.ts'
-import { type GitRun, runGit } from './runGit.ts'
+import { ifPresent, readOrdinary, systemPath } from '@velmora/ground'
+import { askGit } from './askGit.ts'
+import type { GitRun } from './runGit.ts'
 
 export interface GitSetting {
   /** As git spells it: in small letters, except for a middle part. */
@@ -21,8 +21,8 @@ const MAX_KEPT = 1_000
 const kept = new Map<string, Kept>()
 
 /**
- * What a settings file holds, without the files that it includes; nothing when git can't read it. Git reads it apart
- * from any repository, so that none of the settings counts. A file that hasn't changed is read once.
+ * What a settings file holds, without the files that it includes; nothing when git can't read it. A file that hasn't
+ * changed is read once.
  */
 export async function settingsIn(file: string, git: Git): Promise<readonly GitSetting[] | undefined> {
   const status = await ifPresent(stat(file, { bigint: true }))
@@ -51,12 +51,14 @@ function stampFrom({ ino, size, mtimeNs, ctimeNs }: BigIntStats): string {
 }
 
 async function readSettings(file: string, git: Git): Promise<readonly GitSetting[] | undefined> {
-  const { join, parse } = systemPath()
-  const cwd = parse(file).root
-  // Nothing can be there.
-  const env = { ...gitEnvironment(git.env), GIT_DIR: join(file, 'none') }
-  const args = ['config', '--file', file, '--no-includes', '--list', '-z']
-  const { ok, out } = await runGit({ ...git, args, cwd, env })
+  const text = await readOrdinary(file).catch(() => undefined)
+  return text && settingsInText(text.toString(), git)
+}
+
+/** The same of a text. Git reads it apart from any repository, so that none of the settings counts. */
+export async function settingsInText(text: string, git: Git): Promise<readonly GitSetting[] | undefined> {
+  const folder = systemPath().parse(process.execPath).root
+  const { ok, out } = await askGit('settings in text', git, { folder, text })
   return ok ? out.split('\0').filter(Boolean).map(settingFrom) : undefined
 }
 

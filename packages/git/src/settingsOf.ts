@@ -1,10 +1,9 @@
 import { homedir } from 'node:os'
 import { systemPath } from '@velmora/ground'
+import { askGit } from './askGit.ts'
 import { placesWith } from './entries.ts'
-import { gitEnvironment } from './environment.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
 import type { Repository } from './Repository.ts'
-import { runGit } from './runGit.ts'
 import { type Git, type GitSetting, settingFrom, settingGiven, settingsIn } from './settings.ts'
 
 type Folders = Pick<Repository, 'own' | 'common'>
@@ -65,8 +64,8 @@ export interface SettingInUse extends GitSetting {
 }
 
 /**
- * All settings that a command would use in a folder, in its own order and by its own conditions. It runs nothing for that.
- * Only for a repository whose places were judged.
+ * All settings that a command would use in a folder, in its own order and by its own conditions. Only for a repository
+ * whose places were judged.
  */
 export async function settingsInUse(
   repository: Repository | undefined,
@@ -74,16 +73,13 @@ export async function settingsInUse(
   line: GitLine,
   git: Git,
 ): Promise<readonly SettingInUse[]> {
-  const { join } = systemPath()
-  // Nothing can be in a program.
-  const env = { ...gitEnvironment(git.env), GIT_DIR: repository?.own ?? join(process.execPath, 'none') }
-  const args = ['config', '--list', '--show-scope', '-z']
-  const { ok, out, err } = await runGit({ ...git, args, cwd: folder, env })
+  const { ok, out, err } = await askGit('which settings', git, { folder, own: repository?.own })
   if (!ok) throw new Error(err.trim() || 'Git could not tell its settings.')
   const parts = out.split('\0')
   const stored = parts.flatMap((scope, index) => {
     const entry = parts[index + 1]
-    if (index % 2 !== 0 || !entry) return []
+    // What was set for this question alone doesn't count.
+    if (index % 2 !== 0 || !entry || scope === 'command') return []
     const isOfUser = scope === 'global' || scope === 'system'
     return { ...settingFrom(entry), from: isOfUser ? ('user' as const) : ('repository' as const) }
   })

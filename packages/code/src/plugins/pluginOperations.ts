@@ -48,7 +48,8 @@ export function pluginOperations({
       const args = GIT_LINE.exec(command.command)?.[1]?.split(' ')
       const git = args && (await gitInProject(workspace.root, args, agreed, read))
       if (git && 'programs' in git) return git
-      const { runId } = await plugins.run(plugin, command, workspace, path, { program: git, mayAsk: true })
+      const start = { program: await git?.toRun(), mayAsk: true }
+      const { runId } = await plugins.run(plugin, command, workspace, path, start)
       return { runId }
     },
   }

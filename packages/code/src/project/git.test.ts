@@ -1,13 +1,21 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { AgreedPrograms, runGit } from '@velmora/git'
+import { AgreedPrograms, runPrepared } from '@velmora/git'
+import { repositoryOfPrograms } from '@velmora/git/testing'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { projectOverview } from '../assistant/projectOverview.ts'
+import { uncommittedChanges } from '../assistant/uncommittedChanges.ts'
 import { projectFiles } from '../files/projectFiles.ts'
+import { Workspace } from '../files/Workspace.ts'
 import { Runner } from '../run/Runner.ts'
-import { gitCommit, gitOriginal, gitStatus, readStatus } from './git.ts'
+import { refuseConflicts } from './conflicts.ts'
+import { committedFiles, gitCommit, gitOriginal, gitStatus, lookAtGit, readStatus } from './git.ts'
 import { gitInProject } from './gitInProject.ts'
+import { stageInProject } from './lookAtProject.ts'
+import { projectAround } from './projectAround.ts'
+import { restoreStaged, stagedChanges } from './staged.ts'
 
 beforeEach(() => {
   // Neither this computer's settings nor its user count.
@@ -76,7 +84,7 @@ test('a new branch is pushed, and joined with what others did, once the user has
   await push(question.digest)
   const run = await push()
   if ('programs' in run) throw new Error(`Asked again: ${run.programs}`)
-  expect(await runGit(run)).toMatchObject({ ok: true })
+  expect(await runPrepared(run)).toMatchObject({ ok: true })
   expect(git('rev-parse', '--abbrev-ref', '@{upstream}')).toBe('origin/new\n')
 
   // Others have gone on there, and so has the user.
@@ -85,8 +93,26 @@ test('a new branch is pushed, and joined with what others did, once the user has
   await commit(root, 'Ours')
   const pull = await gitInProject(root, ['pull'], agreed)
   if ('programs' in pull) throw new Error(`Asked again: ${pull.programs}`)
-  expect(await runGit(pull)).toMatchObject({ ok: true })
+  expect(await runPrepared(pull)).toMatchObject({ ok: true })
   expect(git('log', '--format=%s', '-1')).toMatch(/^Merge branch 'new' of /)
+})
+
+test('no look of the workspace runs anything that a project names', async () => {
+  const { root, hasRun } = repositoryOfPrograms()
+  const workspace = new Workspace(root)
+  expect(await lookAtGit(root)).toMatchObject({ branch: 'main' })
+  expect(await gitOriginal(root, 'a.txt')).toBe('two\n')
+  expect((await committedFiles(root, ['a.txt']))?.size).toBe(1)
+  const staged = await stagedChanges(root)
+  await stageInProject(root, `100644 ${'1'.repeat(40)}\tnew.txt\0`)
+  await restoreStaged(root, 'new.txt', staged)
+  await refuseConflicts(root)
+  expect(await projectAround(join(root, 'inside'))).toMatchObject({ name: 'inside' })
+  expect((await projectFiles(root)).files).toContain('a.txt')
+  expect(await projectOverview(workspace, 1_000)).toContain('a.txt')
+  expect(await uncommittedChanges(workspace, 1_000)).toContain('+three')
+  expect(await commit(root, 'All')).toMatchObject({ programs: expect.stringContaining('core.fsmonitor') })
+  expect(hasRun()).toBe(false)
 })
 
 test('a merge is committed once its conflicts are settled', async () => {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { type AgreedPrograms, runGit } from '@velmora/git'
+import { type AgreedPrograms, runPrepared } from '@velmora/git'
 import { textOfFile, UserError } from '@velmora/ground'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
@@ -82,11 +82,14 @@ export async function gitCommit(
   read?: string,
 ): Promise<TrustQuestion | undefined> {
   await refuseConflicts(folder)
-  const run = await gitInProject(folder, ['commit', '-m', message], agreed, read)
-  if ('programs' in run) return run
-  const added = await runGit({ ...run, args: ['add', '-A'] }, { timeMs: ADD_MS })
+  const add = await gitInProject(folder, ['add', '-A'], agreed, read)
+  if ('programs' in add) return add
+  const added = await runPrepared(add, { timeMs: ADD_MS })
   if (!added.ok) throw new Error(added.err.trim() || 'git add failed.')
-  const { code, output } = await runner.start('git commit', folder, { program: run, mayAsk: true }).completion
+  const commit = await gitInProject(folder, ['commit', '-m', message], agreed, read)
+  if ('programs' in commit) return commit
+  const start = { program: await commit.toRun(), mayAsk: true }
+  const { code, output } = await runner.start('git commit', folder, start).completion
   if (code === 0) return undefined
   if (code === null) throw new UserError('The commit was stopped.')
   if (ASKS_FOR_IDENTITY.test(output))

@@ -1,4 +1,4 @@
-import { type AgreedPrograms, type GitRun, prepareGit } from '@velmora/git'
+import { type AgreedPrograms, type PreparedGit, prepareGit } from '@velmora/git'
 import { programOnPath, UserError, withProgramPath } from '@velmora/ground'
 import type { TrustQuestion } from '../types/index.ts'
 import { refusalIn } from './lookAtProject.ts'
@@ -12,7 +12,7 @@ export async function gitInProject(
   args: readonly string[],
   agreed: Pick<AgreedPrograms, 'includes' | 'add'>,
   read?: string,
-): Promise<GitRun | TrustQuestion> {
+): Promise<ToRun | TrustQuestion> {
   const file = await programOnPath('git')
   if (!file) throw new UserError('Git was not found. Install it, then try again.')
   const command = { file, args, cwd: folder, env: await withProgramPath(process.env) }
@@ -23,5 +23,7 @@ export async function gitInProject(
     if (read !== programs.digest) return { programs: programs.text, digest: programs.digest }
     agreed.add(programs)
   }
-  return toRun()
+  return { toRun }
 }
+
+type ToRun = Pick<Extract<PreparedGit, { readonly ok: true }>, 'toRun'>

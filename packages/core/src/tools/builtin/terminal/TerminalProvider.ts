@@ -204,7 +204,7 @@ export class TerminalProvider extends BuiltInProvider {
   }
 
   async #run(
-    { program, args }: Command,
+    { program, args, cwd }: Command,
     run: GitRun,
     { look, seconds }: Pick<Ready, 'look'> & { readonly seconds: number },
     ctx: ToolContext,
@@ -239,7 +239,7 @@ export class TerminalProvider extends BuiltInProvider {
       content: [{ type: 'text', text: sections.join('\n') }],
       data: {
         program: run.file,
-        class: classifyCommand(program, args).class,
+        class: classifyCommand(program, args, cwd).class,
         exitCode: end.kind === 'exited' ? end.code : null,
         truncated: stdout.length + stderr.length > room,
         ...(end.kind !== 'exited' && end.kind !== 'not-started' && { stopped: end.kind }),

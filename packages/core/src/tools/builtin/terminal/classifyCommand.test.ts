@@ -1,3 +1,6 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import { classifyCommand, classifyTerminal } from './classifyCommand.ts'
 
@@ -10,6 +13,18 @@ it.each([
   ['git lfs push origin main', 'publish', true],
   ['git -C push status', 'execute', false],
   ['git reset --hard', 'delete', true],
+  ['git restore .', 'delete', true],
+  ['git restore --staged .', 'execute', false],
+  ['git checkout -- .', 'delete', true],
+  ['git checkout HEAD~1 src', 'delete', true],
+  ['git checkout main', 'execute', false],
+  ['git checkout -b new origin/main', 'execute', false],
+  ['git switch -f main', 'delete', true],
+  ['git stash clear', 'delete', true],
+  ['git stash -m clear', 'execute', false],
+  ['git push origin :old', 'delete', true],
+  ['git rm -rf src', 'delete', true],
+  ['git clean -n', 'execute', false],
   ['git branch -d old', 'execute', false],
   ['npm publish', 'publish', true],
   ['npm ci', 'install', true],
@@ -34,7 +49,14 @@ it.each([
   ['PowerShell', 'system', true],
 ])('%s: %s', (line, actionClass, consequential) => {
   const [program = '', ...args] = line.split(' ')
-  expect(classifyCommand(program, args)).toEqual({ class: actionClass, consequential })
+  expect(classifyCommand(program, args, '/none')).toEqual({ class: actionClass, consequential })
+})
+
+it('takes a word for a file that is there, which git would put back', () => {
+  const cwd = temporaryFolder()
+  writeFileSync(join(cwd, 'main'), '')
+  expect(classifyCommand('git', ['checkout', 'main'], cwd).class).toBe('delete')
+  expect(classifyCommand('git', ['checkout', 'other'], cwd).class).toBe('execute')
 })
 
 it('shows no part of a secret at the end of what it shows of a command', () => {
@@ -67,6 +89,9 @@ it.each([
   ['python3 --version', true],
   ['git remote -v', true],
   ['git commit -m x', true],
+  ['git switch main', true],
+  ['git stash', true],
+  ['git stash pop', false],
   ['git fetch --upload-pack=ls', false],
   ['git checkout -- a.txt', false],
   ['git branch -m old new', false],
@@ -91,6 +116,9 @@ it.each([
   ['git diff --stat main..topic/sails', true],
   ['git -C part show HEAD~1:a.txt', true],
   ['git branch -a', true],
+  ['git --no-pager log', true],
+  ['git grep -n ../up', true],
+  ['git grep -n up ../a', undefined],
   ['git --version', true],
   ['git rev-parse --abbrev-ref HEAD', true],
   ['git rev-list --count HEAD', true],

@@ -1,10 +1,19 @@
-import { gitLine, isLook, mayReachOthers, withoutLfs } from '@velmora/git'
+import {
+  folderOf,
+  type GitLine,
+  gitLine,
+  isLook,
+  isPlain,
+  mayReachOthers,
+  placesIn,
+  useOf,
+} from '@velmora/git'
 import { defaultRedactor, systemPath, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
-import { canBeUndone } from './canBeUndone.ts'
 import { gitEffect } from './gitEffect.ts'
+import { isFileThere } from './isFileThere.ts'
 
 const MAX_SHOWN_CHARS = 160
 /** Nobody would read a longer one in a list. */
@@ -23,7 +32,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
   const folder = safeResolve(cwd)
   const line = [program, ...args.map(asOnePart)].join(' ').trim()
   const shown = defaultRedactor.beginningOf(onOneLine(line), MAX_SHOWN_CHARS, '…', 'decider')
-  const command = classifyCommand(program, args)
+  const command = classifyCommand(program, args, folder)
   return {
     ...command,
     consequential: command.consequential || !isHarmless(programKey(program), args),
@@ -43,9 +52,10 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
 /** Such a look runs nothing of the project. Of two files of which one is elsewhere, git would show both. */
 function onlyLooks(key: string, args: readonly string[]): boolean {
   const line = gitLine(args)
+  const use = useOf(line)
   const { isAbsolute } = systemPath()
   const leadsOut = (arg: string) => isAbsolute(arg) || arg.split(/[\\/]/).includes('..')
-  return key === 'git' && isLook(line) && !line.rest.some(leadsOut)
+  return key === 'git' && isLook(line) && !(use && placesIn(use).some(leadsOut))
 }
 
 /** Whether a command is known to run nothing of the user's files, and to change nothing that runs. */
@@ -58,27 +68,24 @@ interface CommandClass {
   readonly consequential: boolean
 }
 
-/** What running a command amounts to. Flags count wherever they stand. */
-export function classifyCommand(program: string, args: readonly string[]): CommandClass {
+/** What running a command amounts to. Flags count wherever they stand. Without a folder any word may name a file. */
+export function classifyCommand(program: string, args: readonly string[], cwd?: string): CommandClass {
   const key = programKey(program)
-  const sub = (key === 'git' ? withoutLfs(gitLine(args)).command : (wordsOf(args)[0] ?? '')).toLowerCase()
-  const has = (...flags: readonly string[]) => flags.some(flag => args.includes(flag))
-  const consequential = (actionClass: ActionClass) => ({ class: actionClass, consequential: true })
-
-  if (SYSTEM_TOOLS.has(key)) return consequential('system')
-  if (key === 'git') {
-    const discards =
-      sub === 'clean' ||
-      (sub === 'reset' && has('--hard')) ||
-      (sub === 'branch' && has('-D')) ||
-      (sub === 'push' && has('--force', '-f', '--force-with-lease'))
-    if (discards) return consequential('delete')
-    if (sub === 'push') return consequential('publish')
-    if (mayReachOthers(gitLine(args))) return consequential('communicate')
-  }
-  if (key === 'npm' && sub === 'publish') return consequential('publish')
-  if (isInstall(key, sub, args)) return consequential('install')
+  const sub = (wordsOf(args)[0] ?? '').toLowerCase()
+  if (SYSTEM_TOOLS.has(key)) return { class: 'system', consequential: true }
+  if (key === 'git') return classifyGit(gitLine(args), cwd)
+  if (key === 'npm' && sub === 'publish') return { class: 'publish', consequential: true }
+  if (isInstall(key, sub, args)) return { class: 'install', consequential: true }
   return { class: 'execute', consequential: runsInlineCode(key, args) }
+}
+
+function classifyGit(line: GitLine, cwd: string | undefined): CommandClass {
+  const use = useOf(line, word => cwd === undefined || isFileThere(folderOf(line, cwd), word))
+  if (use?.before === 'lost') return { class: 'delete', consequential: true }
+  if (use?.talks === 'sends') return { class: 'publish', consequential: true }
+  if (mayReachOthers(line)) return { class: 'communicate', consequential: true }
+  // A setting in front, such as an alias or a pager, can be any command.
+  return { class: 'execute', consequential: !isPlain(line) }
 }
 
 /** The lines of a script, whose breaks nobody could read in a summary. */
@@ -94,17 +101,21 @@ function asOnePart(arg: string): string {
 
 /** Whether what a command does can surely be taken back. */
 function canUndo(key: string, args: readonly string[]): boolean {
-  if (key === 'git') return canBeUndone(gitLine(args)) && !runsInlineCode(key, args)
+  if (key === 'git') {
+    const line = gitLine(args)
+    const use = useOf(line, () => true)
+    return (
+      isLook(line) ||
+      (isPlain(line) && use?.isClear === true && use.before === 'kept' && use.runs !== 'words')
+    )
+  }
   return args.length === 1 && /^(?:-[vVh]|--version|--help)$/.test(args[0] ?? '')
 }
 
 /** Whether the command itself holds what is run. These options have many spellings, such as "-pe" and "-Ic". */
 function runsInlineCode(key: string, args: readonly string[]): boolean {
   if (key === 'node') return args.some(arg => /^-(?:e|pe?|-eval|-print)(?:=|$)|(?:^|=)data:/.test(arg))
-  if (PYTHONS.includes(key)) return args.some(arg => /^-[bBdEiIOPqRsSuvx]*c/.test(arg))
-  if (key !== 'git') return false
-  // A setting, such as an alias or a pager, can be any command.
-  return gitLine(args).options.some(arg => /^(?:-c|--config-env|--exec-path=)/.test(arg))
+  return PYTHONS.includes(key) && args.some(arg => /^-[bBdEiIOPqRsSuvx]*c/.test(arg))
 }
 
 /** Whether a command installs packages. */
