@@ -1,4 +1,4 @@
-import { NOTE_LIMIT, summaryAlone, type Target } from '@velmora/core/types'
+import { NOTE_LIMIT, type OfferedFolder, summaryAlone } from '@velmora/core/types'
 import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
@@ -71,10 +71,9 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
         )}
         <div className="decision-foot">
           <p className="asks-because">
-            {[reason, ...warnings.map((notice, index) => <strong key={index}>{notice}</strong>)].map(
-              (part, index) => [index > 0 && ' ', part],
-            )}
-            {folder && ` “${allOf(folder)}” lets it read everything in ${folder.value}.`}
+            {approval.opens ? <span className="opens">{approval.opens}</span> : reason}
+            {folder && ` ${offered(folder, grantTargets.length > 0)}`}
+            {warnings.map((notice, index) => [' ', <strong key={index}>{notice}</strong>])}
           </p>
           <ErrorNote error={error} />
           {form === 'open' ? (
@@ -103,7 +102,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
               )}
               {!unread && folder && (
                 <button {...approving} className="button" onClick={() => approve({ folder: true })}>
-                  {allOf(folder)}
+                  {allow(folder)}
                 </button>
               )}
               {!unread && grantTargets.length > 0 && (
@@ -141,8 +140,17 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
 }
 
 /** Names the folder, since the agent may have asked for another one in it. */
-function allOf({ value }: Target): string {
-  return `Allow all of ${value.split(/[/\\]/).at(-1)}`
+function allow({ value, forNewTexts }: OfferedFolder): string {
+  return `Allow ${forNewTexts ? 'new files in' : 'all of'} ${value.split(/[/\\]/).at(-1)}`
+}
+
+/** What that answer opens. */
+function offered(folder: OfferedFolder, isFirstUse: boolean): string {
+  const uses = [
+    ...(folder.forNewTexts ? ['add plain text files'] : []),
+    ...(isFirstUse ? ['read everything'] : []),
+  ]
+  return `“${allow(folder)}” lets it ${uses.join(' and ')} there without asking.`
 }
 
 interface RejectFormProps {

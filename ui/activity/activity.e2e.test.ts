@@ -60,8 +60,12 @@ test('The agent’s words stand with its program, and the folder is offered with
   const asked = APPROVALS.secondFile
   const { page, bridge } = await open({
     route: { view: 'needs' },
-    answers: { listPendingApprovals: () => [asked], decideApproval: () => ({ ...asked, state: 'approved' }) },
+    answers: {
+      listPendingApprovals: () => [asked, APPROVALS.nextNewFile],
+      decideApproval: () => ({ ...asked, state: 'approved' }),
+    },
   })
+  await button(page, 'Allow new files in Flashcards').waitFor()
   await page.getByText(`“${asked.said}”`).waitFor()
   expect(await lookAt(page, 'second-file')).toEqual([])
   await button(page, 'Allow all of Diary').click()

@@ -77,9 +77,8 @@ export const APPROVALS = {
       taskId: HEADLINES.id,
       requestedAt: minutesAgo(0.2),
       grantTargets: [{ kind: 'domain', value: 'example.com' }],
-      notes: [
-        'Note: Approving also lets Velmora read, click and type on example.com without asking, in this conversation.',
-      ],
+      opens:
+        'Approving also lets Velmora read, click and type on example.com without asking, in this conversation.',
     },
   ),
   secondFile: approvalFor(
@@ -95,8 +94,24 @@ export const APPROVALS = {
       requestedAt: minutesAgo(0.1),
       said: 'The first day says nothing of the boat, so I go on with the second one.',
       grantTargets: [{ kind: 'path', value: '/home/ana/Diary/2026-06-02.txt', is: 'file' }],
-      notes: ['Note: Approving also lets Velmora read this file without asking, in this conversation.'],
+      opens: 'Approving also lets Velmora read this file without asking, in this conversation.',
       folder: { kind: 'path', value: '/home/ana/Diary' },
+    },
+  ),
+  nextNewFile: approvalFor(
+    {
+      class: 'write_local',
+      tool: 'files_write',
+      summary: 'Create the file /home/ana/Spanish/Flashcards/02 la cocina.md',
+      targets: [
+        { kind: 'path', value: '/home/ana/Spanish/Flashcards/02 la cocina.md' },
+        { kind: 'text', value: 'la cocina\n\nthe kitchen' },
+      ],
+    },
+    '"write_local" asks first by default.',
+    {
+      id: sampleId('apr', 6),
+      folder: { kind: 'path', value: '/home/ana/Spanish/Flashcards', forNewTexts: true },
     },
   ),
   run: approvalFor(

@@ -66,13 +66,12 @@ export function approvalView(approval: Approval, calls: Calls): ApprovalView {
   const { action, grantTargets, ...others } = defaultRedactor.redactValue(approval, 'decider')
   const input = defaultRedactor.redactValue(calls.getToolCall(approval.toolCallId)?.input ?? null, 'decider')
   const granted = grantTargets.map(grantedTarget)
-  const opened = openedBy(granted)
-  const preview = opened ? `${others.preview}\nNote: ${opened}` : others.preview
+  const opens = openedBy(granted)
   return {
     ...others,
-    preview,
+    ...(opens && { opens, preview: `${others.preview}\n${opens}` }),
     ...(others.details && { details: others.details.map(plainDetail) }),
-    ...reasonsIn(preview),
+    ...reasonsIn(others.preview),
     action: { ...action, targets: wholeTargets(action, input, others.details).map(plainTarget) },
     grantTargets: granted,
   }

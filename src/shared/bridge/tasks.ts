@@ -26,6 +26,8 @@ export type ToolCallView = ToolCall & {
 export type ApprovalView = Approval & {
   /** Why Velmora asks, in one sentence. */
   readonly reason: string
+  /** What approving opens beyond the step, in one sentence. */
+  readonly opens?: string
   /** What else to know, each beginning with "Note: ": it may have happened already, or a path leads elsewhere. */
   readonly notes: readonly string[]
 }

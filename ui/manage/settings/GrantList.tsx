@@ -23,7 +23,7 @@ const GRANT_KINDS: Readonly<Record<GrantKind, GrantTexts>> = {
   },
   directories: {
     title: 'Folders',
-    hint: 'Folders whose files it may read and change.',
+    hint: 'Folders whose files it may read without asking first. It asks before it changes anything there.',
     empty: 'No folders yet.',
   },
   domains: {

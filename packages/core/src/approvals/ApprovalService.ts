@@ -1,8 +1,8 @@
 import { newId } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { SqliteStore } from '../store/SqliteStore.ts'
-import type { Action, Target } from '../types/action.ts'
-import type { Approval, ApprovalDetail, Decider, OpenedTarget } from '../types/approval.ts'
+import type { Action } from '../types/action.ts'
+import type { Approval, ApprovalDetail, Decider, OfferedFolder, OpenedTarget } from '../types/approval.ts'
 import type { DecisionCause } from '../types/decisionCause.ts'
 import { NOTE_LIMIT } from '../types/limits.ts'
 
@@ -20,7 +20,7 @@ export interface ApprovalRequest {
   readonly pictured?: boolean
   /** Targets that approving adds to the grants. */
   readonly grantTargets?: readonly OpenedTarget[]
-  readonly folder?: Target | undefined
+  readonly folder?: OfferedFolder | undefined
   readonly ttlMs?: number
 }
 

@@ -68,10 +68,12 @@ function applyDecision(
 ): Approval {
   const approval = engine.approvals.decide(approvalId, decision, decider, note)
   const task = engine.mustTask(approval.taskId)
-  if (decision === 'approve' && approval.grantTargets.length > 0) {
-    const targets = folder && approval.folder ? [approval.folder] : approval.grantTargets
+  const offered = folder ? approval.folder : undefined
+  const isFirstUse = approval.grantTargets.length > 0
+  if (decision === 'approve' && (isFirstUse || offered)) {
+    const targets = isFirstUse && offered ? [offered] : approval.grantTargets
     for (const member of chain(engine, task)) {
-      extendTaskGrants(engine, member, targets)
+      extendTaskGrants(engine, member, targets, offered?.forNewTexts && offered.value)
       if (remember && decider.kind === 'local' && engine.agentFor(member).grants.scope === 'open') {
         extendAgentGrants(engine, member.agentId, approval.grantTargets)
       }

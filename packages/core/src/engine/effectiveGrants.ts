@@ -19,6 +19,7 @@ import { runPermissions } from './runPermissions.ts'
 export function effectiveGrants(engine: EngineContext, task: Task, agent: Agent): Grants {
   const { scope } = agent.grants
   const inEachRun = runPermissions(engine, task).flatMap(each => (each.kind === 'use' ? [each.target] : []))
+  const { newTextsIn } = task.grantExtensions
   const extensions = { tools: [], ...withTargets(task.grantExtensions, inEachRun) }
   const sources = [
     agent.grants,
@@ -30,6 +31,7 @@ export function effectiveGrants(engine: EngineContext, task: Task, agent: Agent)
     apps: sources.flatMap(source => source.apps),
     directories: sources.flatMap(source => source.directories),
     domains: sources.flatMap(source => source.domains),
+    ...(scope === 'open' && newTextsIn && { newTextsIn }),
     scope,
   }
   const parent = parentOf(engine, task)

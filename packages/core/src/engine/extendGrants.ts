@@ -4,8 +4,18 @@ import type { GrantExtensions, Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 
 /** Lets a task, and with it everything that it delegates, use these targets from now on. */
-export function extendTaskGrants(engine: EngineContext, task: Task, targets: readonly Target[]): void {
-  engine.updateTask(task.id, { grantExtensions: withTargets(task.grantExtensions, targets) })
+export function extendTaskGrants(
+  engine: EngineContext,
+  { id, grantExtensions }: Task,
+  targets: readonly Target[],
+  newTextsIn?: string,
+): void {
+  const { newTextsIn: folders = [] } = grantExtensions
+  const extended = { ...grantExtensions, ...withTargets(grantExtensions, targets) }
+  const isNew = newTextsIn !== undefined && !folders.includes(newTextsIn)
+  engine.updateTask(id, {
+    grantExtensions: isNew ? { ...extended, newTextsIn: [...folders, newTextsIn] } : extended,
+  })
 }
 
 /** The same for every later task of an agent. */

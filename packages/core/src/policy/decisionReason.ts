@@ -40,6 +40,8 @@ export function decisionReason(
     }
     case 'only_looks':
       return 'It only looks, within what this agent may use.'
+    case 'new_texts':
+      return `You allowed new files in ${plainLine(cause.folder)}.`
     case 'allowed_in_runs':
       return 'You allowed this for every run of the schedule.'
     case 'interrupts_user':

@@ -11,7 +11,7 @@ import { targetsOutsideGrants } from './grants.ts'
 import { isKept, type OwnData } from './ownData.ts'
 import { isExactWorkflowRule, type RuleContext, ruleApplies } from './ruleApplies.ts'
 import type { Grants, PolicyDecision, PolicyEffect, PolicyLayer, PolicyRule } from './rules.ts'
-import { matchAnyGlob } from './targets.ts'
+import { isPathWithin, matchAnyGlob } from './targets.ts'
 
 export interface PolicyInput extends RuleContext {
   readonly agent: Pick<Agent, 'alwaysAsk'>
@@ -74,6 +74,9 @@ export function evaluatePolicy(input: PolicyInput): PolicyDecision {
   const deciding = rules.find(rule => rule.effect === 'ask') ?? rules.find(rule => rule.effect === 'allow')
   if (deciding) return byRule(deciding)
   if (action.onlyLooks) return decide('allow', 'default', { kind: 'only_looks' })
+  const { createsIn } = action
+  const folder = grants.newTextsIn?.find(each => createsIn !== undefined && isPathWithin(createsIn, each))
+  if (folder !== undefined) return decide('allow', 'default', { kind: 'new_texts', folder })
   return decide(ALLOWED_BY_DEFAULT.includes(action.class) ? 'allow' : 'ask', 'default', ofClass)
 }
 

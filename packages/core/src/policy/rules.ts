@@ -12,6 +12,8 @@ export interface Grants {
   readonly directories: readonly string[]
   /** "*", "*." and a domain for its subdomains, or a host. */
   readonly domains: readonly string[]
+  /** Folders in which new plain texts need no question. */
+  readonly newTextsIn?: readonly string[]
   /** What happens outside the lists: `open` asks first, `strict` refuses. */
   readonly scope: 'open' | 'strict'
 }

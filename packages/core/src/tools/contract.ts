@@ -112,6 +112,8 @@ export interface ToolContext extends ClassifyContext {
     Partial<Pick<Approval, 'requestedAt' | 'decidedBy'>>
   /** What the user's answer for every run holds for, where it stands in for a question. The tool checks that it does. */
   readonly permitted?: Lasting
+  /** The folder in which the user allowed new texts, where that stands in for a question. The tool checks that it does. */
+  readonly newTextsIn?: string
   readonly idempotencyKey: string
   /** Fires on pause, cancel and the tool's time limit; long operations must stop then. */
   readonly signal: AbortSignal
@@ -166,6 +168,8 @@ export interface ToolResult {
   readonly verification?: CallVerification
   /** Nothing was done, because the user hasn't read this. The engine asks, and makes the call again. */
   readonly unread?: readonly ApprovalDetail[]
+  /** It has no consequence and can be undone. */
+  readonly isHarmless?: true
   /** Nothing was done, because the call turned out to do more than it was judged by. The engine judges it again. */
   readonly judgeAgain?: true
   /** What an answer to that would hold for, if it can last. */

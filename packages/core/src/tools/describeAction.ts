@@ -19,6 +19,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     reversible: draft.reversible,
     needsForeground: draft.needsForeground || !tool.background,
     ...(draft.onlyLooks && { onlyLooks: true }),
+    ...(draft.createsIn && { createsIn: draft.createsIn }),
     ...(draft.inEachRun && { inEachRun: draft.inEachRun }),
     ...(draft.lasting && { lasting: draft.lasting }),
     tool: tool.name,

@@ -83,6 +83,8 @@ export interface ActionDraft {
   readonly needsForeground: boolean
   /** It only reads what the task may read anyway, so unlike others of its class it runs without a question. */
   readonly onlyLooks?: boolean
+  /** It does no more than create a plain text, in this folder. */
+  readonly createsIn?: string
   /**
    * Sentences by which the user can allow this in every run of a schedule. The first says no more than what is done
    * here, the others cover it as well. Without any, each run asks.

@@ -20,6 +20,12 @@ export interface OpenedTarget extends Target {
   readonly is?: 'file' | 'folder'
 }
 
+/** A folder that can be allowed in place of a single file. */
+export interface OfferedFolder extends Target {
+  /** Allowing it also lets the agent create plain texts there without a question. */
+  readonly forNewTexts?: true
+}
+
 export interface Approval {
   readonly id: string
   readonly taskId: string
@@ -37,8 +43,7 @@ export interface Approval {
   readonly pictured?: true
   /** Targets that approving adds to the grants. */
   readonly grantTargets: readonly OpenedTarget[]
-  /** The folder of the file, which can be allowed in its place. */
-  readonly folder?: Target
+  readonly folder?: OfferedFolder
   readonly state: ApprovalState
   readonly requestedAt: string
   readonly expiresAt: string

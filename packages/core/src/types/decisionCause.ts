@@ -14,6 +14,8 @@ export type DecisionCause =
   | { readonly kind: 'workflow_rule' }
   /** What always holds for the class of the action. */
   | { readonly kind: 'class'; readonly class: ActionClass }
+  /** The user allowed new plain texts in this folder. */
+  | { readonly kind: 'new_texts'; readonly folder: string }
   /** The user allowed it for every run of the schedule. */
   | { readonly kind: 'allowed_in_runs' }
   /** A scheduled run wants the mouse and keyboard. */

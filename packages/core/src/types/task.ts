@@ -85,6 +85,8 @@ export interface GrantExtensions {
   readonly apps: readonly string[]
   readonly directories: readonly string[]
   readonly domains: readonly string[]
+  /** Folders in which new plain texts need no question. */
+  readonly newTextsIn?: readonly string[]
 }
 
 export interface ModelToolSpec {

@@ -16,7 +16,8 @@ import { settleCall } from './finishCall.ts'
 import type { Places } from './foreseeCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { showWhereLinksLead } from './linkedPaths.ts'
-import { isPrivate, sharedFolder } from './sharedFolder.ts'
+import { offeredFolder } from './offeredFolder.ts'
+import { isPrivate } from './sharedFolder.ts'
 import { withdrawApproval } from './withdrawApproval.ts'
 
 /**
@@ -89,7 +90,7 @@ function requestApproval(
     details,
     pictured: picture !== undefined,
     grantTargets: targets.map(target => openedTarget(target, places)),
-    folder: sharedFolder(action, targets, judged.grants),
+    folder: offeredFolder(engine, judged, targets),
     ttlMs: engine.options.approvalTtlMs,
   })
   engine.updateCall(call.id, { state: 'awaiting_approval', approvalId: approval.id })

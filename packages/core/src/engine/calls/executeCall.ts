@@ -20,7 +20,7 @@ export async function executeCall(
   judged: JudgedCall,
   runSignal: AbortSignal,
 ): Promise<ToolResult | undefined> {
-  const { task, agent, call, tool, provider, input, resources, action, permission } = judged
+  const { task, agent, call, tool, provider, input, resources, action, permission, decision } = judged
   if (resources.includes(FOREGROUND_RESOURCE)) engine.executingForeground.add(task.id)
   const limit = limitTime(runSignal, tool.timeoutMs)
   const begunAt = engine.awake.now()
@@ -39,6 +39,7 @@ export async function executeCall(
     toolCallId: call.id,
     ...(approved && { approved }),
     ...(permission && !approved && { permitted: permission }),
+    ...(decision.cause?.kind === 'new_texts' && !approved && { newTextsIn: decision.cause.folder }),
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     stopped: stop.signal,

@@ -87,6 +87,15 @@ function asAsked({ store }: EngineContext, { approvalId }: ToolCall, action: Act
   return counts && approval.action.digest === action.digest ? asForeseen(action, approval.action) : action
 }
 
+/** Whether the call would need no question if the user had allowed new texts in this folder. */
+export function needsOnlyFolder(engine: EngineContext, judged: JudgedCall, folder: string): boolean {
+  const widened = (grants: Grants): Grants =>
+    grants.scope === 'open'
+      ? { ...grants, directories: [...grants.directories, folder], newTextsIn: [folder] }
+      : grants
+  return decide(engine, judged, widened).effect === 'allow'
+}
+
 /** The policy's answer for the task and for everyone who delegated to it; the strictest counts. */
 function decide(
   engine: EngineContext,
@@ -97,12 +106,14 @@ function decide(
     action,
     permission,
   }: Pick<JudgedCall, 'task' | 'agent' | 'grants' | 'action' | 'permission'>,
+  widened: (grants: Grants) => Grants = grants => grants,
 ): PolicyDecision {
   const rules = engine.store.listRules()
   const automationEnabled = isAutomationEnabled(engine)
   const now = engine.clock.now()
   const { ownData } = engine
-  const judge = (task: Task, agent: Agent, grants: Grants) => {
+  const judge = (task: Task, agent: Agent, own: Grants) => {
+    const grants = widened(own)
     const given = { action, rules, automationEnabled, now, ownData, task, agent, grants }
     const usual = evaluatePolicy(given)
     if (!permission) return usual

@@ -101,9 +101,9 @@ export function concludeCall(
     const kind = judged.permission ? 'changed_since_allowed' : 'not_all_agreed'
     const decision = decidedAnew(judged.decision, 'ask', layer, { kind })
     // What the call was judged by didn't include it.
-    const { unread: details } = result
+    const { unread: details, isHarmless } = result
     const lasting = 'lasting' in result && { lasting: result.lasting }
-    const action = { consequential: true, reversible: false, ...lasting }
+    const action = { ...(!isHarmless && { consequential: true, reversible: false }), ...lasting }
     return ask(engine, { ...judged, decision }, { possible: true, action, details })
   }
   const clean = withoutSecrets(engine.redactor, result, engine.options.resultMaxChars)

@@ -164,9 +164,10 @@ it('writes, and tells by reading back whether it did', async () => {
 
   const again = await run('files_write', 'old', { content: '', mode: undefined })
   expect(again.text).toBe('"~/old" already exists. Use mode "overwrite" or "append" to change it.')
-  expect((await run('files_write', 'none/x', { content: '' })).text).toMatch(
-    /^Could not write "~\/none\/x": its folder does not exist/,
-  )
+  expect(await run('files_write', 'none/x', { content: '' })).toMatchObject({
+    text: expect.stringContaining('Its folder does not exist'),
+    unread: [{ label: 'New folder', value: join(root, 'none') }],
+  })
   expect((await run('files_write', '.', { content: '' })).text).toBe('"~" is a folder, not a file.')
   expect(readdirSync(root)).toEqual(['new', 'old'])
 
@@ -453,7 +454,9 @@ it('tells before the user is asked what cannot work, and only of allowed folders
     '"~/in/old.md" already exists',
   )
   expect(await foresee('files_write', 'in/old.md', { replace: 'new' })).toContain('is not in it')
-  expect(await foresee('files_write', 'in/none/new')).toContain('its folder does not exist')
+  const made = { label: 'New folder', value: '~/in/a\n~/in/a/b' }
+  expect(await foresee('files_write', 'in/a/b/new.md')).toMatchObject({ possible: true, details: [made] })
+  expect(await foresee('files_write', 'in/old.md/new.md')).toContain('could not be resolved')
   expect(await foresee('files_delete', 'in/none')).toContain('was already absent')
   expect(await foresee('files_read', 'in/none')).toContain('no such file')
 
@@ -465,9 +468,10 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   })
   const old = { label: 'The line that goes', value: 'old' }
   expect(await foresee('files_write', 'out/old.md')).toEqual({ ...asked, details: [old, written] })
-  const missing = { label: 'Note', value: expect.stringContaining('its folder does not exist') }
-  const unlikely = { possible: true, action: { ...create, summary: 'Create the file ~/out/none/new.md' } }
-  expect(await foresee('files_write', 'out/none/new.md')).toEqual({ ...unlikely, details: [missing] })
+  expect(await foresee('files_write', 'out/old.md', { mode: 'create' })).toMatchObject({
+    possible: true,
+    details: [{ label: 'Note', value: 'There is already a old.md.' }],
+  })
   const nothing = { possible: true, details: [{ label: 'Note', value: 'Nothing is there.' }] }
   expect(await foresee('files_read', 'out/none')).toEqual(nothing)
 })

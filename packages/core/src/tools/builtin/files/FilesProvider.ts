@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isMissing } from '@velmora/ground'
+import { isMissing, realpathEffective, systemPath } from '@velmora/ground'
 import { AgentWrites, isPlainText } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import type { ApprovalDetail } from '../../../types/approval.ts'
@@ -9,15 +9,17 @@ import type { ForeseeContext, Foresight, ToolContext, ToolInput, ToolResult } fr
 import { isAsPermitted } from '../../isAsPermitted.ts'
 import { advised, type Problem, problemIn } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
+import { asOnDisk } from './asOnDisk.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
 import { filesRead } from './filesRead.ts'
 import { filesSearch } from './filesSearch.ts'
 import { filesWrite } from './filesWrite.ts'
-import { type FileTool, pathOf } from './fileTool.ts'
+import { type FileTool, NEW_FOLDER, NOTE, pathOf } from './fileTool.ts'
 import { foreseenPlace } from './foreseenPlace.ts'
 import { type GuardResult, guardEntry, guardPath, type PathRules } from './guardPath.ts'
 import { holdPlace } from './heldPath.ts'
+import { makeFolders, missingFolders } from './newFolders.ts'
 
 type Place = Pick<Extract<GuardResult, { readonly ok: true }>, 'abs' | 'real'>
 
@@ -48,8 +50,9 @@ export class FilesProvider extends BuiltInProvider {
     const result = isAllowed && (await check.catch(error => failed(tool, path, error)))
     if (result) return { possible: false, result }
     const problem = await check.then(result => result && (toldIn(result) || NOTHING), problemOf)
-    const notes = problem ? [{ label: NOTE, value: problem }] : []
     const { action, details } = await outlook(tool, input, { abs: path, real }, real)
+    const isTold = details.some(({ label }) => label === NOTE)
+    const notes = problem && !isTold ? [{ label: NOTE, value: problem }] : []
     return { possible: true, ...(action && { action }), details: [...notes, ...details] }
   }
 
@@ -58,6 +61,24 @@ export class FilesProvider extends BuiltInProvider {
     if (!tool) return refusal(`Unknown file tool "${name}".`)
     const path = await this.#guard(tool, input, ctx)
     if (!path.ok) return refusal(path)
+    const missing = tool.makesFolders ? await missingFolders(path.real).catch(() => []) : []
+    if (missing.length === 0) return this.#use(tool, path, input, ctx)
+    const shown = ctx.approved?.details?.find(({ label }) => label === NEW_FOLDER)?.value.split('\n')
+    // Models invent folders, so nothing but the user's word on this one counts.
+    if (missing.some(folder => !shown?.includes(folder)))
+      return unread(path, NEEDS_FOLDER, [...leadsTo(path), { label: NEW_FOLDER, value: missing.join('\n') }])
+    try {
+      const undo = await makeFolders(missing)
+      const result = await this.#use(tool, path, input, ctx)
+      if (!result.ok) await undo()
+      return result
+    } catch (error) {
+      return failed(tool, path.abs, error)
+    }
+  }
+
+  /** Uses a place that the guard has let through, and whose folder is there. */
+  async #use(tool: FileTool, path: Place, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const held = await holdPlace(path.real)
     if (held === 'no folder') return failed(tool, path.abs, 'its folder does not exist.')
     if (held === 'replaced') return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
@@ -75,6 +96,8 @@ export class FilesProvider extends BuiltInProvider {
         const { details } = await outlook(tool, input, path, held.at)
         return { ...refusal(LEADS_ELSEWHERE), unread: details, lasting: lastingWrite(path) }
       }
+      if (ctx.newTextsIn !== undefined && !(await isTextIn(ctx.newTextsIn, path)))
+        return unread(path, LEADS_ELSEWHERE, leadsTo(path))
       const problem = await tool.check(path.abs, input, held.at)
       // Who approved it at this computer has read all that is written. Other devices show the beginning.
       const isRead = ctx.approved?.decidedBy?.kind === 'local'
@@ -104,8 +127,26 @@ async function outlook(tool: FileTool, input: ToolInput, { abs, real }: Place, a
     action: tool.descriptor.readOnly
       ? action
       : { ...action, ...(isProgram && { consequential: true }), lasting },
-    details: abs === real ? details : [{ label: 'Leads to', value: real }, ...details],
+    details: [...leadsTo({ abs, real }), ...details],
   }
+}
+
+function leadsTo({ abs, real }: Place): readonly ApprovalDetail[] {
+  return abs === real ? [] : [{ label: 'Leads to', value: real }]
+}
+
+/** Nothing was done, since the user has to read of it first. */
+function unread(path: Place, why: string, details: readonly ApprovalDetail[]): ToolResult {
+  const lasting = lastingWrite(path)
+  return { ...refusal(why), unread: details, lasting, ...(!lasting.program && { isHarmless: true }) }
+}
+
+/** Whether a place is a plain text in a folder, and no link below that folder leads there. */
+async function isTextIn(folder: string, { abs, real }: Place): Promise<boolean> {
+  const { join, relative } = systemPath()
+  const found = await asOnDisk(folder)
+  const place = await realpathEffective(found)
+  return place !== undefined && isPlainText(real) && join(place, relative(found, abs)) === real
 }
 
 /** What an answer about writing there holds for: a link may lead to something else the next time. */
@@ -126,15 +167,17 @@ async function isAsShown(
   shown: readonly ApprovalDetail[] = [],
 ): Promise<boolean> {
   const { details } = await outlook(tool, input, place, at)
-  const wanted = shown.filter(({ label }) => label !== NOTE)
-  return isDeepStrictEqual(details, wanted)
+  // A folder that the call lacked has been made by now.
+  const lasting = (given: readonly ApprovalDetail[]) =>
+    given.filter(({ label }) => label !== NOTE && label !== NEW_FOLDER)
+  return isDeepStrictEqual(lasting(details), lasting(shown))
 }
 
 function toolNamed(name: string): FileTool | undefined {
   return TOOLS.find(({ descriptor }) => descriptor.name === name)
 }
 
-const NOTE = 'Note'
+const NEEDS_FOLDER = 'Its folder does not exist, and the user has not agreed to a new one. Nothing was done.'
 const LEADS_ELSEWHERE = 'This leads elsewhere than when the user allowed it. Nothing was done.'
 const NOTHING = 'Nothing is there.'
 

@@ -10,6 +10,8 @@ export interface FileTool {
   readonly verb: string
   /** Changes a link itself and not what it leads to. */
   readonly ofLinks?: boolean
+  /** Makes the folder that its file lacks. */
+  readonly makesFolders?: boolean
   /**
    * Gives the result of a call that can't work or has nothing to do, so that nobody is asked about it. Like `run` it
    * gets a path that the guard has let through: its name, and where to work on it. What they throw becomes a refusal.
@@ -30,7 +32,10 @@ interface Given
 
 type Foreseen = Pick<Extract<Foresight, { readonly possible: true }>, 'action' | 'details'>
 
-type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'reversible' | 'inEachRun'> & {
+type FileAction = Pick<
+  ActionDraft,
+  'class' | 'summary' | 'consequential' | 'reversible' | 'inEachRun' | 'createsIn'
+> & {
   /** What is written, and before it what it replaces, for the user to see. */
   readonly texts?: readonly string[]
 }
@@ -38,6 +43,7 @@ type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'rev
 export function fileTool({
   verb,
   ofLinks = false,
+  makesFolders = false,
   check,
   run,
   foresee,
@@ -56,12 +62,17 @@ export function fileTool({
   return {
     verb,
     ofLinks,
+    makesFolders,
     check,
     run,
     ...(foresee && { foresee }),
     descriptor: { ...given, inputSchema, provider: 'files', category: 'files', background: true, classify },
   }
 }
+
+/** Labels of what the user reads of a call: what speaks against it, and folders that it makes. */
+export const NOTE = 'Note'
+export const NEW_FOLDER = 'New folder'
 
 export const PATH_SCHEMA = { type: 'string', minLength: 1, maxLength: 4_096 }
 

@@ -20,9 +20,10 @@ import { advised, type Problem } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
 import { readPart } from './disk.ts'
-import { fileTool, PATH_SCHEMA } from './fileTool.ts'
+import { fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
 import { linesGone } from './linesGone.ts'
+import { missingFolders } from './newFolders.ts'
 import { EMPTY, presentFile, rewrite } from './rewrite.ts'
 
 /** Counted in characters, as schemas count a text. */
@@ -44,8 +45,9 @@ export const filesWrite = fileTool({
   name: 'files_write',
   title: 'Write file',
   description:
-    'Write a UTF-8 text file. mode "create", the usual one, fails if the file already exists; "overwrite" replaces its contents; "append" adds to the end, on a line of its own (creating the file if needed). The file is never created outside a granted folder. After writing, the file is read back and compared as verification.',
+    'Write a UTF-8 text file. mode "create", the usual one, fails if the file already exists; "overwrite" replaces its contents; "append" adds to the end, on a line of its own (creating the file if needed). The file is never created outside a granted folder; a folder that it lacks is made with it. After writing, the file is read back and compared as verification.',
   verb: 'write',
+  makesFolders: true,
   readOnly: false,
   idempotent: false,
   timeoutMs: 15_000,
@@ -74,6 +76,7 @@ export const filesWrite = fileTool({
       // The passage stays known.
       reversible: mode !== 'overwrite' || passage !== '',
       inEachRun: inEachRun(path, mode),
+      ...(mode === 'create' && isPlainText(path) && { createsIn: systemPath().dirname(path) }),
       texts: texts.map(text => defaultRedactor.beginningOf(text, MAX_SHOWN_CHARS, '…', 'decider')),
     }
   },
@@ -82,6 +85,7 @@ export const filesWrite = fileTool({
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
     if (existing && modeOf(input) === 'create') return refusal(existsAlready(path))
     await contentFor(input, at, existing)
+    if (!existing) await missingFolders(at)
     return undefined
   },
   async foresee(path, input, at) {
@@ -95,8 +99,16 @@ export const filesWrite = fileTool({
       }
     }
     const existing = await ifPresent(stat(at))
-    if (!existing)
-      return { action: { summary: `Create the file ${path}`, consequential: false, reversible: true } }
+    if (!existing) {
+      // When that fails, `check` says why.
+      const missing = await missingFolders(at).catch(() => [])
+      return {
+        action: { summary: `Create the file ${path}`, consequential: false, reversible: true },
+        details: missing.length > 0 ? [{ label: NEW_FOLDER, value: missing.join('\n') }] : [],
+      }
+    }
+    if (modeOf(input) === 'create' && existing.isFile())
+      return { details: [{ label: NOTE, value: `There is already a ${systemPath().basename(path)}.` }] }
     return modeOf(input) === 'overwrite' && existing.isFile()
       ? { details: await whatGoes(at, existing, content) }
       : {}
@@ -157,8 +169,6 @@ function existsAlready(path: string): Problem {
 
 /** What to write there. Throws when that can't work. */
 async function contentFor(input: ToolInput, at: string, existing: Stats | undefined): Promise<Buffer> {
-  if (!existing && !(await ifPresent(stat(systemPath().dirname(at)))))
-    throw new Error('its folder does not exist, and files are written only into folders that do.')
   const [mode, passage] = [modeOf(input), textIn(input, 'replace')]
   const isKept = existing && mode !== 'create'
   // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
