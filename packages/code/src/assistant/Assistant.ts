@@ -12,7 +12,7 @@ import type { Runner } from '../run/Runner.ts'
 import type { ChatContext, CodeChatInput, InlineEditInput } from '../types/index.ts'
 import { agent } from './agent.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
-import { askInRoom } from './askInRoom.ts'
+import { askAbout } from './askAbout.ts'
 import {
   NO_ANSWER,
   type OpenRequest,
@@ -196,7 +196,7 @@ export class Assistant {
       onReasoning: (content: string) => tell({ t: 'reasoning', content }),
     }
     const options = { thinking: false, earlierTools: AGENT_TOOLS }
-    const ask = askInRoom(model, system, talk)
+    const ask = askAbout(talk, model, system)
     try {
       const reply = await ask(target => {
         written = ''

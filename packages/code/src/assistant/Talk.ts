@@ -1,12 +1,13 @@
+import type { Talk as RoomyTalk } from '@velmora/core'
 import type { CodeTurn } from '../models/conversation.ts'
 import { KnownFiles } from './KnownFiles.ts'
-import { makeRoom, sizeOfAll } from './makeRoom.ts'
+import { shortenTurns, sizeOfAll } from './shortenTurns.ts'
 
 /** What the model reads of a call that never ran. */
 export const STOPPED = 'This was stopped before it was done.'
 
 /** A conversation as the model has it, with all that it has read and done. */
-export class Talk {
+export class Talk implements RoomyTalk {
   readonly turns: CodeTurn[]
   readonly known: KnownFiles
 
@@ -22,7 +23,7 @@ export class Talk {
 
   /** Shortens it to a number of tokens, from its oldest turns on. */
   makeRoom(room: number): void {
-    makeRoom(this.turns, room, path => this.known.shortened(path))
+    shortenTurns(this.turns, room, path => this.known.shortened(path))
   }
 
   /** Ends an answer, so that the next question can follow. `why` tells the model what it didn't say itself. */

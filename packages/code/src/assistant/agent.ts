@@ -2,7 +2,7 @@ import { MAX_EQUAL_FAILURES } from '@velmora/core'
 import { toolStep } from '../models/clients.ts'
 import type { CodeToolCall, ToolTurn } from '../models/conversation.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
-import { askInRoom } from './askInRoom.ts'
+import { askAbout } from './askAbout.ts'
 import { NO_ANSWER, type OpenRequest, type Outcome, refuseUseless } from './OpenRequests.ts'
 import type { Talk } from './Talk.ts'
 import type { ToolRunner } from './ToolRunner.ts'
@@ -23,7 +23,7 @@ export async function agent(
   { model, system, talk, tools }: AgentTask,
 ): Promise<Outcome> {
   const { turns } = talk
-  const ask = askInRoom(model, system, talk)
+  const ask = askAbout(talk, model, system)
   let tokens = 0
   /** How the latest step failed, and how often in a row. */
   let failure: string | undefined

@@ -17,6 +17,8 @@ export interface ModelProvider {
   /** Every result of one assistant turn in call order, then the notes. */
   toolResultsMessage(results: readonly ToolResultInput[], notes?: readonly string[]): TranscriptMessage
   step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep>
+  /** Whether a failure of `step` says that the request was longer than the model can take in. */
+  isTooLong?(error: unknown): boolean
   /** Whether its service can be reached. Costs nothing. */
   isReachable?(signal: AbortSignal): Promise<boolean>
   /** What a failed `step` cost all the same: an answer that breaks off is paid for as far as it came. */

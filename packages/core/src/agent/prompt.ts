@@ -20,7 +20,13 @@ export function buildSystemPrompt({ agent, environment, date, tools }: PromptFac
 export function buildTaskMessage(intent: string, successCriteria: readonly string[]): string {
   const criteria = successCriteria.map((criterion, i) => `${i + 1}. ${criterion}`)
   const goal = criteria.length > 0 ? ['Success criteria:', ...criteria].join('\n') : NO_CRITERIA
-  return `Task: ${intent.trim()}\n\n${goal}`
+  return `${TASK}${intent.trim()}\n\n${goal}`
+}
+
+const TASK = 'Task: '
+
+export function isTaskMessage(text: string): boolean {
+  return text.startsWith(TASK)
 }
 
 /** Follows the message of a task in which the agent may only look. */
@@ -46,6 +52,7 @@ const HOW_TO_WORK = `# How to work
 - Read the goal and the success criteria in the task message before acting. If the request is ambiguous, or you need something only the user knows, ask with task_ask_user instead of guessing.
 - Observe before you act, and verify after you act: after any action that changes something, use an observation tool to confirm the result instead of assuming it worked.
 - Prefer the most structured method available: an application's own interface or accessibility controls first, then page or window snapshots, then screenshots; coordinate clicks and raw keystrokes are the last resort.
+- Where much is to be read, older results are shortened to make room for new ones. Before you read on, write in one plain sentence what you will need of what you have just read: your own words stay.
 - Do only what the task needs. Do not save, send, submit, post, delete, purchase, install or change settings unless the task clearly requires it; those actions need the user's approval.
 - Before you run a program or a script, say in one plain sentence what it will do: the user reads that beside the question whether it may run, and may not read code.
 - You can't set up work for later or for every day, but Velmora can repeat a task on a timetable. If the user wants that, do now what can be done now, and say that they can set it up under Settings → Schedules.

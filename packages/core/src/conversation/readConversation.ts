@@ -9,7 +9,10 @@ import type { ConversationPart, EarlierStep, Said } from './records.ts'
 import { requestAgain, requestOf, turnsOf } from './requestText.ts'
 
 export interface ConversationSources {
-  readonly store: Pick<SqliteStore, 'getSchedule' | 'getToolCall' | 'listFamilyEvents' | 'listTasksBefore'>
+  readonly store: Pick<
+    SqliteStore,
+    'getSchedule' | 'getToolCall' | 'listFamilyEvents' | 'listTasksBefore' | 'listToolCalls'
+  >
   readonly redactor: Redactor
 }
 
@@ -125,7 +128,7 @@ function wordsOf(
 }
 
 /** The tools that steer a task do nothing that anybody would want to know later. */
-const STEERING = /^(?:task_|wait$)/
+export const STEERING = /^(?:task_|wait$)/
 
 function noteStep(steps: Map<string, EarlierStep>, { kind, data }: TaskEvent): void {
   if (kind !== 'tool.decision' && kind !== 'tool.finished') return

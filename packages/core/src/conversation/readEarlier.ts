@@ -4,7 +4,6 @@ import type { Target } from '../types/action.ts'
 import type { Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { type ConversationSources, partsBefore } from './readConversation.ts'
-import type { EarlierStep } from './records.ts'
 import { requestOf } from './requestText.ts'
 import { wholePart } from './tellConversation.ts'
 
@@ -26,10 +25,17 @@ export function findEarlier(
   const [message = 0, step] = number.split('.').map(Number)
   const parts = partsBefore(sources, task)
   const part = parts[message - 1]?.()
-  if (part && step !== undefined) return entryOf(sources, part.steps[step - 1])
+  if (part && step !== undefined) {
+    const { toolCallId = '' } = part.steps[step - 1] ?? {}
+    return entryOf(sources, sources.store.getToolCall(toolCallId))
+  }
   if (part) return { summary: `message ${number}`, targets: [], text: () => wholePart(part, message) }
-  // The request of the task itself, which may be too long to be told whole.
-  if (step !== undefined || message !== parts.length + 1) return undefined
+  if (message !== parts.length + 1) return undefined
+  if (step !== undefined) {
+    const [call] = sources.store.listToolCalls(task.id, step - 1, 1)
+    return call?.seq === step ? entryOf(sources, call) : undefined
+  }
+  // It may be too long to be told whole.
   return {
     summary: 'the request',
     targets: [],
@@ -37,11 +43,13 @@ export function findEarlier(
   }
 }
 
-function entryOf({ store, redactor }: ConversationSources, step: EarlierStep | undefined) {
-  const call = step && store.getToolCall(step.toolCallId)
+function entryOf(
+  { redactor }: ConversationSources,
+  call: ToolCall | null | undefined,
+): EarlierEntry | undefined {
   if (!call) return undefined
   return {
-    summary: `“${step.summary}”`,
+    summary: `“${redactor.redact(call.action?.summary ?? call.tool)}”`,
     // A step that never began holds only what the agent itself wrote.
     targets: call.startedAt === null ? [] : (call.action?.targets ?? []),
     text: () => {

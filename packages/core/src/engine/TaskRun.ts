@@ -8,6 +8,8 @@ import type {
   TranscriptMessage,
 } from '../agent/contract.ts'
 import { checkBudget } from '../budget/checkBudget.ts'
+import { askInRoom } from '../conversation/askInRoom.ts'
+import { TaskTalk } from '../conversation/TaskTalk.ts'
 import type { StoredMessage } from '../store/records.ts'
 import type { RepeatedFailure } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
@@ -24,6 +26,7 @@ import { failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
 import { MAX_EQUAL_FAILURES, repeatedFailure } from './repeatedFailure.ts'
 import { isAtWork } from './states.ts'
+import { taskRoom } from './taskRoom.ts'
 import { CUT_OFF, GOT_NOWHERE, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
 import { hasUnread, userMessages } from './userMessages.ts'
@@ -35,7 +38,7 @@ const MAX_LOST = 2
 /** What a run waits for next. */
 type Next =
   | { readonly kind: 'foresee' | 'execute'; readonly call: JudgedCall }
-  | { readonly kind: 'model'; readonly request: ModelRequest }
+  | { readonly kind: 'model'; readonly request: Omit<ModelRequest, 'messages'> }
 
 /** The agent loop of one run: ask the model for a step, resolve the calls that it proposes, answer with results. */
 export class TaskRun {
@@ -44,6 +47,8 @@ export class TaskRun {
   readonly #model: ModelProvider
   readonly #signal: AbortSignal
   readonly #time: WorkTime
+  readonly #talk: TaskTalk
+  readonly #ask: ReturnType<typeof askInRoom>
   /** The ids of the calls that the last message proposed. */
   #turn: readonly string[]
   #nudges = 0
@@ -62,6 +67,13 @@ export class TaskRun {
     this.#model = model
     this.#signal = signal
     this.#time = time
+    const task = engine.mustTask(taskId)
+    this.#talk = new TaskTalk(engine, task, model)
+    this.#ask = askInRoom(
+      this.#talk,
+      taskRoom(engine, model, task),
+      error => model.isTooLong?.(error) ?? false,
+    )
     const last = this.#lastMessage()
     this.#turn = last ? engine.store.listTurnCalls(taskId, last.seq).map(call => call.id) : []
   }
@@ -114,8 +126,10 @@ export class TaskRun {
     }
   }
 
-  async #askModel(request: ModelRequest): Promise<Next | undefined> {
-    const step = await callModel(this.#engine, this.#taskId, this.#model, request, this.#signal)
+  async #askModel(request: Omit<ModelRequest, 'messages'>): Promise<Next | undefined> {
+    const ask = () =>
+      this.#ask(() => this.#model.step({ ...request, messages: this.#talk.messages }, this.#signal))
+    const step = await callModel(this.#engine, this.#taskId, this.#model, ask, this.#signal)
     return step && this.#goOnAfter(() => this.#takeStep(step))
   }
 
@@ -148,7 +162,7 @@ export class TaskRun {
   }
 
   /** Answers the last turn and asks for the next step, unless the run has to end here. */
-  #nextRequest(): ModelRequest | undefined {
+  #nextRequest(): Omit<ModelRequest, 'messages'> | undefined {
     const problem = this.#turn.length > 0 ? this.#repeatedFailure() : undefined
     if (this.#turn.length > 0) this.#sendResults()
     else if (!this.#nudge()) return undefined
@@ -162,7 +176,6 @@ export class TaskRun {
     return {
       system: task.systemPrompt ?? '',
       tools: task.toolSpecs,
-      messages: this.#engine.store.conversation(this.#taskId),
       maxTokens: this.#engine.options.maxTokensPerStep,
       effort: this.#engine.agentFor(task).model.effort,
     }

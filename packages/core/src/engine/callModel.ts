@@ -1,5 +1,5 @@
 import { sleep2 } from '@velmora/ground'
-import type { ModelProvider, ModelRequest, ModelStep } from '../agent/contract.ts'
+import type { ModelProvider, ModelStep } from '../agent/contract.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { failTask, pauseNow } from './lifecycle.ts'
 import { classifyModelError, judgeFailure } from './modelErrors.ts'
@@ -17,12 +17,12 @@ export async function callModel(
   engine: EngineContext,
   taskId: string,
   model: ModelProvider,
-  request: ModelRequest,
+  ask: () => Promise<ModelStep>,
   signal: AbortSignal,
 ): Promise<ModelStep | undefined> {
   for (let retries = 0; ; retries++) {
     try {
-      const step = await model.step(request, signal)
+      const step = await ask()
       engine.brokenAnswers.delete(taskId)
       return step
     } catch (error) {

@@ -10,11 +10,11 @@ import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import { abridge } from '../tools/resultText.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
-import { conversationRoom } from './conversationRoom.ts'
 import { delegationTargets } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { toolsFor } from './effectiveGrants.ts'
 import { scheduledRun } from './scheduledRun.ts'
+import { taskRoom } from './taskRoom.ts'
 
 /** Fixes what every model request of a task begins with, at its first run, and writes the first message. */
 export async function freeze(
@@ -26,11 +26,9 @@ export async function freeze(
 ): Promise<Task> {
   const environment = await withAbort(Promise.resolve(engine.environment()), signal)
   const specialists = delegationTargets(engine, task, agent)
-  const useless = [
-    ...(specialists.length > 0 ? [] : [DELEGATE_TOOL]),
-    ...(task.parentId === null ? [] : [EARLIER_TOOL]),
-  ]
-  const tools = toolsFor(engine, task, agent).filter(({ name }) => !useless.includes(name))
+  const tools = toolsFor(engine, task, agent).filter(
+    ({ name }) => name !== DELEGATE_TOOL || specialists.length > 0,
+  )
   const systemPrompt = buildSystemPrompt({
     agent,
     environment,
@@ -42,7 +40,8 @@ export async function freeze(
     .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
   return engine.atomic(() => {
     const earlier = [...conversationBefore(engine, task)]
-    const room = conversationRoom(engine, model, { systemPrompt, toolSpecs })
+    // The other half is for the task itself.
+    const room = taskRoom(engine, model, { systemPrompt, toolSpecs }) / 2
     const told = tellConversation(earlier, room, (part, number) => tellChanges(engine, part, number))
     const opening = [
       buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),

@@ -1,8 +1,7 @@
 import { textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
-import { stripThinking } from '../agent/stripThinking.ts'
-import { blocksText } from '../agent/transcript.ts'
+import { wordsIn } from '../agent/storedMessage.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { completeTask } from './lifecycle.ts'
@@ -23,10 +22,10 @@ export function finishWithoutCompletion(engine: EngineContext, taskId: string): 
 /** What a model said since anybody but Velmora's reminders spoke to it. */
 export function closingWords(messages: readonly TranscriptMessage[]): string {
   const spokenTo = messages.findLastIndex(
-    message => message.role !== 'assistant' && !REMINDERS.includes(wordsIn(message)),
+    message => message.role !== 'assistant' && !REMINDERS.includes(summaryIn(message)),
   )
   return messages.slice(spokenTo + 1).reduceRight((said, message) => {
-    return said || (message.role === 'assistant' ? wordsIn(message) : '')
+    return said || (message.role === 'assistant' ? summaryIn(message) : '')
   }, '')
 }
 
@@ -35,8 +34,8 @@ const REMINDERS = [NUDGE, CUT_OFF, GOT_NOWHERE]
 /** What the model of a task said last, however long ago; empty if it never said anything. */
 export function latestWords({ store, redactor }: EngineContext, taskId: string): string {
   const messages = store.listMessages(taskId).map(({ message }) => message)
-  const last = messages.findLast(message => message.role === 'assistant' && wordsIn(message))
-  return last ? redactor.redact(wordsIn(last), 'model') : ''
+  const last = messages.findLast(message => message.role === 'assistant' && summaryIn(message))
+  return last ? redactor.redact(summaryIn(last), 'model') : ''
 }
 
 /** Who is asked about a step has little room for words beside it. */
@@ -52,21 +51,12 @@ export function wordsWith(
     .listTurnCalls(taskId, messageSeq)
     .filter(call => call.tool === 'task_note' && call.seq < seq)
     .map(({ input }) => (isRecord(input) ? textIn(input, 'message') : ''))
-  const said = [turn ? wordsIn(turn.message) : '', ...notes].filter(Boolean).at(-1) ?? ''
+  const said = [turn ? summaryIn(turn.message) : '', ...notes].filter(Boolean).at(-1) ?? ''
   const [last = ''] = said.split(/\n\s*\n/).slice(-1)
   const words = redactor.redact(last.trim(), 'model')
   return words.length > MAX_SAID_CHARS ? `…${words.slice(-MAX_SAID_CHARS)}` : words
 }
 
-function wordsIn({ content }: TranscriptMessage): string {
-  return extractText(content).trim().slice(0, MAX_SUMMARY_CHARS)
-}
-
-/** What the model said in a stored message of either shape. */
-function extractText(content: TranscriptMessage['content']): string {
-  if (typeof content === 'string') return content
-  if (isRecord(content)) {
-    return stripThinking(stripThinking(textIn(content, 'content'), 'begun'), 'unfinished')
-  }
-  return blocksText(content)
+function summaryIn(message: TranscriptMessage): string {
+  return wordsIn(message).trim().slice(0, MAX_SUMMARY_CHARS)
 }

@@ -23,7 +23,14 @@ export function hasUnread(engine: EngineContext, taskId: string): boolean {
   return (engine.mustTask(taskId).unread ?? []).length > 0
 }
 
+const WROTE = 'The user wrote to you while you were at this task:\n'
+
 /** What the user wrote meanwhile, as the model reads it. */
 export function userMessages({ unread = [] }: Pick<Task, 'unread'>): readonly string[] {
-  return unread.map(text => `The user wrote to you while you were at this task:\n${text}`)
+  return unread.map(text => WROTE + text)
+}
+
+/** The user's own words in what the model read so. */
+export function writtenMeanwhile(notes: string): readonly string[] {
+  return notes.split(WROTE).slice(1)
 }

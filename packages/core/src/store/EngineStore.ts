@@ -201,11 +201,6 @@ export class EngineStore {
     return this.#transcripts.list(taskId)
   }
 
-  /** The messages as a model is sent them. */
-  conversation(taskId: string): readonly TranscriptMessage[] {
-    return this.#transcripts.conversation(taskId)
-  }
-
   insertToolCall(call: ToolCall): void {
     this.#toolCalls.insert(call)
     const last = this.db.recall<number>('last calls', call.taskId)

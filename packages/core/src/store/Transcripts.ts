@@ -7,8 +7,6 @@ const KIND = 'transcripts'
 
 interface Known {
   readonly messages: StoredMessage[]
-  /** The same without their positions. */
-  readonly conversation: TranscriptMessage[]
   size: number
 }
 
@@ -37,9 +35,7 @@ export class Transcripts {
         text,
         new Date().toISOString(),
       )
-      const message = { role, content: JSON.parse(text) }
-      known.messages.push({ seq, message })
-      known.conversation.push(message)
+      known.messages.push({ seq, message: { role, content: JSON.parse(text) } })
       known.size += text.length
       this.#db.remember(KIND, taskId, known, known.size)
       return seq
@@ -59,12 +55,6 @@ export class Transcripts {
     return this.#read(taskId).messages
   }
 
-  /** The messages as a model is sent them. This list stays as it is. */
-  conversation(taskId: string): readonly TranscriptMessage[] {
-    this.#db.refresh()
-    return [...this.#read(taskId).conversation]
-  }
-
   #read(taskId: string): Known {
     const recent = this.#db.recall<Known>(KIND, taskId)
     if (recent) return recent
@@ -78,7 +68,6 @@ export class Transcripts {
     }))
     const known = {
       messages,
-      conversation: messages.map(({ message }) => message),
       size: rows.reduce((sum, { content }) => sum + content.length, 0),
     }
     this.#db.remember(KIND, taskId, known, known.size)

@@ -121,7 +121,7 @@ export interface ToolContext extends ClassifyContext {
   readonly stopped?: AbortSignal
   /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
   isAtWork?(): void
-  /** How many characters the task's model can still take in. */
+  /** How many characters the task's model takes in at once. Earlier results make room for new ones. */
   room?(): number
   /** Records a line in the task's history. */
   log(message: string): void

@@ -41,13 +41,15 @@ export function truncate(text: string, max: number): string {
   })
 }
 
+const HEAD_SHARE = 80
+
 interface Ends {
   readonly head: (length: number) => string
   readonly tail: (length: number) => string
 }
 
 /** A text of that length without its middle, from its two ends. The first gets so many parts of a hundred. */
-export function abridge(length: number, max: number, ends: Ends, share = 80): string {
+export function abridge(length: number, max: number, ends: Ends, share = HEAD_SHARE): string {
   const head = Math.floor((max * share) / 100)
   const tail = Math.floor((max * (95 - share)) / 100)
   return `${ends.head(head)}\n…[${length - head - tail} characters omitted]…\n${ends.tail(tail)}`
@@ -72,6 +74,23 @@ export function givenIn(resultText: string): string {
     .replace(/^call_id: .*\nstatus: .*\n+/, '')
     .replace(/<untrusted_content\b[^>]*>\n(.*)\n<\/untrusted_content>\n.*$/s, '$1')
 }
+
+/**
+ * A result whose text is hardly longer than `most` as it is, and of any other the two ends, with a line that tells where to
+ * read on.
+ */
+export function shortResult(resultText: string, most: number, readOn: (offset: number) => string): string {
+  const quoted = QUOTED.exec(resultText)
+  const [, head = '', given = ''] = quoted ?? UNQUOTED.exec(resultText) ?? []
+  if (given.length <= most + ROOM_FOR_NOTE) return resultText
+  const ends = truncate(given, most)
+  const shown = quoted ? `${ends}\n</untrusted_content>` : ends
+  return `${head}${shown}\n[${readOn(Math.floor((most * HEAD_SHARE) / 100))}]`.toWellFormed()
+}
+
+const ROOM_FOR_NOTE = 200
+const QUOTED = /^(.*?<untrusted_content\b[^>]*>\n)(.*)\n<\/untrusted_content>\n/s
+const UNQUOTED = /^((?:Error: )?call_id: [^\n]*\nstatus: [^\n]*\n+)(.*)$/s
 
 /** Defuses every tag that could close the fence or open a second one. */
 export function neutralise(text: string): string {

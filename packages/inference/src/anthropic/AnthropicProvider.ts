@@ -15,7 +15,7 @@ import { textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { AnswerUsage } from '../Answer.ts'
 import { ModelFailure } from '../ModelFailure.ts'
-import { explainAnthropicError } from './anthropicErrors.ts'
+import { explainAnthropicError, isTooLong } from './anthropicErrors.ts'
 import { askAnthropic, type ClaudeAnswer, type ClaudeQuestion, plainJson } from './askAnthropic.ts'
 
 export interface AnthropicOptions {
@@ -36,6 +36,7 @@ export interface AnthropicOptions {
 export class AnthropicProvider implements ModelProvider {
   readonly id = 'anthropic'
   readonly explainError = explainAnthropicError
+  readonly isTooLong = isTooLong
   readonly model: string
   readonly userMessage = blockMessages.userMessage
   readonly operatorNote = blockMessages.operatorNote

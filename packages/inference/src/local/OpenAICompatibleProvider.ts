@@ -13,7 +13,7 @@ import { noteText, stripThinking } from '@velmora/core'
 import { ModelFailure } from '../ModelFailure.ts'
 import { askLocal, NO_THINKING } from './askLocal.ts'
 import { type ChatMessage, toChat, toolText, toWire } from './chatMessages.ts'
-import { explainLocalError, LACKS_MEMORY, TOO_LONG } from './localErrors.ts'
+import { exceedsContext, explainLocalError, LACKS_MEMORY, TOO_LONG } from './localErrors.ts'
 
 export interface OpenAICompatibleOptions {
   /** Asked at every call, since the server comes and goes and has a new key at each launch. */
@@ -36,6 +36,7 @@ const ENOUGH_FOR_A_CALL = 2_048
 /** A model on this computer, over the chat completions endpoint of its server. Its steps cost nothing. */
 export class OpenAICompatibleProvider implements ModelProvider {
   readonly id: string
+  readonly isTooLong = exceedsContext
   readonly #options: OpenAICompatibleOptions
 
   constructor(options: OpenAICompatibleOptions) {

@@ -4,8 +4,8 @@ import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { failure } from '../../tools/failure.ts'
 import { withCommandFolder } from '../commandFolder.ts'
-import { roomLeft } from '../conversationRoom.ts'
 import type { EngineContext } from '../EngineContext.ts'
+import { taskRoom } from '../taskRoom.ts'
 import { stopped } from './callEndings.ts'
 import { carriedBy } from './carriedBy.ts'
 import { settleCall } from './finishCall.ts'
@@ -43,7 +43,7 @@ export async function executeCall(
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     stopped: stop.signal,
-    room: () => roomLeft(engine, engine.modelFor(agent), task),
+    room: () => taskRoom(engine, engine.modelFor(agent), task),
     isAtWork: () => limit.extend(LONGEST_MS - (engine.awake.now() - begunAt)),
     log: (message: string) => {
       if (isOver) return

@@ -1,18 +1,15 @@
 import { stat } from 'node:fs/promises'
 import { charsetOfPart, LONGEST_SECRET, numberIn, withoutMark } from '@velmora/ground'
 import { found } from '../../found.ts'
+import { longestPiece } from '../../pieces.ts'
 import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
-import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { readPart } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
 import { textPart } from './textPart.ts'
 
 const MAX_READ_BYTES = 1_048_576
-
-/** A longer result would lose its middle. This leaves room for the line that says how to go on. */
-const MAX_SHOWN_CHARS = DEFAULT_RESULT_MAX_CHARS - 200
 
 /** In bytes: whoever asks for less would get no further. */
 const LONGEST_CHARACTER = 4
@@ -44,13 +41,14 @@ export const filesRead = fileTool({
     if (status.isDirectory()) return refusal(advised(`"${path}" is a folder;`, 'use files_list instead.'))
     return status.isFile() ? undefined : refusal(`"${path}" is not a regular file.`)
   },
-  async run(path, input, _ctx, at) {
+  async run(path, input, ctx, at) {
     const file = await openItself(at)
     try {
       const { size: told } = await file.stat()
       const offset = numberIn(input, 'offset') ?? 0
       const wanted = Math.max(numberIn(input, 'maxBytes') ?? MAX_READ_BYTES, LONGEST_CHARACTER)
-      const maxBytes = Math.min(wanted, 3 * MAX_SHOWN_CHARS)
+      const maxChars = longestPiece(ctx)
+      const maxBytes = Math.min(wanted, 3 * maxChars)
       // Even, since each place of a text in UTF-16 has two bytes.
       const from = Math.max(offset - (offset % 2) - LONGEST_SECRET, 0)
       const bytes = await readPart(file, from, offset - from + maxBytes + LONGEST_SECRET)
@@ -59,7 +57,7 @@ export const filesRead = fileTool({
       const charset = charsetOfPart(bytes, from ? await readPart(file, 0, 2) : bytes)
       const { text, ...part } = textPart(bytes, charset, offset - from, {
         maxBytes,
-        maxChars: MAX_SHOWN_CHARS,
+        maxChars,
       })
       if (text.includes('\0')) {
         return refusal(

@@ -4,14 +4,9 @@ import { findEarlier } from '../../../conversation/readEarlier.ts'
 import { EARLIER_TOOL } from '../../../conversation/tellConversation.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { found } from '../../found.ts'
+import { longestPiece } from '../../pieces.ts'
 import { refusal } from '../../refusal.ts'
-import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { recordSchema } from '../../schema.ts'
-
-/** A longer result would lose its middle. This leaves room for the line that says how to go on. */
-const MAX_SHOWN_CHARS = DEFAULT_RESULT_MAX_CHARS - 200
-/** With less, a small model would only turn pages. */
-const MIN_SHOWN_CHARS = 1_000
 
 /**
  * Lets an agent read on in earlier messages and steps of its conversation. What a step touched is judged again: the
@@ -22,7 +17,7 @@ export function earlierTool(sources: ConversationSources): ToolDescriptor {
     name: EARLIER_TOOL,
     title: 'Read earlier messages and steps',
     description:
-      'Read on in the earlier messages of this conversation, under the numbers that stand there: a message whole ("3"), or a step with all that it was given and gave ("3.2"). So you find a text as it was then, or the old names of files, to put them back. It shows how things were then, not how they are now.',
+      'Read on in the earlier messages of this conversation, under the numbers that stand there: a message whole ("3"), or a step with all that it was given and gave ("3.2"). So you also read a step of this task again whose result was shortened. So you find a text as it was then, or the old names of files, to put them back. It shows how things were then, not how they are now.',
     inputSchema: recordSchema(['number'], {
       number: { type: 'string', pattern: '^\\d{1,5}(\\.\\d{1,5})?$' },
       offset: { type: 'integer', minimum: 0, description: 'The character to begin at.' },
@@ -50,16 +45,13 @@ export function earlierTool(sources: ConversationSources): ToolDescriptor {
 export function readEarlier(
   sources: ConversationSources,
   input: ToolInput,
-  { task, room }: ToolContext,
+  { task, ...ctx }: ToolContext,
 ): ToolResult {
   const number = textIn(input, 'number')
   const text = findEarlier(sources, task, number)?.text()
   if (text === undefined) return refusal(`This conversation has no earlier message or step ${number}.`)
   const offset = numberIn(input, 'offset') ?? 0
-  // The model has to go on with it afterwards.
-  const half = Math.floor((room?.() ?? Infinity) / 2)
-  const most = Math.min(MAX_SHOWN_CHARS, Math.max(MIN_SHOWN_CHARS, half))
-  const end = offset + most
+  const end = offset + longestPiece(ctx)
   const more =
     end < text.length
       ? `\n\n…[truncated: showed characters ${offset} to ${end} of ${text.length}. Call ${EARLIER_TOOL} with offset ${end} to go on.]`

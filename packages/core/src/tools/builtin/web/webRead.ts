@@ -1,7 +1,7 @@
 import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
 import { found } from '../../found.ts'
+import { longestPiece } from '../../pieces.ts'
 import { AdvisedError } from '../../problem.ts'
-import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { pageToMarkdown } from './page.ts'
 import { prettyJson } from './prettyJson.ts'
 import type { FetchedPage } from './safeFetch.ts'
@@ -10,9 +10,6 @@ import { fetchPage, hostName, pageAction, URL_SCHEMA, webTool } from './webTool.
 const DEFAULT_CHARS = 12_000
 const MIN_CHARS = 500
 const MAX_TITLE = 300
-
-/** A longer result would lose its middle. This much is kept for the line that says how to go on. */
-const ROOM_FOR_NOTE = 200
 
 const NO_TEXT = '(No readable text on this page — it may need JavaScript; try the browser tool.)'
 
@@ -42,7 +39,7 @@ export const webRead = webTool({
     const body = defaultRedactor.redact(given, 'model')
     const lines = [`# ${title.slice(0, MAX_TITLE) || hostName(url)}`, url]
     if (page.truncated) lines.push('(The page was larger than 5 MB; only its start was read.)')
-    const room = DEFAULT_RESULT_MAX_CHARS - lines.join('\n').length - ROOM_FOR_NOTE
+    const room = longestPiece(ctx) - lines.join('\n').length
     const size = Math.min(numberIn(input, 'maxChars') ?? DEFAULT_CHARS, Math.max(room, MIN_CHARS))
     const offset = Math.min(numberIn(input, 'offset') ?? 0, body.length)
     // An emoji takes two places, and cut in half it would be lost from both parts.

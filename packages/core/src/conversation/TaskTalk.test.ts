@@ -1,0 +1,77 @@
+import { expect, it } from 'vitest'
+import type { ModelRequest } from '../agent/contract.ts'
+import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
+import type { TranscriptView } from '../agent/transcript.ts'
+import { call, finish } from '../engine/testing/openEngine.ts'
+import { testEngine } from '../engine/testing/testEngine.ts'
+import { answer, testTool } from '../testing/testTools.ts'
+
+const FILES = 30
+const CONTEXT = 16_384
+const REQUEST = 'What do the boilers of the first and the last house cost?'
+const SUMMARY = 'Boiler 1 costs 111, Boiler 30 costs 3330, House 4 is sold'
+
+const read = testTool('read', {
+  run: ({ number }) => {
+    const filler = `In note ${number} nothing else of any weight was said. `.repeat(150)
+    return answer(`${filler}Boiler ${number} costs ${Number(number) * 111} euros. ${filler}`, {
+      untrusted: true,
+    })
+  },
+})
+
+/** Reads one note after the other, and answers from nothing but what its latest request holds. */
+function reader(view: TranscriptView, step: number) {
+  if (step < FILES)
+    return { text: step === 3 ? 'House 4 is sold.' : '', ...call('read', { number: step + 1 }) }
+  const found = [/Boiler 1 costs \d+/, /Boiler 30 costs \d+/, /House 4 is sold/].map(words => {
+    return words.exec(view.allText())?.[0]
+  })
+  const text = found.filter(Boolean).join(', ')
+  if (text === SUMMARY) return finish(text)(view)
+  const [, number = '1.1', offset] =
+    /number \\"(1\.\d+)\\" and offset (\d+)/.exec(JSON.stringify(view.messages.at(-1))) ?? []
+  return { text, ...call('task_earlier', { number, ...(offset && { offset: Number(offset) }) }) }
+}
+
+const told = ({ messages }: ModelRequest) => messages.map(message => JSON.stringify(message))
+
+it('lets a small model read thirty files, and answer from the first and the last', async () => {
+  const model = Object.assign(new ScriptedProvider(reader), { context: CONTEXT })
+  const { engine } = await testEngine({ model, tools: [read] })
+  const { id } = engine.createTask({ intent: REQUEST, budget: { maxSteps: 12 } })
+  for (let helping = 0; helping < 3; helping++) {
+    await engine.idle()
+    if (engine.getTaskDetail(id)?.task.state === 'paused') engine.resumeTask(id)
+  }
+  expect(engine.getTaskDetail(id)?.task.result?.summary).toBe(SUMMARY)
+  for (const request of model.requests) {
+    expect(told(request)[0]).toContain(REQUEST)
+    expect(JSON.stringify(request).length / 4).toBeLessThan((CONTEXT * 3) / 4)
+  }
+  // The service still knows all but what was read last.
+  const kept = model.requests.map((request, index) => {
+    const before = told(model.requests[index - 1] ?? request).slice(0, -1)
+    return before.every((message, place) => message === told(request)[place])
+  })
+  expect(kept.filter(isKept => !isKept).length).toBeLessThan(10)
+})
+
+it('makes as much room as a model turns out to need', async () => {
+  const script = new ScriptedProvider(reader)
+  const step = script.step.bind(script)
+  const model = Object.assign(script, {
+    context: CONTEXT,
+    isTooLong: (error: unknown) => error === TOO_LONG,
+    step: (request: ModelRequest, signal: AbortSignal) => {
+      if (JSON.stringify(request.messages).length > 12_000) throw TOO_LONG
+      return step(request, signal)
+    },
+  })
+  const { engine } = await testEngine({ model, tools: [read] })
+  const { id } = engine.createTask({ intent: REQUEST })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task.result?.summary).toBe(SUMMARY)
+})
+
+const TOO_LONG = new Error('prompt is too long')

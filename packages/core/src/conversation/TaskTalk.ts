@@ -1,0 +1,180 @@
+import { isRecord } from '@velmora/ground/json'
+import type { ModelProvider, TranscriptMessage } from '../agent/contract.ts'
+import { isTaskMessage } from '../agent/prompt.ts'
+import { sizeOfMessage, withoutPictures, withResults, wordsIn } from '../agent/storedMessage.ts'
+import type { SqliteStore } from '../store/SqliteStore.ts'
+import { shortResult } from '../tools/resultText.ts'
+import type { Task } from '../types/task.ts'
+import { answerIn, type ToolCall } from '../types/toolCall.ts'
+import type { Talk } from './askInRoom.ts'
+import { makeRoom, type Way } from './makeRoom.ts'
+import { type NamedStep, nameStep } from './nameStep.ts'
+import { type ConversationSources, conversationBefore, partsBefore } from './readConversation.ts'
+import { EARLIER_TOOL, tellConversation, tellProgress } from './tellConversation.ts'
+
+/** So much of an older result stays. */
+const BRIEF_CHARS = 300
+
+type Sources = ConversationSources & {
+  readonly store: Pick<SqliteStore, 'getApproval' | 'listMessages' | 'listToolCalls'>
+}
+
+/** The conversation from before, the request, or an answer of the model with all that followed it. */
+interface Part {
+  readonly kind: 'conversation' | 'request' | 'step'
+  /** The position of its first message. */
+  readonly seq: number
+  readonly stored: readonly TranscriptMessage[]
+  /** How the model is told of it: by messages, or for a step by its name. */
+  readonly told: readonly TranscriptMessage[] | NamedStep
+  readonly size: number
+}
+
+/**
+ * A task as its model is told it. What is stored stays as it is. Where the model has no room for it, older results are
+ * shortened first, then the steps themselves are only named, and last the conversation from before makes room. The
+ * request always stays, with all that the user said since, and the rest can be read again.
+ */
+export class TaskTalk implements Talk {
+  readonly #sources: Sources
+  readonly #task: Task
+  readonly #model: Pick<ModelProvider, 'userMessage'>
+  readonly #parts: Part[] = []
+  /** How many of the stored messages they hold. */
+  #read = 0
+  readonly #calls: ToolCall[] = []
+  #number: number | undefined
+
+  constructor(sources: Sources, task: Task, model: ModelProvider) {
+    this.#sources = sources
+    this.#task = task
+    this.#model = model
+  }
+
+  get size(): number {
+    return this.#parts.reduce((sum, { size }) => sum + size, 0)
+  }
+
+  get messages(): readonly TranscriptMessage[] {
+    const named = this.#parts.flatMap(({ told }) => ('steps' in told ? told : []))
+    const progress = named.length > 0 ? [this.#model.userMessage(tellProgress(named))] : []
+    return this.#parts.flatMap(({ kind, told }) => {
+      if ('steps' in told) return []
+      return kind === 'request' ? [...told, ...progress] : told
+    })
+  }
+
+  /** Once more as for each earlier request, so that the model's service finds in its cache what it was told then. */
+  makeRoom(room: number): void {
+    const shorten = () => makeRoom(this.#parts, room, ({ size }) => size, this.#ways)
+    const stored = this.#sources.store.listMessages(this.#task.id)
+    for (const { seq, message } of stored.slice(this.#read)) {
+      if (message.role === 'assistant') shorten()
+      this.#add(seq, message)
+    }
+    this.#read = stored.length
+    shorten()
+  }
+
+  #add(seq: number, message: TranscriptMessage): void {
+    const last = this.#parts.at(-1)
+    const isRequest = last?.kind !== 'request' && last?.kind !== 'step' && isTaskMessage(wordsIn(message))
+    const kind = message.role === 'assistant' ? 'step' : isRequest ? 'request' : undefined
+    if (last && !kind) {
+      // What has been shortened was answered, so nothing follows in it.
+      const stored = [...last.stored, message]
+      this.#parts[this.#parts.length - 1] = { ...last, stored, ...toldBy(stored) }
+    } else {
+      this.#parts.push({ kind: kind ?? 'conversation', seq, stored: [message], ...toldBy([message]) })
+    }
+  }
+
+  readonly #ways: readonly Way<Part>[] = [
+    { of: 'earlier', shorten: part => this.#brief(part) },
+    { of: 'earlier', shorten: part => this.#name(part) },
+    { of: 'earlier', shorten: part => this.#retell(part, part.size / 2) },
+    {
+      of: 'latest',
+      shorten: (part, excess, room) => this.#cut(part, Math.min(excess, part.size - room / 2)),
+    },
+    { of: 'earlier', shorten: part => this.#retell(part, 0) },
+    { of: 'earlier', shorten: forget },
+    { of: 'latest', shorten: (part, excess) => this.#cut(part, excess) },
+  ]
+
+  #brief(part: Part): Part {
+    return this.#shorten(part, part.stored.map(withoutPictures), () => BRIEF_CHARS)
+  }
+
+  /** What the model has not read yet keeps as much as there is room for. */
+  #cut(part: Part, excess: number): Part {
+    let left = excess
+    return this.#shorten(part, part.stored, ({ length }) => {
+      const most = Math.max(BRIEF_CHARS, length - left)
+      left -= length - most
+      return most
+    })
+  }
+
+  #shorten(part: Part, messages: readonly TranscriptMessage[], most: (text: string) => number): Part {
+    if (part.kind !== 'step' || 'steps' in part.told) return part
+    const calls = this.#callsOf(part)
+    const told = messages.map(message =>
+      withResults(message, (text, modelCallId) => {
+        const call = calls.find(each => each.modelCallId === modelCallId)
+        // What the user answered holds for the whole task.
+        if (!call || answerIn(text) !== undefined) return text
+        return shortResult(text, most(text), offset => this.#readOn(call, offset))
+      }),
+    )
+    return { ...part, ...toldBy(told) }
+  }
+
+  /** Where the result itself came from such a place, the model reads on there. */
+  #readOn(call: ToolCall, offset: number): string {
+    const { number = this.#numberOf(call), offset: from = 0 } =
+      call.tool === EARLIER_TOOL && isRecord(call.input) ? call.input : {}
+    return `To read on in it, call ${EARLIER_TOOL} with number "${number}" and offset ${Number(from) + offset}.`
+  }
+
+  #name(part: Part): Part {
+    if (part.kind !== 'step') return part
+    const isCited = this.#task.successCriteria.length > 0
+    const steps = this.#callsOf(part).map(call => {
+      return { call, number: this.#numberOf(call), ...(isCited && { callId: call.id }) }
+    })
+    return { ...part, ...namedBy(nameStep(this.#sources, part.stored, steps)) }
+  }
+
+  #retell(part: Part, room: number): Part {
+    if (part.kind !== 'conversation') return part
+    const texts = tellConversation([...conversationBefore(this.#sources, this.#task)], room)
+    return { ...part, ...toldBy(texts.map(text => this.#model.userMessage(text))) }
+  }
+
+  #callsOf({ seq }: Part): readonly ToolCall[] {
+    const { store } = this.#sources
+    if ((this.#calls.at(-1)?.messageSeq ?? -1) < seq)
+      this.#calls.push(...store.listToolCalls(this.#task.id, this.#calls.at(-1)?.seq))
+    return this.#calls.filter(call => call.messageSeq === seq)
+  }
+
+  /** Under which the model finds a step. The request has the number after those of the earlier messages. */
+  #numberOf({ seq }: ToolCall): string {
+    this.#number ??= partsBefore(this.#sources, this.#task).length + 1
+    return `${this.#number}.${seq}`
+  }
+}
+
+/** What was said in a step that is only named stays. */
+function forget(part: Part): Part {
+  return 'steps' in part.told ? { ...part, ...namedBy({ said: part.told.said, steps: [] }) } : part
+}
+
+function namedBy(told: NamedStep): Pick<Part, 'told' | 'size'> {
+  return { told, size: JSON.stringify([told.said, told.steps]).length }
+}
+
+function toldBy(told: readonly TranscriptMessage[]): Pick<Part, 'told' | 'size'> {
+  return { told, size: told.reduce((sum, message) => sum + sizeOfMessage(message), 0) }
+}

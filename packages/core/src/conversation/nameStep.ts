@@ -1,0 +1,58 @@
+import { type Redactor, textIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
+import type { TranscriptMessage } from '../agent/contract.ts'
+import { wordsIn } from '../agent/storedMessage.ts'
+import { writtenMeanwhile } from '../engine/userMessages.ts'
+import type { SqliteStore } from '../store/SqliteStore.ts'
+import { answerIn, type ToolCall } from '../types/toolCall.ts'
+import { STEERING } from './readConversation.ts'
+import type { Said } from './records.ts'
+
+/** A step of a task without what it gave. */
+export interface NamedStep {
+  readonly said: readonly Said[]
+  readonly steps: readonly {
+    readonly number: string
+    readonly summary: string
+    readonly state: string
+    /** Where the model has to cite it. */
+    readonly callId?: string
+  }[]
+}
+
+interface NamingSources {
+  readonly store: Pick<SqliteStore, 'getApproval'>
+  readonly redactor: Redactor
+}
+
+/** Names a step of the model by the messages and calls that it consists of, with all that was said in it. */
+export function nameStep(
+  { store, redactor }: NamingSources,
+  messages: readonly TranscriptMessage[],
+  calls: readonly { readonly number: string; readonly call: ToolCall; readonly callId?: string }[],
+): NamedStep {
+  const said = messages.flatMap((message): readonly Said[] => {
+    if (message.role === 'assistant') return [{ who: 'agent', text: wordsIn(message) }]
+    return writtenMeanwhile(wordsIn(message)).map(text => ({ who: 'user', text }))
+  })
+  return {
+    said: [...said, ...calls.flatMap(({ call }) => saidIn(store, call))].filter(({ text }) => text.trim()),
+    steps: calls
+      .filter(({ call }) => !STEERING.test(call.tool))
+      .map(({ call: { action, tool, state }, ...step }) => {
+        return { ...step, summary: redactor.redact(action?.summary ?? tool, 'model'), state }
+      }),
+  }
+}
+
+function saidIn(store: NamingSources['store'], call: ToolCall): readonly Said[] {
+  const { tool, input, resultText, approvalId, action, state } = call
+  const given = isRecord(input) ? input : {}
+  const answer = answerIn(resultText)
+  const note = (state === 'rejected' && approvalId !== null && store.getApproval(approvalId)?.note) || ''
+  return [
+    { who: 'agent', text: tool === 'task_ask_user' ? textIn(given, 'question') : '' },
+    { who: 'user', text: answer ?? '' },
+    { who: 'user', text: note, refused: action?.summary ?? tool },
+  ]
+}

@@ -1,0 +1,24 @@
+import type { ModelProvider } from '../agent/contract.ts'
+import type { Task } from '../types/task.ts'
+import type { EngineContext } from './EngineContext.ts'
+
+/** In tokens, for a model that doesn't say. */
+const USUAL_CONTEXT = 200_000
+/** Of Velmora's own texts. */
+const CHARS_PER_TOKEN = 4
+/** Of what was said, in whatever language: better too little than a request that the model refuses. */
+const LEAST_CHARS_PER_TOKEN = 3
+
+/** In characters. Tools that leave less are no reason to show nothing. */
+const LEAST_ROOM = 4_000
+
+/** How many characters of a task its model takes in at once, beside the prompt, the tools and an answer. */
+export function taskRoom(
+  { options }: Pick<EngineContext, 'options'>,
+  { context = USUAL_CONTEXT }: Pick<ModelProvider, 'context'>,
+  { systemPrompt, toolSpecs }: Pick<Task, 'systemPrompt' | 'toolSpecs'>,
+): number {
+  const answer = Math.min(options.maxTokensPerStep, context / 4)
+  const fixed = JSON.stringify([systemPrompt, toolSpecs]).length / CHARS_PER_TOKEN
+  return Math.max(LEAST_ROOM, (context - answer - fixed) * LEAST_CHARS_PER_TOKEN)
+}
