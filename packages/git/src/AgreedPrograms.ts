@@ -1,4 +1,5 @@
 import { digestOf, PassingSettings, recordsIn, type SettingsTable, textIn, textsIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { AgentWrites } from '@velmora/programs'
 import type { ForeignPrograms } from './PreparedGit.ts'
 
@@ -13,6 +14,8 @@ export interface Agreement {
 }
 
 const KEY = 'git.agreedPrograms'
+/** By folder, what the user read last, also where no answer to it lasts. */
+const READ_KEY = 'git.readPrograms'
 
 /** More projects than anybody works in. The oldest answers are forgotten first. */
 const MAX_KEPT = 500
@@ -55,7 +58,16 @@ export class AgreedPrograms {
     return lasts ? digestOf([digest, this.writes.stampOf(programs, folder)]) : undefined
   }
 
+  /** What is another one than when the user last agreed to something there, a line for each. */
+  changedIn({ folder, text }: Pick<ForeignPrograms, 'folder' | 'text'>): string {
+    const before = new Set(this.#read()[folder]?.split('\n'))
+    const known = new Set([...before].map(nameIn))
+    const changed = text.split('\n').filter(line => !before.has(line) && known.has(nameIn(line)))
+    return changed.map(nameIn).join('\n')
+  }
+
   add(programs: ForeignPrograms): void {
+    this.#keepRead(programs)
     const digest = this.versionOf(programs)
     if (digest === undefined || this.includes(programs)) return
     const { folder, text } = programs
@@ -72,10 +84,31 @@ export class AgreedPrograms {
     this.#keep(this.list().filter(known => known.id !== id))
   }
 
+  #read(): Readonly<Record<string, string>> {
+    const stored = this.#settings.getSetting(READ_KEY)
+    return isRecord(stored)
+      ? Object.fromEntries(Object.keys(stored).map(folder => [folder, textIn(stored, folder)]))
+      : {}
+  }
+
+  #keepRead({ folder, text }: ForeignPrograms): void {
+    const { [folder]: before, ...others } = this.#read()
+    if (before === text) return
+    this.#settings.setSetting(
+      READ_KEY,
+      Object.fromEntries([...Object.entries(others), [folder, text] as const].slice(-MAX_KEPT)),
+    )
+  }
+
   #keep(agreements: readonly Agreement[]): void {
     this.#settings.setSetting(
       KEY,
       agreements.slice(-MAX_KEPT).map(agreement => ({ ...agreement, digests: [...agreement.digests] })),
     )
   }
+}
+
+/** A line without its version and its kind. */
+function nameIn(line: string): string {
+  return line.replace(/ \([^()]*, version \w{8}\)$/, '')
 }

@@ -1,5 +1,5 @@
 import { digestOf, plainLine } from '@velmora/ground'
-import { versionOf } from '@velmora/programs'
+import { readProgram } from '@velmora/programs'
 import { type Brought, isInTree, placeIn, versioned } from './brought.ts'
 import type { ForeignPrograms } from './PreparedGit.ts'
 import type { Repository } from './Repository.ts'
@@ -20,8 +20,7 @@ export async function foreignPrograms(
 ): Promise<ForeignPrograms> {
   const { top } = folders
   const leads = brought.flatMap(each => each.leads ?? [])
-  const version = await versionOf(leads)
-  const { files, ...others } = version ?? UNREADABLE
+  const { isUnclear, digest, files, ...others } = await readProgram(leads)
   const used = [...files]
     .filter(([file]) => !leads.some(({ path }) => path === file))
     .map(([file, digest]) => versioned(`${placeIn({ top }, file)} (used by these)`, digest))
@@ -33,9 +32,7 @@ export async function foreignPrograms(
     text,
     folder: top,
     files,
-    digest: digestOf([text, version?.digest]),
-    lasts: version !== undefined && !brought.some(each => each.isUnclear) && (keepsFiles || !isChangeable),
+    digest: digestOf([text, digest]),
+    lasts: !isUnclear && !brought.some(each => each.isUnclear) && (keepsFiles || !isChangeable),
   }
 }
-
-const UNREADABLE = { files: new Map<string, string>(), folders: new Set<string>(), looksFurther: true }

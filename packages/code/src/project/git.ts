@@ -67,7 +67,7 @@ const ASKS_FOR_IDENTITY = /git config --global user\.email/
 
 interface Collaborators {
   readonly runner: Pick<Runner, 'start'>
-  readonly agreed: Pick<AgreedPrograms, 'includes' | 'add'>
+  readonly agreed: Pick<AgreedPrograms, 'includes' | 'add' | 'changedIn'>
 }
 
 /**

@@ -10,7 +10,7 @@ import { refusalIn } from './lookAtProject.ts'
 export async function gitInProject(
   folder: string,
   args: readonly string[],
-  agreed: Pick<AgreedPrograms, 'includes' | 'add'>,
+  agreed: Pick<AgreedPrograms, 'includes' | 'add' | 'changedIn'>,
   read?: string,
 ): Promise<ToRun | TrustQuestion> {
   const file = await programOnPath('git')
@@ -20,7 +20,10 @@ export async function gitInProject(
   if (!prepared.ok) throw new UserError(prepared.error)
   const { toRun, programs } = prepared
   if (programs && !agreed.includes(programs)) {
-    if (read !== programs.digest) return { programs: programs.text, digest: programs.digest }
+    const { text, digest } = programs
+    const changed = agreed.changedIn(programs)
+    const said = changed ? `${text}\n\nChanged since you last agreed:\n${changed}` : text
+    if (read !== digest) return { programs: said, digest }
     agreed.add(programs)
   }
   return { toRun }

@@ -130,9 +130,11 @@ export class TerminalProvider extends BuiltInProvider {
   /** What the command itself doesn't tell, and the user has to know before agreeing. */
   #beyondCommand({ addresses, programs }: Ready): readonly ApprovalDetail[] {
     const isNew = programs && !this.#agreed.includes(programs)
+    const changed = isNew && this.#agreed.changedIn(programs)
     return [
       ...(addresses.length > 0 ? [{ label: 'Address', value: addresses.join('\n') }] : []),
       ...(isNew ? [{ label: ALSO_RUNS, value: programs.text }] : []),
+      ...(changed ? [{ label: CHANGED, value: changed }] : []),
       ...(isNew && programs.lasts ? [{ label: 'Note', value: KEPT }] : []),
     ]
   }
@@ -160,8 +162,9 @@ export class TerminalProvider extends BuiltInProvider {
     const isOther = before !== undefined && !isAsPermitted(before, lasting)
     // Where the command needed no answer, its address needs none either.
     if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS)) {
-      const changes = isOther ? [{ label: 'Changed', value: changedSince(before, lasting) }] : []
-      return { ...refusal(UNREAD), unread: [...changes, ...details], lasting }
+      const changes = isOther ? [{ label: CHANGED, value: changedSince(before, lasting) }] : []
+      const others = details.filter(({ label }) => !isOther || label !== CHANGED)
+      return { ...refusal(UNREAD), unread: [...changes, ...others], lasting }
     }
     if (prepared.programs) this.#agreed.add(prepared.programs)
     if (prepared.changes !== undefined) this.#agreed.writes.addFolder(prepared.changes)
@@ -254,6 +257,7 @@ export class TerminalProvider extends BuiltInProvider {
 type Ready = Extract<PreparedGit, { readonly ok: true }>
 
 const ALSO_RUNS = 'Also runs'
+const CHANGED = 'Changed'
 
 function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: false }>): ToolResult {
   return refusal(
