@@ -13,7 +13,7 @@ import {
 import { defaultRedactor, isRecord, textIn } from '@velmora/ground'
 import { failedCall, McpServerConnection, McpToolProvider } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
-import { Foreseer, type Look, type Question, type SeenPage } from './foresight/Foreseer.ts'
+import { Foreseer, type Look, type SeenPage } from './foresight/Foreseer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { prepareProfile } from './launch/prepareProfile.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
@@ -179,7 +179,7 @@ export class BrowserToolProvider extends McpToolProvider {
           : { view: this.#session }
       if (look.refusal) return look.refusal
       running = mapping
-      if (mapping.opensPage) this.#session.notePressed(undefined)
+      if (mapping.opensPage) this.#session.chain.leave()
       const before = this.#session.reading()
       const hands = this.#hands(mapping, input, look.view, signal)
       const { consequential, reversible } = mapping.classify(input, look.view)
@@ -187,7 +187,7 @@ export class BrowserToolProvider extends McpToolProvider {
       const tried = ctx.approved ? undefined : mapping.tries(input, look.view)
       if (agreed) {
         // It was judged anew, or the engine would know nothing of what waits.
-        own = tried ? this.#gaveUp() : await this.#release(agreed.question, hands)
+        own = tried ? this.#gaveUp() : await this.#release(hands)
         // On another page, there is nothing left to do.
         if (own.ok && mapping.hasParts && this.#session.reading()) {
           await hands.look()
@@ -255,10 +255,10 @@ export class BrowserToolProvider extends McpToolProvider {
     return { ok: false, content: [], sideEffect: 'none', untrusted: false, judgeAgain: true }
   }
 
-  async #release(agreed: Question, hands: Hands): Promise<ToolResult> {
+  async #release(hands: Hands): Promise<ToolResult> {
     const answer = await this.#trial.release(code => hands.call(RUN_SCRIPT, { code }))
     if (!answer) return this.#gaveUp()
-    this.#foreseer.noteDone(agreed)
+    this.#session.chain.askedAbout()
     return hands.resultOf(answer)
   }
 

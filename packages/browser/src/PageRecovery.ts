@@ -8,6 +8,8 @@ import { pageData, wholeSeconds } from './tools/results.ts'
 
 export const RECOVERY_TIMEOUT_MS = 10_000
 
+const ANSWER_TIMEOUT_MS = 3_000
+
 interface Deps {
   readonly server: AutomationServer
   readonly session: BrowserSession
@@ -62,7 +64,20 @@ export class PageRecovery {
     readOnly,
     timeoutMs,
   }: Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>): Promise<ToolResult> {
-    const fact = `The browser did not answer within ${wholeSeconds(timeoutMs)} seconds; the page may still be loading.`
+    const silence = `The browser did not answer within ${wholeSeconds(timeoutMs)} seconds`
+    if (await this.#dismissDialog()) {
+      return {
+        ...failure(
+          advised(
+            `${silence}, since a page asked something. Velmora answered with "Cancel".`,
+            'Take a new snapshot to see how things are.',
+          ),
+          readOnly ? 'none' : 'unknown',
+        ),
+        data: pageData(this.#deps.session.page()),
+      }
+    }
+    const fact = `${silence}; the page may still be loading.`
     return {
       ...failure(
         (await this.#stopLoading())
@@ -94,6 +109,20 @@ export class PageRecovery {
         loadTimedOut: true,
         stoppedLoading,
       },
+    }
+  }
+
+  /** While a page asks something, the whole browser may stand still. True once it goes on. */
+  async #dismissDialog(): Promise<boolean> {
+    const { server, session } = this.#deps
+    const input = { accept: false }
+    try {
+      const answer = await server.call('browser_handle_dialog', input, { timeoutMs: ANSWER_TIMEOUT_MS })
+      if (session.apply('browser_handle_dialog', answer, input).isError) return false
+      await this.findPage()
+      return session.page().kind === 'page'
+    } catch {
+      return false
     }
   }
 

@@ -2,17 +2,15 @@ import type { ActionDraft, Foresight, ToolContext, ToolInput, ToolResult } from 
 import type { ApprovalDetail } from '@velmora/core/types'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { siteOf } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
-import { elementsAround, isDialog } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
-import { dayAround } from './calendarEntry.ts'
-import { type AskedStep, describeStep } from './describeStep.ts'
-import { earlierEntries, enteredFirst } from './earlierEntries.ts'
+import { describeStep } from './describeStep.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 
 /** Looks at the page without changing it. */
@@ -50,6 +48,8 @@ const LEAVING: ApprovalDetail = {
   value: 'Do you want to leave it? What was entered and not saved may be lost.',
 }
 
+const MAX_MESSAGE = 300
+
 /**
  * Looks at the page before the user is asked about a step, to show what it would send, and again just before the step
  * runs. By itself or because of the step before, a page may put another button into the place of the one that was
@@ -58,10 +58,6 @@ const LEAVING: ApprovalDetail = {
 export class Foreseer {
   readonly #session: BrowserSession
   readonly #eyes: Eyes
-  /** What the last step did, if it had consequences. Its page may ask once more before it does it. */
-  #lastDone: Details = []
-  /** On which day of a calendar the dialog was opened that shows. Of a series, it often tells only the first day. */
-  #openedOn = ''
 
   constructor(session: BrowserSession, eyes: Eyes) {
     this.#session = session
@@ -70,14 +66,18 @@ export class Foreseer {
 
   async foresee(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Foresight> {
     // A dialog hides the page, and asks about what opened it.
-    const before = this.#session.reading()
     const modal = this.#session.modalState()
     if (modal) {
       const isLeaving = modal.dialog?.type === 'beforeunload'
+      const last = this.#session.chain.last()
       // What was typed last would be lost, too.
-      const asked = { pressed: this.#session.pressed(), isPurchase: false, isKey: isLeaving }
-      const details = before ? this.#describe(asked, before) : []
-      return { possible: true, details: [...(isLeaving ? [LEAVING] : []), ...details] }
+      const asked = { pressed: last?.element, isPurchase: false, isKey: isLeaving }
+      const details = last ? describeStep({ ...asked, ...last }, last.reading) : []
+      const message = modal.dialog?.message ?? ''
+      // A shorter one stands on the card already.
+      const isLong = message.length > MAX_MESSAGE || message.includes('\n')
+      const asks = isLeaving ? [LEAVING] : isLong ? [{ label: LEAVING.label, value: message }] : []
+      return { possible: true, details: [...asks, ...details] }
     }
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
@@ -96,13 +96,17 @@ export class Foreseer {
   }
 
   /** The question about a step that was tried, now that it is known what the page wants to send for it. */
-  tellWanted(question: Question, _wanted: readonly JudgedRequest[]): Question {
-    return question
-  }
-
-  /** Something was done that this told of. */
-  noteDone({ details = [] }: Question): void {
-    this.#lastDone = details
+  tellWanted(question: Question, wanted: readonly JudgedRequest[]): Question {
+    const page = this.#session.page()
+    const lines = wanted.flatMap(({ request, verdict }) => {
+      const address = request.url || (page.kind === 'page' ? page.url : '')
+      // "it may save something"
+      const deed = verdict.reason.replace(/^it /, '')
+      return deed && URL.canParse(address) ? [`${deed} at ${siteOf(address)}`] : []
+    })
+    if (lines.length === 0) return question
+    const deeds = { label: 'What it does', value: [...new Set(lines)].join('\n') }
+    return { ...question, details: [deeds, ...(question.details ?? [])] }
   }
 
   /** The page as a step finds it, unless it no longer does what was judged, or what the user agreed to. */
@@ -124,9 +128,7 @@ export class Foreseer {
       // The page may have been too slow to show anything before they decided.
       return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
-    this.#session.notePressed(pressed)
-    this.#lastDone = isConsequential ? details : []
-    if (!isInDialog(pressed)) this.#openedOn = pressed ? dayAround(pressed) : ''
+    this.#session.chain.press(pressed, outlook.reading, isConsequential)
     const ask = () => {
       // The user decides on this page, whatever the step makes of it.
       this.#session.judgeBy(outlook.reading)
@@ -165,40 +167,17 @@ export class Foreseer {
     const isConsequential = now.consequential && !now.reversible
     const isOnlyEntered = now.class === 'credential' && now.reversible
     const onto = view.element(textIn(input, 'endRef'))
-    const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus, onto }
-    const tell = () => (isOnlyEntered ? [] : this.#describe(asked, reading))
+    const { chain } = this.#session
+    const opening = pressed && chain.openingOf(pressed, reading)
+    const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus, onto, opening }
+    const entries = chain.entries()
+    const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, entries }, reading))
     return { view, reading, pressed, isConsequential, tell }
-  }
-
-  #describe(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
-    const own = describeStep(asked, reading)
-    const details = isInDialog(asked.pressed) ? [...own, ...notIn(own, this.#beforeDialog())] : own
-    const entries = this.#session.entries()
-    const value = earlierEntries(entries, reading, details)
-    return enteredFirst(entries, value ? [...details, { label: 'Entered before', value }] : details)
-  }
-
-  #beforeDialog(): Details {
-    const isKnown = this.#openedOn === '' || this.#lastDone.some(({ value }) => value === this.#openedOn)
-    return [...this.#lastDone, ...(isKnown ? [] : [{ label: 'Opened on', value: this.#openedOn }])]
   }
 
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
-}
-
-function isInDialog(element: SnapshotElement | undefined): boolean {
-  return element !== undefined && [...elementsAround(element)].some(isDialog)
-}
-
-/** What one question told that another doesn't, line by line. */
-function notIn(told: Details, before: Details): Details {
-  const isNew = (line: string) => !told.some(({ value }) => value.includes(line.replace(/^[^:]*: /, '')))
-  return before.flatMap(({ label, value }) => {
-    const lines = value.split('\n').filter(isNew)
-    return lines.length > 0 ? [{ label, value: lines.join('\n') }] : []
-  })
 }
 
 function isSameDraft(before: ActionDraft, now: ActionDraft, elapsedMs: number): boolean {

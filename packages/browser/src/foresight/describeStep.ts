@@ -1,5 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isCredentialField, isSearchField, labelOf } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -8,9 +8,10 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import type { KnownEntry, Opening } from '../session/PressChain.ts'
 import { elementsAround, elementsIn, enclosingAction, isDialog, isQuestion } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
-import { CHANGED_LINES, MAX_SEEN } from './earlierEntries.ts'
+import { CHANGED_LINES, earlierEntries, enteredFirst, MAX_SEEN } from './earlierEntries.ts'
 import {
   contentOf,
   isChecked,
@@ -21,9 +22,16 @@ import {
   labelOfField,
 } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
+import { thingOf } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { hasSum, isTool, isTotal, linesIn, shortened } from './ownWords.ts'
-import { isInSelectedRow, isSelectedRow, looksSelected, selectedAround } from './selectedRows.ts'
+import {
+  isInSelectedRow,
+  isSelectedRow,
+  looksSelected,
+  selectedAround,
+  selectedBeside,
+} from './selectedRows.ts'
 
 /** What a question is about. */
 export interface AskedStep {
@@ -34,6 +42,10 @@ export interface AskedStep {
   readonly isKey: boolean
   /** Where what is pressed is dropped, if anywhere. */
   readonly onto?: SnapshotElement | undefined
+  /** What opened the part of the page that it stands in. */
+  readonly opening?: Opening | undefined
+  /** What was entered and chosen on the way to it. */
+  readonly entries?: readonly KnownEntry[]
 }
 
 /**
@@ -41,10 +53,11 @@ export interface AskedStep {
  * the page shows it, with what was entered and selected there.
  */
 export function describeStep(
-  { pressed, isPurchase, isKey, onto }: AskedStep,
-  { root, hints, firstTexts, files, chosen }: PageReading,
+  { pressed, isPurchase, isKey, onto, opening, entries = [] }: AskedStep,
+  reading: PageReading,
 ): readonly ApprovalDetail[] {
   if (!pressed) return []
+  const { root, hints, firstTexts, files, chosen } = reading
   // Some tell the keys that press the button, too.
   const hint = (hints.get(pressed.ref) ?? '').replace(/\[[^[\]]*\]/g, '').trim()
   // What is disabled isn't sent, such as the number of a list's page.
@@ -54,7 +67,12 @@ export function describeStep(
     (isKey || field !== pressed) &&
     !isSearchField(field)
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
-  const part = ownPart(pressed, isFilled)
+  const before = opening ? leadingTo(opening) : []
+  const part = ownPart(
+    pressed,
+    isFilled,
+    before.length > 0 && !opening?.isWholePage ? opening?.part : undefined,
+  )
   const isSent = (field: SnapshotElement) =>
     FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
   const fields = part.elements.filter(isSent)
@@ -69,12 +87,16 @@ export function describeStep(
   const said = shortened(part.lines)
   if (onto) return describeMove(pressed, onto, part.kind === 'row' ? said : '')
   const title = titleOf(pressed, root)
-  const words = labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)
   // Below many words, nobody finds what is sent. Those of a purchase tell what it costs.
   const isMuch = !isPurchase && part.lines.length > MAX_SEEN
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
-  return [
+  const hasThing = part.kind === 'row' || before.some(({ label }) => label !== 'Selected')
+  const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
+  // Then a whole page around them has nothing to do with it.
+  const isPage = part.kind === 'section' && isMuch && selected.length > 0
+  const words = isPage || labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)
+  const own = [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(said.includes(title) ? [] : detail('Page', title)),
     ...(isDataCell(pressed) ? detail('Cell', labelOfBox(pressed)) : []),
@@ -91,9 +113,48 @@ export function describeStep(
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
     ...(part.kind === 'section' ? [] : detail('Chosen', chosenIn(part, chosen).join(', '))),
     ...detail('Files', files.join(', ')),
-    ...(part.kind === 'row' ? [] : detail('Selected', selectedAround(pressed, countsLooks))),
-    ...(isMuch ? words : []),
   ]
+  // A row's own button is about that row, whatever is selected.
+  const others = part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []
+  const isSilent = part.lines.length === 0 && entered.length === 0
+  const led = part.kind === 'row' || (opening?.isWholePage && !isSilent) ? [] : notIn(own, before)
+  const told = [...own, ...others, ...selected, ...notIn(selected, led), ...(isMuch ? words : [])]
+  const earlier = earlierEntries(entries, reading, told, part.kind === 'row')
+  return enteredFirst(entries, [...told, ...detail('Entered before', earlier)])
+}
+
+/**
+ * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
+ * the way, or else the rows that were selected. What the user was asked about already is told again as a whole.
+ */
+function leadingTo({ press }: Opening): readonly ApprovalDetail[] {
+  const { element, reading, opening, entries, isConsequential } = press
+  // Nobody knows of what opens by itself, or by an arrow key.
+  if (!element) return []
+  if (isConsequential) {
+    return describeStep({ pressed: element, isPurchase: false, isKey: false, opening, entries }, reading)
+  }
+  const thing = isTicked(element) ? undefined : thingOf(element)
+  if (thing) {
+    return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
+  }
+  if (opening && !opening.isWholePage) return leadingTo(opening)
+  return detail('Selected', selectedAround(element, true))
+}
+
+/** A button in one of several selected rows may work on that row, or on all of them. */
+const ALSO_SELECTED = 'May be meant, too'
+
+/** What was told before and isn't told now, line by line. */
+function notIn(
+  told: readonly ApprovalDetail[],
+  before: readonly ApprovalDetail[],
+): readonly ApprovalDetail[] {
+  const isNew = (line: string) => !told.some(({ value }) => value.includes(line.replace(/^[^:]*: /, '')))
+  return before.flatMap(({ label, value }) => {
+    const lines = value.split('\n').filter(isNew)
+    return lines.length > 0 ? [{ label, value: lines.join('\n') }] : []
+  })
 }
 
 /** What is dropped, where it was and where it goes: a mail into a folder, an appointment to another day. */

@@ -1,23 +1,31 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import type { Entry } from '../session/Entry.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import type { KnownEntry } from '../session/PressChain.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { withoutMark } from './fieldContent.ts'
 
 /**
- * What was entered since anything was last sent, still stands on the page, and isn't told yet. Many a cell of a table is a
- * field only while one writes in it.
+ * What was entered or chosen on the way to a button, and isn't told yet. Many a cell of a table is a field only while one
+ * writes in it, and the steps of a form show one after the other.
  */
 export function earlierEntries(
-  entries: readonly Entry[],
-  { root, hidden }: Pick<PageReading, 'root' | 'hidden'>,
+  entries: readonly KnownEntry[],
+  { root, hidden, elements }: Pick<PageReading, 'root' | 'hidden' | 'elements'>,
   told: readonly ApprovalDetail[],
+  isRow = false,
 ): string {
   if (entries.length === 0) return ''
   const shown = [...elementsIn(root)].flatMap(({ name, text, content }) => [name, text, ...content])
   const texts = [...shown.filter(part => typeof part === 'string'), ...hidden]
   const known = told.flatMap(({ value }) => [value, ...value.split(/\n| · |, /)])
-  const left = entries.filter(({ value }) => isAmong(texts, value) && !isAmong(known, value))
+  const isOnWay = ({ value, ref, isChoice, isPassed }: KnownEntry) => {
+    // What a field holds now is what counts, and a row's button has nothing to do with a form that was there before.
+    if (isPassed && !elements.has(ref)) return true
+    if (isChoice) return false
+    return isAmong(texts, value) || !(elements.has(ref) || isRow)
+  }
+  const left = entries.filter(entry => isOnWay(entry) && !isAmong(known, entry.value))
   return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
 }
 
@@ -29,7 +37,7 @@ export const CHANGED_LINES = 'Changed lines'
 
 /** What was entered, before much that stood there already. */
 export function enteredFirst(
-  entries: readonly Entry[],
+  entries: readonly Omit<Entry, 'ref'>[],
   details: readonly ApprovalDetail[],
 ): readonly ApprovalDetail[] {
   const isEntered = ({ label, value }: ApprovalDetail) =>

@@ -332,17 +332,19 @@ it('tells what was entered before, where a cell is a field only while one writes
     - cell "$54.20"
   - row "Bakery 3.50"`)
   const entries = [
-    { label: 'Payee', value: 'Corner shop' },
-    { label: '', value: '54.2' },
-    { label: '', value: '3' },
+    { label: 'Payee', value: 'Corner shop', ref: 'e1' },
+    { label: '', value: '54.2', ref: 'e2' },
+    { label: '', value: '3', ref: 'e3' },
   ]
-  expect(earlierEntries(entries, page, [])).toBe('Payee: Corner shop\n54.2')
-  expect(earlierEntries(entries, page, [{ label: 'Beside it', value: 'Corner shop · $54.20' }])).toBe('')
+  expect(earlierEntries(entries, page, [], true)).toBe('Payee: Corner shop\n54.2')
+  const row = [{ label: 'Beside it', value: 'Corner shop · $54.20' }]
+  expect(earlierEntries(entries, page, row, true)).toBe('')
   // It stands on another tab of the form.
-  expect(earlierEntries(entries, { ...page, hidden: ['3'] }, [])).toBe('Payee: Corner shop\n54.2\n3')
+  expect(earlierEntries(entries, { ...page, hidden: ['3'] }, [], true)).toBe('Payee: Corner shop\n54.2\n3')
   const text = 'Leeks · water them daily,\nand carrots'
   const plan = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`)
-  expect(earlierEntries([{ label: 'Plan', value: text }], plan, [{ label: 'Plan', value: text }])).toBe('')
+  const entered = { label: 'Plan', value: text, ref: 'e1' }
+  expect(earlierEntries([entered], plan, [entered])).toBe('')
 })
 
 it('tells beside what a button without a name stands', () => {
@@ -488,6 +490,8 @@ test.each([
   ['Delete (3)', 'Delete (40)', false],
   ['Sent 3 minutes ago', 'Sent 4 minutes ago', true],
   ['3 mugs', '4 mugs', false],
+  ['Film · 3.0 MiB · 75.2%', 'Film · 3.0 MiB · 80.1%', true],
+  ['Interest: 1.2%', 'Interest: 9.9%', false],
 ])('%s is the same as %s half a minute later: %s', (before, after, isSame) => {
   expect(isSameMeanwhile(before, after, 30_000)).toBe(isSame)
 })

@@ -16,6 +16,8 @@ export interface OwnPart {
   readonly lines: readonly string[]
   /** Of much, what stands right beside the button, such as one event of a week. */
   readonly beside?: string
+  /** What it is a part of in its list, if it is a row. */
+  readonly row?: SnapshotElement
   /** Everything in it. */
   readonly elements: readonly SnapshotElement[]
 }
@@ -29,19 +31,22 @@ type Test = (element: SnapshotElement) => boolean
  * The row, dialog or form that a button stands in, else what stands under the nearest heading. Whatever the question
  * shows comes from there: elsewhere on a page, others may write what they like.
  */
-export function ownPart(pressed: SnapshotElement, isFilled: Test): OwnPart {
+export function ownPart(pressed: SnapshotElement, isFilled: Test, opened?: SnapshotElement): OwnPart {
   const around = [...elementsAround(pressed)]
   const dialog = around.find(isDialog)
   // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
   const outer = enclosingAction(pressed)
   const row = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
-  if (row && !(dialog && around.indexOf(dialog) < around.indexOf(row))) {
-    const thing = calendarEntry(pressed, row) ?? row
-    return { kind: 'row', lines: [rowText(thing, pressed)].filter(Boolean), elements: [...elementsIn(thing)] }
+  const thing = row && (calendarEntry(pressed, row) ?? row)
+  const said = thing ? rowText(thing, pressed) : ''
+  // Many a button is a box within another, which says nothing either.
+  if (row && thing && said && !(dialog && around.indexOf(dialog) < around.indexOf(row))) {
+    return { kind: 'row', row, lines: [said], elements: [...elementsIn(thing)] }
   }
   const beside = buttonsBeside(pressed)
   const isOut = (each: SnapshotElement) => beside.has(each)
   if (dialog) return partOf('dialog', dialog, isOut)
+  if (opened) return partOf('section', opened, isOut)
   const form = formAround(pressed, isFilled)
   // Selected rows are told by themselves.
   if (form) return partOf('form', form, each => isOut(each) || isSelectedRow(each))

@@ -1,6 +1,6 @@
 import { isTicked } from '../consequence/fields.ts'
-import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
-import { isRow, rowText } from '../session/rows.ts'
+import { isAction, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isRow, ROW_ROLES, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { isChecked } from './fieldContent.ts'
@@ -9,22 +9,31 @@ const MAX_CHOSEN = 10
 
 /** Rows and the like that a button beside them works on. */
 export function selectedAround(pressed: SnapshotElement, countsLooks: boolean): string {
-  const page = [...elementsAround(pressed)].at(-1)
-  const all = page ? [...elementsIn(page)] : []
-  const told = all.filter(isSelectedRow)
-  const selected = told.length > 0 || !countsLooks ? told : all.filter(looksSelected)
+  return namesOf(selectedRows(pressed, countsLooks))
+}
+
+/** What else is selected with the row that a button stands in. */
+export function selectedBeside(row: SnapshotElement): string {
+  const selected = selectedRows(row, true)
+  const holds = (each: SnapshotElement) => each === row || [...elementsAround(row)].includes(each)
+  return selected.some(holds) ? namesOf(selected.filter(each => !holds(each))) : ''
+}
+
+function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly SnapshotElement[] {
+  const page = pageOf(element)
+  const told = [...selectedOn(page)]
+  return told.length > 0 || !countsLooks ? told : [...elementsIn(page)].filter(looksSelected)
+}
+
+function namesOf(selected: readonly SnapshotElement[]): string {
   const rows = selected.map(row => rowText(row) || withoutIcons(shownText(row, 200)))
   const names = rows.slice(0, MAX_CHOSEN)
   const more = rows.slice(MAX_CHOSEN).map(row => clipText(row, 30))
   return [...names, ...(more.length > 0 ? [`and ${more.length} more: ${more.join(', ')}`] : [])].join('\n')
 }
 
-/** With several boxes, a row tells what somebody may do, say. */
 export function isSelectedRow(element: SnapshotElement): boolean {
-  if (!isRow(element)) return false
-  if (element.flags.includes('selected')) return true
-  const [only, ...more] = [...elementsIn(element)].filter(isTicked)
-  return only !== undefined && more.length === 0 && isChecked(only) && rowText(element) !== ''
+  return selectedOn(pageOf(element)).has(element)
 }
 
 /** Whether only its looks show it. */
@@ -33,6 +42,52 @@ export function looksSelected({ flags }: SnapshotElement): boolean {
 }
 
 export function isInSelectedRow(box: SnapshotElement): boolean {
-  const row = [...elementsAround(box)].find(isRow)
-  return row !== undefined && isSelectedRow(row)
+  return [...elementsAround(box)].some(isSelectedRow)
+}
+
+function pageOf(element: SnapshotElement): SnapshotElement {
+  return [...elementsAround(element)].at(-1) ?? element
+}
+
+const KNOWN = new WeakMap<SnapshotElement, ReadonlySet<SnapshotElement>>()
+
+function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
+  const known = KNOWN.get(page)
+  if (known) return known
+  const selected = [...elementsIn(page)].flatMap(each => {
+    if (isRow(each) && each.flags.includes('selected')) return each
+    return isChecked(each) ? (rowOfBox(each) ?? []) : []
+  })
+  const rows = new Set(selected)
+  KNOWN.set(page, rows)
+  return rows
+}
+
+/** The row or card that a box selects. With several boxes, a row tells what somebody may do, say. */
+function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
+  for (const each of elementsAround(box)) {
+    if (boxesIn(each).length > 1) return undefined
+    if (ROW_ROLES.has(each.role))
+      return isRow(each) && !isHead(each) && rowText(each) !== '' ? each : undefined
+    if (isCard(each, box)) return each
+  }
+  return undefined
+}
+
+function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
+  return [...elementsIn(element)].filter(isTicked)
+}
+
+function isHead({ content }: SnapshotElement): boolean {
+  return content.every(part => typeof part === 'string' || part.role === 'columnheader')
+}
+
+/** Others like it stand beside it, each with a box and with something to press, which no mere choice has. */
+function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
+  const hasActions = (each: SnapshotElement) =>
+    [...elementsIn(each)].some(other => isAction(other) && other !== box && other.name !== box.name)
+  const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const isAlike = (other: SnapshotElement) =>
+    other !== element && other.role === element.role && boxesIn(other).length === 1 && hasActions(other)
+  return hasActions(element) && rowText(element) !== '' && beside.some(isAlike)
 }

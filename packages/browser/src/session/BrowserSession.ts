@@ -2,9 +2,6 @@ import type { ToolInput } from '@velmora/core/tools'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import type { AddressedLink } from '../consequence/classifyLink.ts'
-import { labelOf } from '../consequence/fields.ts'
-import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { NEXT } from '../consequence/words/index.ts'
 import { isBlankPage, sameSite } from './addresses.ts'
 import {
   type AnswerSection,
@@ -21,6 +18,7 @@ import {
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
+import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
 
 /** What the current tab shows, as far as is known. */
@@ -58,14 +56,10 @@ export class BrowserSession implements PageView {
   #reading: PageReading | null = null
   /** The one that the model's references come from. */
   #shown: PageReading | null = null
-  /** What the last step pressed. A dialog that opens then asks about it. */
-  #pressed: SnapshotElement | undefined
+  readonly chain = new PressChain()
   /** The step that was tried last, and those that the page wanted to send something for. */
   #tried = ''
   #sending: readonly string[] = []
-  /** On this page, since anything was last sent, and on those before it that only led on to it. */
-  #entries: readonly Entry[] = []
-  #goesOn = false
   /** By address what links said that led there, on any page. */
   readonly #links = new Map<string, readonly string[]>()
   #modal: ModalState | null = null
@@ -78,7 +72,7 @@ export class BrowserSession implements PageView {
   }
 
   page(): PageState {
-    return this.#page.kind === 'page' && this.#entries.length > 0
+    return this.#page.kind === 'page' && this.chain.entries().length > 0
       ? { ...this.#page, isWrittenOn: true }
       : this.#page
   }
@@ -95,15 +89,6 @@ export class BrowserSession implements PageView {
 
   focused(): SnapshotElement | undefined {
     return this.#reading ? focusIn(this.#reading) : undefined
-  }
-
-  pressed(): SnapshotElement | undefined {
-    return this.#pressed
-  }
-
-  notePressed(element: SnapshotElement | undefined): void {
-    this.#pressed = element
-    this.#goesOn = element !== undefined && NEXT(withoutSigns(normalizeLabel(labelOf(element))))
   }
 
   isSending(step: string): boolean {
@@ -123,17 +108,12 @@ export class BrowserSession implements PageView {
     return this.#reading !== null && savesIn(this.#reading)
   }
 
-  entries(): readonly Entry[] {
-    return this.#entries
-  }
-
   noteEntered(entries: readonly Entry[]): void {
-    const isAnew = (known: Entry) => entries.some(({ label }) => label !== '' && label === known.label)
-    this.#entries = [...this.#entries.filter(known => !isAnew(known)), ...entries]
+    this.chain.enter(entries)
   }
 
   noteSent(): void {
-    this.#entries = []
+    this.chain.sent()
   }
 
   elementCount(): number {
@@ -176,7 +156,7 @@ export class BrowserSession implements PageView {
     this.#dropElements()
     this.#modal = null
     this.#tabs = []
-    this.#entries = []
+    this.chain.forget()
     this.#used = false
   }
 
@@ -225,6 +205,7 @@ export class BrowserSession implements PageView {
   /** From now on, steps are judged by this reading. */
   judgeBy(reading: PageReading | null): void {
     this.#reading = reading
+    if (reading) this.chain.see(reading)
     for (const { url, name, text } of reading?.elements.values() ?? []) {
       if (url) this.#noteLink(url, name || text)
     }
@@ -249,7 +230,6 @@ export class BrowserSession implements PageView {
 
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
-    if (!isSame && !this.#goesOn) this.#entries = []
     if (!isSame) this.#dropElements()
     this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
   }
@@ -267,7 +247,6 @@ export class BrowserSession implements PageView {
   #dropElements(): void {
     this.#reading = null
     this.#shown = null
-    this.#pressed = undefined
     this.#sending = []
   }
 

@@ -3,4 +3,6 @@ export interface Entry {
   /** What its field was called, if anything. */
   readonly label: string
   readonly value: string
+  /** The field, by its reference. */
+  readonly ref: string
 }

@@ -83,21 +83,31 @@ export function parseTabLines(lines: readonly string[]): readonly TabEntry[] {
   })
 }
 
-const DIALOG_LINE =
-  /^- \["(alert|confirm|prompt|beforeunload)" dialog with message "(.*)"\]: can be handled by browser_handle_dialog$/s
+/** Its message may have many lines, and also ones that look like the server's own. */
+const DIALOG =
+  /^- \["(alert|confirm|prompt|beforeunload)" dialog with message "(.*)"\]: can be handled by browser_handle_dialog$/ms
 
 /** A page can write lines into its dialog's message; they may make a dialog look graver, never more harmless. */
 export function parseModalSection(lines: readonly string[], wholeText: string): ModalState {
   const filled = lines.filter(isFilled)
-  const [, type, message] = DIALOG_LINE.exec(filled[0] ?? '') ?? []
-  const dialog = type !== undefined && message !== undefined ? { type, message } : null
-  const states = linesOf(wholeText).filter(line => line.startsWith('- [')).length
+  const start = filled[0]?.startsWith('- ["') ? filled[0] : undefined
+  const all = linesOf(wholeText)
+  const told = start === undefined ? '' : all.slice(all.indexOf(start, all.indexOf(MODAL_HEAD))).join('\n')
+  const [whole = '', type, message] = DIALOG.exec(told) ?? []
+  const dialog = type !== undefined && message !== undefined ? { type, message: message.trim() } : null
+  const isAlone = filled.every(line => whole.includes(line)) && all.filter(isState).length === 1
   return {
     lines: filled,
     dialog,
-    alertOnly: filled.length === 1 && states === 1 && dialog?.type === 'alert',
+    alertOnly: isAlone && dialog?.type === 'alert',
     fileChooser: filled.some(line => line.startsWith('- [File chooser]')),
   }
+}
+
+const MODAL_HEAD = '### Modal state'
+
+function isState(line: string): boolean {
+  return line.startsWith('- [')
 }
 
 /** The snapshot's own text in a Snapshot section. */

@@ -1,6 +1,7 @@
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
+import { givePatientTitles } from './patientTitles.ts'
 import { nameTextButtons, searchForTexts } from './textButtons.ts'
 
 const FIELD_ROLES = 'textbox|searchbox|combobox|spinbutton|slider|iframe'
@@ -74,8 +75,11 @@ export function factsScript(outline: string, named: readonly string[]): string {
   }
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
   const surveyPage = `(elements, selectors) => (${survey})(elements, selectors, ${read})`
-  return `page => (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-    ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill})`
+  return `page => {
+    (${givePatientTitles})(page)
+    return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
+      ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill})
+  }`
 }
 
 /** The references and places of elements with these roles. */
@@ -101,7 +105,15 @@ async function lookUp(
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [surveys, haveNewButtons, dialogs, databases] = await Promise.all([
+  const [place, surveys, haveNewButtons, dialogs, databases] = await Promise.all([
+    found(
+      frames.slice(0, 1).map(frame =>
+        frame.evaluate(() => ({
+          document: String(performance.timeOrigin),
+          address: document.URL.replace(/#(?!!|\/).*/, ''),
+        })),
+      ),
+    ),
     found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, selectors))),
     found(frames.map(frame => frame.evaluate(nameButtons, texts))),
     found(frames.map(frame => frame.evaluate(findDialogs))),
@@ -126,6 +138,7 @@ async function lookUp(
     ),
   ])
   const facts = {
+    ...place[0],
     acting: surveys.flatMap(each => each.acting),
     jumping: surveys.flatMap(each => each.jumping),
     selected: surveys.flatMap(each => each.selected),
@@ -144,6 +157,7 @@ async function lookUp(
 }
 
 declare const document: PageDocument
+declare const performance: { readonly timeOrigin: number }
 declare const indexedDB: { databases(): Promise<readonly { readonly name: string }[]> }
 declare const getComputedStyle: (element: PageElement) => { readonly pointerEvents: string }
 declare const Element: { readonly prototype: PageElement }
@@ -225,13 +239,18 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     )
   const rows = (names: RegExp) => looks(selectors.rows, names).filter(row => row.childElementCount !== 1)
   const isSelected = /(^|[\s_-])(selected|marked|checked)($|[\s_-])|[a-z](Selected|Marked|Checked)($|[\s_-])/
-  // Many a list is made of plain boxes, each with several things side by side.
-  const boxes = looks(selectors.marked, isSelected).filter(box => {
-    const beside = [box.previousElementSibling, box.nextElementSibling]
-    return (
-      box.childElementCount > 2 && beside.some(other => other?.childElementCount === box.childElementCount)
-    )
-  })
+  // Many a list is made of plain boxes, each with several things side by side, or with a table of a single row.
+  const contentOf = (box: PageElement): PageElement => {
+    const [only, ...more] = box.children
+    return only && more.length === 0 ? contentOf(only) : box
+  }
+  const boxes = looks(selectors.marked, isSelected)
+    .filter(box => {
+      const count = contentOf(box).childElementCount
+      const beside = [box.previousElementSibling, box.nextElementSibling]
+      return count > 2 && beside.some(other => other && contentOf(other).childElementCount === count)
+    })
+    .map(box => (contentOf(box).matches('tr') ? contentOf(box) : box))
   const selected = [...rows(isSelected), ...boxes]
   // Of links side by side, one looks open. Others like them may stand in a row of their own.
   const links = of(selectors.tabs)

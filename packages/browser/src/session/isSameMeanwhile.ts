@@ -11,9 +11,19 @@ const COUNTER = new RegExp(
   'giu',
 )
 
+/** How fast a file comes, and how much of it is there, beside its size. */
+const SPEED = /(?<![\d.,])[\d.,]+\s?(?:[KMGT]i?)?B\/s/g
+const SHARE = /(?<![\d.,])[\d.,]+\s?%/g
+const SIZE = /\d\s?[KMGT]i?B/
+
+function withoutProgress(text: string): string {
+  return SIZE.test(text) ? text.replace(SPEED, '').replace(SHARE, '') : text
+}
+
 /** Whether two texts say the same, but for a clock that has gone on as long as the time between them. */
-export function isSameMeanwhile(before: string, after: string, elapsedMs: number): boolean {
-  if (before === after) return true
+export function isSameMeanwhile(earlier: string, later: string, elapsedMs: number): boolean {
+  if (earlier === later) return true
+  const [before = '', after = ''] = [earlier, later].map(withoutProgress)
   if (before.replace(COUNTER, '') !== after.replace(COUNTER, '')) return false
   const now = [...after.matchAll(COUNTER)]
   return [...before.matchAll(COUNTER)].every((counter, index) => {

@@ -18,6 +18,10 @@ export interface ElementFacts {
 
 /** What a page tells beside its outline. */
 export interface PageFacts {
+  /** Tells the document from any other, also from the same one opened anew. */
+  readonly document: string
+  /** Where the document is, without the place in it. Many a page changes it by itself. */
+  readonly address: string
   readonly elements: ReadonlyMap<string, ElementFacts>
   /** The addresses of links that send something when they are pressed, or ask whether they should. */
   readonly acting: readonly string[]
@@ -48,6 +52,8 @@ export interface PageFacts {
 }
 
 export const NO_FACTS: PageFacts = {
+  document: '',
+  address: '',
   elements: new Map(),
   acting: [],
   jumping: [],
@@ -72,6 +78,8 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     ([ref, fact]) => [ref, isRecord(fact) ? textIn(fact, 'first') : ''] as const,
   )
   return {
+    document: textIn(facts, 'document'),
+    address: textIn(facts, 'address'),
     elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
     acting: textsIn(facts, 'acting'),
     jumping: textsIn(facts, 'jumping'),

@@ -194,7 +194,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
 function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {
   const field = view.element(ref)
   if (!field || !value.trim() || isCredentialField(field) || isSearchField(field)) return []
-  return [{ label: labelOf(field), value }]
+  return [{ label: labelOf(field), value, ref: field.ref }]
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {

@@ -1,0 +1,82 @@
+import { expect, it } from 'vitest'
+import { type PageReading, readingOf } from './PageReading.ts'
+import { PressChain } from './PressChain.ts'
+
+const FORM = `- main [ref=e1]:
+  - textbox "Amount" [ref=e2]: "500"
+  - button "Next" [ref=e3]
+  - button "Cancel" [ref=e4]`
+const AMOUNT = { label: 'Amount', value: '500', ref: 'e2' }
+
+/** A page of a document, at an address. */
+function page(outline: string, address = '/', document = 'one'): PageReading {
+  return { ...readingOf(outline), address, document }
+}
+
+function entered(): PressChain {
+  const chain = new PressChain()
+  chain.see(page(FORM))
+  chain.enter([AMOUNT])
+  return chain
+}
+
+const STEP = '- main [ref=f1e1]:\n  - button "Send money" [ref=f1e2]'
+
+it.each<[string, string, PageReading, number]>([
+  ['goes on with what was entered on the next page', 'e3', page(STEP, '/to', 'two'), 1],
+  ['and in the next step of the same page', 'e3', page(STEP, '/to'), 1],
+  ['ends with the page', 'e1', page(STEP, '/to', 'two'), 0],
+  ['and where the same page shows another thing', 'e1', page(STEP, '/to'), 0],
+  ['goes on in a dialog with an address of its own', 'e1', page('- dialog:\n  - text: Sure?', '/sure'), 1],
+  ['ends with what is left', 'e4', page(STEP), 0],
+])('%s', (_, ref, next, count) => {
+  const chain = entered()
+  const before = page(FORM)
+  chain.press(before.elements.get(ref), before)
+  chain.see(next)
+  expect(chain.entries()).toHaveLength(count)
+})
+
+it('forgets what was entered once it is sent, and takes a field for the same that was drawn anew', () => {
+  const chain = entered()
+  chain.see(page(FORM.replace('e2]', 'e9]')))
+  chain.enter([{ ...AMOUNT, value: '50', ref: 'e9' }])
+  expect(chain.entries()).toMatchObject([{ value: '50' }])
+  chain.sent()
+  expect(chain.entries()).toEqual([])
+})
+
+const row = (name: string, ref: string) => `  - row [ref=${ref}0]:
+    - cell "${name}" [ref=${ref}1]
+    - button "…" [ref=${ref}2]`
+const LIST = `- main [ref=e1]:\n  - button "Delete" [ref=e2]\n${row('Mia', 'e3')}\n${row('Tom', 'e4')}`
+const MENU = '- menu [ref=e60]:\n  - menuitem "Delete entry" [ref=e61]'
+/** A menu that the page makes of boxes, and its way back from there. */
+const BOXES = `${LIST}\n- generic [ref=e60]:\n  - button "Delete entry" [ref=e61]`
+
+/** Whose row the menu is, after each of these was pressed on the page as it was then. */
+function owner(outline: string, ...presses: readonly (readonly [outline: string, ref: string])[]) {
+  const chain = new PressChain()
+  for (const [before, ref] of presses) {
+    const reading = page(before)
+    chain.press(reading.elements.get(ref), reading)
+  }
+  const reading = page(outline)
+  const element = reading.elements.get('e61')
+  return element && chain.openingOf(element, reading)?.press.element?.ref
+}
+
+it('knows which press opened a menu', () => {
+  expect(owner(MENU, [LIST, 'e42'])).toBe('e42')
+  expect(owner(BOXES, [LIST, 'e42'])).toBe('e42')
+  // The next row's button opens the same menu again, for that row.
+  expect(owner(BOXES, [LIST, 'e32'], [BOXES, 'e42'])).toBe('e42')
+  // A press in the menu opens what belongs to the menu.
+  expect(owner(BOXES, [LIST, 'e32'], [BOXES, 'e60'])).toBe('e32')
+  expect(owner(BOXES, [BOXES, 'e42'])).toBeUndefined()
+})
+
+it('takes a button for what it was that the page draws anew', () => {
+  const anew = LIST.replace('e2]', 'e61]')
+  expect(owner(anew, [LIST, 'e42'])).toBeUndefined()
+})

@@ -1,0 +1,196 @@
+import { labelOf } from '../consequence/fields.ts'
+import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
+import { LEAVES, NEXT } from '../consequence/words/index.ts'
+import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { Entry } from './Entry.ts'
+import type { PageReading } from './PageReading.ts'
+import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+
+/** A press, and the page as it was just before. */
+export interface Press {
+  /** Nothing for a step that presses nothing, such as an arrow key, after which anything may show. */
+  readonly element: SnapshotElement | undefined
+  readonly reading: PageReading
+  /** What opened the part of the page that the element stood in. */
+  readonly opening: Opening | undefined
+  /** What was entered and chosen on the way there. */
+  readonly entries: readonly KnownEntry[]
+  readonly isConsequential: boolean
+}
+
+/** What was entered or chosen, and what became of it. */
+export interface KnownEntry extends Entry {
+  /** It was chosen among others by a press: "Percentage off". */
+  readonly isChoice?: true
+  /** "Next" was pressed since, so it belongs to whatever comes after. */
+  readonly isPassed?: true
+}
+
+/** A part of the page that a press brought. */
+export interface Opening {
+  readonly press: Press
+  readonly part: SnapshotElement
+  /** It took the place of what the page had shown before, and isn't a menu, a dialog or a bar beside that. */
+  readonly isWholePage: boolean
+}
+
+/** As many presses lie between a thing and the last word on it. */
+const MAX_PRESSES = 20
+
+/**
+ * The presses that led to what the page shows. What a press opens belongs to what was pressed, until something that the user
+ * agreed to was sent, or another document is opened.
+ */
+export class PressChain {
+  #presses: readonly Press[] = []
+  #entries: readonly KnownEntry[] = []
+  #seen: PageReading | undefined
+
+  /** The last press. A dialog of the browser's own asks about it. */
+  last(): Press | undefined {
+    return this.#presses.at(-1)
+  }
+
+  /** What was typed or chosen since anything was last sent. */
+  entries(): readonly KnownEntry[] {
+    return this.#entries
+  }
+
+  enter(entries: readonly KnownEntry[]): void {
+    // A field that the page drew anew still holds what was entered there before.
+    const isAnew = (known: Entry) =>
+      entries.some(
+        ({ ref, label }) =>
+          ref === known.ref || (label === known.label && this.#seen?.elements.get(ref)?.text === known.value),
+      )
+    this.#entries = [...this.#entries.filter(known => !isAnew(known)), ...entries]
+  }
+
+  press(element: SnapshotElement | undefined, reading: PageReading, isConsequential = false): void {
+    this.see(reading)
+    const opening = element && this.openingOf(element, reading)
+    const press = { element, reading, opening, entries: this.#entries, isConsequential }
+    this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
+    if (isNext(element)) this.#entries = this.#entries.map(entry => ({ ...entry, isPassed: true }))
+    const choice = element && choiceOf(element, opening)
+    if (choice) this.enter([choice])
+  }
+
+  /** An address is opened, whatever was pressed before. */
+  leave(): void {
+    if (this.#seen) this.press(undefined, this.#seen)
+  }
+
+  /** The last press turned out to have consequences. */
+  askedAbout(): void {
+    const last = this.last()
+    if (last) this.#presses = [...this.#presses.slice(0, -1), { ...last, isConsequential: true }]
+  }
+
+  /** Something that the user agreed to went out. Its page may ask once more before it does it. */
+  sent(): void {
+    this.#presses = this.#presses.slice(-1)
+    this.#entries = []
+  }
+
+  /** The page as it is now. Whatever shows another thing begins a new chain. */
+  see(reading: PageReading): void {
+    const [before, last] = [this.#seen, this.last()]
+    this.#seen = reading
+    if (!before || before === reading) return
+    const isOther = reading.document !== before.document
+    const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
+    if (isOther) this.#presses = []
+    else if (showsOther) this.#presses = this.#presses.slice(-1)
+    if ((isOther || showsOther) && !isNext(last?.element)) this.#entries = []
+    // What was entered in a dialog goes with it when that is left.
+    const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) && !reading.elements.has(ref)
+    if (last?.element && LEAVES(nameOf(last.element))) {
+      this.#entries = this.#entries.filter(entry => !isLeft(entry))
+    }
+  }
+
+  forget(): void {
+    this.#presses = []
+    this.#entries = []
+    this.#seen = undefined
+  }
+
+  /** What a press opened that an element stands in. */
+  openingOf(element: SnapshotElement, reading: PageReading): Opening | undefined {
+    const first = this.#presses.findLastIndex(press => !press.reading.elements.has(element.ref))
+    const press = this.#presses[first]
+    if (!press) return undefined
+    const part = newPartAround(element, press.reading)
+    if (!part) return undefined
+    const isWholePage = !isOverPage(part, element, reading, press.reading)
+    if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
+    // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
+    const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
+    const isBeside = ({ element: pressed }: Press) => !pressed || !inside.has(pressed.ref)
+    const later = isWholePage ? undefined : this.#presses.slice(first + 1).findLast(isBeside)
+    return { press: later ?? press, part, isWholePage }
+  }
+}
+
+function nameOf(element: SnapshotElement): string {
+  return withoutSigns(normalizeLabel(labelOf(element)))
+}
+
+function isNext(element: SnapshotElement | undefined): boolean {
+  return element !== undefined && NEXT(nameOf(element))
+}
+
+/** What a press chooses among others, and from which of them: a radio button, or an entry of a list that the page draws. */
+function choiceOf(element: SnapshotElement, opening: Opening | undefined): KnownEntry | undefined {
+  const value = labelOf(element) || element.text
+  const isRadio = ({ role }: SnapshotElement) => role === 'radio' || role === 'menuitemradio'
+  if (isRadio(element)) {
+    const group = [...elementsAround(element)].find(each => [...elementsIn(each)].filter(isRadio).length > 1)
+    return { label: group?.name ?? '', value, ref: group?.ref ?? element.ref, isChoice: true }
+  }
+  const list = opening?.press.element
+  if (element.role !== 'option' || !list) return undefined
+  return { label: labelOf(list), value, ref: list.ref, isChoice: true }
+}
+
+/** The widest part around an element that holds nothing that was there before. Outlines leave out a box around a single one. */
+function newPartAround(element: SnapshotElement, { elements }: PageReading): SnapshotElement | undefined {
+  const isKnown = ({ ref }: SnapshotElement) => elements.has(ref)
+  let part: SnapshotElement | undefined
+  for (const each of [element, ...elementsAround(element)]) {
+    if (!each.parent || isKnown(each) || [...elementsIn(each)].some(isKnown)) break
+    part = each
+  }
+  return part
+}
+
+const MENUS: ReadonlySet<string> = new Set(['menu', 'listbox', 'tooltip'])
+
+/** Whether an element stands in what lies over the page. Many a page hides all that is below from readers. */
+function isInMenu(element: SnapshotElement): boolean {
+  return [...elementsAround(element)].some(each => MENUS.has(each.role) || isDialog(each))
+}
+
+function isOverPage(
+  part: SnapshotElement,
+  element: SnapshotElement,
+  now: PageReading,
+  before: PageReading,
+): boolean {
+  if (isInMenu(element)) return true
+  const refs = [...before.elements.keys()]
+  const left = refs.filter(ref => now.elements.has(ref))
+  return left.length > refs.length / 2 && !isDialog(part)
+}
+
+/** Many a page draws its buttons anew, and they do what they did. */
+function isDrawnAnew(element: SnapshotElement, now: PageReading, before: PageReading): boolean {
+  const isSame = (other: SnapshotElement) =>
+    other.role === element.role && labelOf(other) === labelOf(element) && !now.elements.has(other.ref)
+  return [...before.elements.values()].some(isSame)
+}
+
+function hasDialog({ root }: PageReading): boolean {
+  return [...elementsIn(root)].some(isDialog)
+}
