@@ -93,12 +93,12 @@ export function describeStep(
   const countsLooks = !isPurchase && part.kind !== 'form'
   const hasThing = part.kind === 'row' || before.some(({ label }) => label !== 'Selected')
   const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
-  // Then a whole page around them has nothing to do with it.
-  const isPage = part.kind === 'section' && isMuch && selected.length > 0
-  const words = isPage || labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)
+  // What else the page says has nothing to do with them.
+  const isBeside = part.kind === 'section' && selected.length > 0 && !isPurchase
+  const words = isBeside || labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)
   const own = [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
-    ...(said.includes(title) ? [] : detail('Page', title)),
+    ...(words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)),
     ...(isDataCell(pressed) ? detail('Cell', labelOfBox(pressed)) : []),
     ...detail('Menu', menuOf(pressed)),
     ...detail('Beside it', part.beside ?? ''),
@@ -132,7 +132,10 @@ function leadingTo({ press }: Opening): readonly ApprovalDetail[] {
   // Nobody knows of what opens by itself, or by an arrow key.
   if (!element) return []
   if (isConsequential) {
-    return describeStep({ pressed: element, isPurchase: false, isKey: false, opening, entries }, reading)
+    const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries }
+    const told = describeStep(asked, reading)
+    const isAbout = ({ label }: ApprovalDetail) => label !== SAYS && label !== 'Page'
+    return told.some(isAbout) ? told.filter(isAbout) : told
   }
   const thing = isTicked(element) ? undefined : thingOf(element)
   if (thing) {
@@ -179,8 +182,10 @@ function describeMove(
 
 function saidBy({ kind, lines }: OwnPart): string {
   if (kind === 'row') return 'Beside it'
-  return kind === 'dialog' && lines.some(isQuestion) ? 'The page asks' : 'The page says'
+  return kind === 'dialog' && lines.some(isQuestion) ? 'The page asks' : SAYS
 }
+
+const SAYS = 'The page says'
 
 const MAX_SUMMED = 12
 

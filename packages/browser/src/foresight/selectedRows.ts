@@ -1,5 +1,11 @@
 import { isTicked } from '../consequence/fields.ts'
-import { isAction, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
 import { isRow, ROW_ROLES, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
@@ -67,8 +73,7 @@ function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
 function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
   for (const each of elementsAround(box)) {
     if (boxesIn(each).length > 1) return undefined
-    if (ROW_ROLES.has(each.role))
-      return isRow(each) && !isHead(each) && rowText(each) !== '' ? each : undefined
+    if (ROW_ROLES.has(each.role)) return isChoosable(each) ? each : undefined
     if (isCard(each, box)) return each
   }
   return undefined
@@ -76,6 +81,12 @@ function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
 
 function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
   return [...elementsIn(element)].filter(isTicked)
+}
+
+/** The heads of columns stand in rows, too, and so do the fields of many a form. */
+function isChoosable(row: SnapshotElement): boolean {
+  const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
+  return isRow(row) && !isHead(row) && rowText(row) !== '' && ![...elementsIn(row)].some(isField)
 }
 
 function isHead({ content }: SnapshotElement): boolean {
