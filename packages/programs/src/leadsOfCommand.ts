@@ -1,4 +1,5 @@
 import { systemPath } from '@velmora/ground'
+import { isPlainText } from './isPlainText.ts'
 import { type Language, type Lead, UNCLEAR } from './Lead.ts'
 import { scriptsAt } from './leadsOfJavaScript.ts'
 
@@ -9,13 +10,22 @@ export function leadsOfCommand(language: Scripted, args: readonly string[], cwd:
   const { harmless, code } = OPTIONS[language]
   if (args.length === 1 && IS_QUESTION.test(args[0] ?? '')) return []
   const at = args.findIndex(arg => !harmless.test(arg))
-  const first = args[at]
-  if (first === undefined) return [UNCLEAR]
-  const text = args[at + 1]
-  if (code.test(first)) return text === undefined ? [UNCLEAR] : [{ path: cwd, kind: language, text }]
-  if (first.startsWith('-')) return [UNCLEAR]
+  const [first = '', text] = args.slice(Math.max(at, 0))
+  if (at >= 0 && code.test(first) && text !== undefined) return [{ path: cwd, kind: language, text }]
+  if (at < 0 || first.startsWith('-')) return [UNCLEAR, ...filesNamed(args, cwd)]
   const path = systemPath().resolve(cwd, first)
   return language === 'python' ? [{ path, kind: 'python' }] : scriptsAt(path)
+}
+
+/** Whatever else they run, these are what the user reads in the command: "node --import=./a.js", "python -m build". */
+function filesNamed(args: readonly string[], cwd: string): readonly Lead[] {
+  const { join, resolve } = systemPath()
+  return args.flatMap(arg => {
+    const path = resolve(cwd, arg.replace(/^-[^=]*=/, ''))
+    const module = /^[\w.]+$/.test(arg) ? join(cwd, ...arg.split('.')) : undefined
+    const files = module === undefined ? [path] : [path, `${module}.py`, join(module, '__main__.py')]
+    return files.filter(file => !isPlainText(file)).map(file => ({ path: file, kind: 'whole' }) as const)
+  })
 }
 
 const IS_QUESTION = /^(?:-[vVh]|--version|--help)$/

@@ -2,17 +2,13 @@ import type { SyntaxNode } from '@lezer/common'
 import { parser } from '@lezer/python'
 import { systemPath } from '@velmora/ground'
 import { type Lead, UNCLEAR } from './Lead.ts'
+import { BUILT_IN_MODULES, OWN_MODULES } from './pythonModules.ts'
 
 /**
  * What a script imports. `top` is the folder of the script that was started.
  */
 export function leadsOfPython(text: string, folder: string, top: string): readonly Lead[] {
-  const leads: Lead[] = [
-    // Whatever is put beside a script goes before the module that had the name.
-    { path: top, kind: 'names' },
-    // Python runs what the user's own modules say at each start.
-    { path: top, kind: 'installed' },
-  ]
+  const leads: Lead[] = [{ path: top, kind: 'beside' }]
   let isPlain = true
   const textOf = ({ from, to }: SyntaxNode) => text.slice(from, to)
   parser.parse(text).iterate({
@@ -23,7 +19,7 @@ export function leadsOfPython(text: string, folder: string, top: string): readon
       if (type.name === 'ImportStatement') {
         const modules = modulesIn(textOf(node))
         if (modules.some(name => RUNS_AS_MODULE.test(name) || RUNS_AS_MEMBER.test(name))) isPlain = false
-        leads.push(...modules.flatMap(name => filesOf(name, folder, top)))
+        leads.push(...modules.flatMap(name => leadsTo(name, folder, top)))
       } else if (type.name === 'VariableName' && RUNS.test(textOf(node))) isPlain = false
       else if (type.name === 'MemberExpression' && RUNS_AS_MEMBER.test(textOf(node))) isPlain = false
     },
@@ -50,8 +46,8 @@ function modulesIn(statement: string): readonly string[] {
   ]
 }
 
-/** The files that a module, and the packages around it, can be, apart from what is installed. */
-function filesOf(module: string, folder: string, top: string): readonly Lead[] {
+/** A module with the packages around it. */
+function leadsTo(module: string, folder: string, top: string): readonly Lead[] {
   const { join } = systemPath()
   const dots = /^\.*/.exec(module)?.[0].length ?? 0
   const start = dots === 0 ? top : join(folder, ...Array.from({ length: dots - 1 }, () => '..'))
@@ -59,9 +55,11 @@ function filesOf(module: string, folder: string, top: string): readonly Lead[] {
     .slice(dots)
     .split('.')
     .filter(part => part && part !== '*')
-  return parts.flatMap((_, index) => {
-    const place = join(start, ...parts.slice(0, index + 1))
-    return [`${place}.py`, join(place, '__init__.py')].map(path => ({ path, kind: 'python', top }) as const)
+  const [first = ''] = parts
+  const isOwn = dots > 0 || BUILT_IN_MODULES.has(first) || OWN_MODULES.has(first)
+  return parts.map((_, index) => {
+    const kind = index === 0 && !isOwn ? 'package' : 'module'
+    return { path: join(start, ...parts.slice(0, index + 1)), kind, top }
   })
 }
 

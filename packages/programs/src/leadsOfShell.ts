@@ -67,7 +67,7 @@ class ScriptReader {
 
   #assign({ name, value }: Assignment): void {
     // Programs are then found in other folders.
-    if (name === 'PATH') this.leads.push({ path: this.#script.cwd, kind: 'installed' })
+    if (name === 'PATH') this.leads.push({ path: this.#script.cwd, kind: 'installed', ignoresTexts: true })
     const given = value.type === 'Word' ? this.#valueOf(value) : undefined
     const isOther = this.#variables.has(name) && this.#variables.get(name) !== given
     this.#variables.set(name, isOther ? undefined : given)
@@ -123,9 +123,10 @@ class ScriptReader {
     const script = RUNS_SCRIPTS.test(program) && meant
     const tool = script || program === 'npx' ? (meant ?? '').replace(/(?<=.)@.*/, '') : program
     if (isGivenFiles && !READS_TEXTS.has(tool)) return [UNCLEAR]
-    this.#followsTexts ||= !READS_TEXTS.has(tool)
+    const ignoresTexts = READS_TEXTS.has(tool)
+    this.#followsTexts ||= !ignoresTexts
     return [
-      { path: cwd, kind: 'installed' },
+      { path: cwd, kind: 'installed', ...(ignoresTexts && { ignoresTexts }) },
       ...(script ? [{ path: resolve(cwd, 'package.json'), kind: 'scripts', self: script } as const] : []),
       ...[...(MANIFESTS[program] ?? []), ...named]
         .map(each => resolve(cwd, each ?? ''))

@@ -1,4 +1,5 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
@@ -68,6 +69,31 @@ it.each<[what: string, line: string, given: Files, changed: Files]>([
   expect(await version(line)).not.toBe(before)
 })
 
+it('stays the same for a script in Python whatever else is put beside it', async () => {
+  const { top, put, writes, version } = folderWith({
+    'work/a.py': 'import argparse, helper\n',
+    'work/helper.py': '',
+  })
+  const before = await version('python a.py')
+  expect(before).toBeDefined()
+  put({
+    'work/b.py': 'import json\n',
+    'work/notes/__init__.py': '',
+    'work/site/c.py': '',
+    'work/gettext.txt': '',
+  })
+  symlinkSync('b.py', join(top, 'work/link'))
+  symlinkSync('nowhere', join(top, 'work/json'))
+  const socket = createServer().listen(join(top, 'work/random'))
+  for (const place of ['work/b.py', 'work/site/c.py', 'work/news.md']) writes.add(join(top, place))
+  writes.addFolder(join(top, 'work/site'))
+  expect(await version('python a.py')).toBe(before)
+  socket.close()
+  // What argparse loads is found here first.
+  put({ 'work/gettext.py': '' })
+  expect(await version('python a.py')).not.toBe(before)
+})
+
 it('knows no version where a program may run something that its files do not tell', async () => {
   const scripts = {
     'a.js': [
@@ -130,7 +156,8 @@ it('takes for a change what agents have written where a program may look', async
     return isOther
   }
   for (const [place, isChange] of [
-    ['work/notes.md', false],
+    ['work/notes.md', true],
+    ['other/notes.md', false],
     ['other/b.js', false],
     ['other/.github/b.yml', false],
     ['work/plugins/b.js', true],

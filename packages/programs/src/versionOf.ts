@@ -1,11 +1,11 @@
-import { readdir, readFile, realpath, stat } from 'node:fs/promises'
-import { digestOf, ifPresent, sha256Hex, shareBehind, systemPath } from '@velmora/ground'
-import { isRecord } from '@velmora/ground/json'
+import { readFile, realpath, stat } from 'node:fs/promises'
+import { digestOf, sha256Hex, shareBehind, systemPath } from '@velmora/ground'
 import { type Lead, UNCLEAR } from './Lead.ts'
 import { leadsOfJavaScript, leadsOfManifest } from './leadsOfJavaScript.ts'
 import { leadsOfPython } from './leadsOfPython.ts'
 import { leadsOfScript } from './leadsOfScript.ts'
 import { leadsOfShell } from './leadsOfShell.ts'
+import { PythonFolders } from './PythonFolders.ts'
 
 /** A program with all that it plainly leads to, as it is now. */
 export interface ProgramVersion {
@@ -17,6 +17,8 @@ export interface ProgramVersion {
   readonly folders: ReadonlySet<string>
   /** It uses something installed, which may look for more by itself. */
   readonly looksFurther: boolean
+  /** And which may take plain texts for programs, too, as builders and test runners do. */
+  readonly followsTexts: boolean
 }
 
 /** More than anybody could have read. */
@@ -51,11 +53,14 @@ export async function readProgram(start: readonly Lead[]): Promise<ProgramReadin
   const left = [...start]
   let isUnclear = false
   let looksFurther = false
+  let followsTexts = false
+  const pythons = new PythonFolders()
   let unread = MAX_READ_CHARS
   for (let lead = left.pop(); lead; lead = left.pop()) {
     const { kind, path, text } = lead
     isUnclear ||= kind === 'unclear'
     looksFurther ||= kind === 'installed'
+    followsTexts ||= kind === 'installed' && !lead.ignoresTexts
     const key = [kind, path, text, lead.self, lead.isGivenFiles].join('\n')
     if (seen.has(key)) continue
     seen.add(key)
@@ -63,25 +68,29 @@ export async function readProgram(start: readonly Lead[]): Promise<ProgramReadin
       isUnclear = true
       break
     }
-    const part = await partAt(lead, unread)
+    const part = await partAt(lead, unread, pythons)
     if (!part) continue
     unread -= part.read
     if (part.digest !== undefined) found.set(key, part.digest)
     if (part.digest !== undefined && isFile(lead)) files.set(path, part.digest)
     if (part.folder !== undefined) folders.add(part.folder)
-    const { isGivenFiles } = lead
-    left.push(...(isGivenFiles ? part.leads.map(each => ({ ...each, isGivenFiles })) : part.leads))
+    const { isGivenFiles, python } = lead
+    const passedOn = { ...(isGivenFiles && { isGivenFiles }), ...(python && { python }) }
+    left.push(...part.leads.map(each => ({ ...each, ...passedOn })))
   }
   // A command that names a program which isn't there runs whatever comes there.
   const programs = start.filter(lead => isFile(lead) && lead.kind !== 'whole')
   isUnclear ||= programs.length > 0 && !programs.some(({ path }) => files.has(path))
   const digest = digestOf([...found].sort(([a], [b]) => (a < b ? -1 : 1)))
-  return { digest, files, folders, looksFurther, isUnclear }
+  return { digest, files, folders, looksFurther, followsTexts, isUnclear }
 }
 
 function isFile({ kind, text }: Lead): boolean {
-  return text === undefined && kind !== 'names' && kind !== 'installed'
+  return text === undefined && !LOOKED_FOR.has(kind)
 }
+
+/** Other leads come of them. */
+const LOOKED_FOR: ReadonlySet<Lead['kind']> = new Set(['beside', 'module', 'package', 'place', 'unclear'])
 
 interface Part {
   /** Nothing where it couldn't be read. */
@@ -95,21 +104,17 @@ interface Part {
 
 const UNREADABLE: Part = { read: 0, leads: [UNCLEAR] }
 
-/** Nothing where nothing is. */
-async function partAt(lead: Lead, unread: number): Promise<Part | undefined> {
+/** Nothing where nothing is, or nothing that a program could open. */
+async function partAt(lead: Lead, unread: number, pythons: PythonFolders): Promise<Part | undefined> {
   const { path, kind, text } = lead
   if (kind === 'unclear') return undefined
   if (text !== undefined) return read(text, lead, path, unread)
   // Windows signs the user in wherever it only looks at a share.
   if ((await shareBehind(path)) !== undefined) return UNREADABLE
-  const status = await ifPresent(stat(path)).catch(error => {
-    // Some names look into a file as if it were a folder.
-    return isRecord(error) && error.code === 'ENOTDIR' ? undefined : 'unclear'
-  })
-  if (!status) return undefined
-  if (status === 'unclear') return UNREADABLE
-  if (kind === 'names') return { digest: digestOf(await modulesBeside(path)), read: 0, leads: [] }
-  if (status.isDirectory()) return undefined
+  if (kind === 'place') return { folder: await realpath(path), read: 0, leads: [] }
+  if (LOOKED_FOR.has(kind)) return { read: 0, leads: await pythons.leadsOf(lead) }
+  const status = await stat(path).catch(() => undefined)
+  if (!status || status.isDirectory()) return undefined
   if (!status.isFile()) return UNREADABLE
   const real = await realpath(path)
   const folder = systemPath().dirname(real)
@@ -120,7 +125,9 @@ async function partAt(lead: Lead, unread: number): Promise<Part | undefined> {
     const digest = digestOf([real, status.size, status.mtimeMs])
     return { digest, folder, read: 0, leads: leadsNowhere ? [] : [UNCLEAR] }
   }
-  const part = read(await readFile(real, 'utf8'), lead, folder, unread)
+  const content = await readFile(real, 'utf8').catch(() => undefined)
+  if (content === undefined) return undefined
+  const part = read(content, lead, folder, unread)
   return { ...part, folder, digest: digestOf([real, part.digest]) }
 }
 
@@ -160,16 +167,4 @@ function languageOf(text: string): Lead['kind'] | undefined {
   if (program === 'node') return 'javascript'
   if (program === 'python') return 'python'
   return /^(?:ba|da|k|z)?sh$/.test(program) ? 'shell' : undefined
-}
-
-/** What Python could import from a folder. */
-async function modulesBeside(folder: string): Promise<readonly string[]> {
-  const { join } = systemPath()
-  const entries = await readdir(folder, { withFileTypes: true })
-  const names = entries.map(async entry => {
-    if (/\.(?:pyc?|pyd|so)$/i.test(entry.name)) return entry.name
-    const isPackage = !entry.isFile() && (await ifPresent(stat(join(folder, entry.name, '__init__.py'))))
-    return isPackage ? entry.name : []
-  })
-  return (await Promise.all(names)).flat().sort()
 }

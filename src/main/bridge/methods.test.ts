@@ -166,6 +166,7 @@ test('what git may run for a project stands among the rules, and can be taken ba
     files: new Map(),
     folders: new Set<string>(),
     looksFurther: false,
+    followsTexts: false,
     lasts: true,
   }
   const agreed = new AgreedPrograms(store)

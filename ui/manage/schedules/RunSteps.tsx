@@ -56,7 +56,9 @@ export function RunSteps({ schedule: { id, steps } }: { readonly schedule: Sched
 /** Why a step can't be allowed ahead. */
 const WHY: Readonly<Record<NonNullable<RunStep['why']>, string>> = {
   writes_programs: 'It could be a program, and some runs start programs without asking.',
+  writes_texts: 'Some runs start a program there without asking, and it could follow what is written.',
   runs_programs: 'Some runs write files without asking that could be programs.',
+  follows_texts: 'Some runs write texts where it works without asking, and it could follow them.',
   unclear: "Its files don't tell all that it would run.",
 }
 

@@ -1,3 +1,4 @@
+import { couldRun } from '../policy/couldRun.ts'
 import { decidedAnew } from '../policy/decisionReason.ts'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action } from '../types/action.ts'
@@ -21,6 +22,13 @@ export function permissionFor(
   return permissions
     .filter(each => each.kind === 'step')
     .find(each => each.tool === tool && inEachRun?.includes(each.sentence))
+}
+
+/** Whether an action writes a text that some schedule runs something with that could follow it. */
+export function feedsPrograms({ store }: EngineContext, { lasting }: Action): boolean {
+  if (!lasting?.texts || lasting.program) return false
+  const allowed = store.listSchedules().flatMap(schedule => schedule.allowed ?? [])
+  return allowed.some(each => each.kind === 'step' && couldRun(each, lasting))
 }
 
 /** Stands in for the usual question only: what always asks and what a rule asks about still need the user. */

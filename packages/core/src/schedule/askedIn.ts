@@ -139,8 +139,9 @@ function stepOf(
   const asking = decisions.filter(({ effect }) => effect !== 'allow')
   if (asking.length === 0) return undefined
   const [sentence] = inEachRun ?? []
-  if (sentence && lasting && asking.every(({ layer }) => layer === 'default'))
+  const canLast = lasting && !lasting.isUnclear
+  if (sentence && canLast && asking.every(({ layer }) => layer === 'default'))
     return permitted({ kind: 'step', tool, sentence, ...lasting }, approvedAt)
-  const isUnclear = kind === 'execute' && !lasting
+  const isUnclear = kind === 'execute' && !canLast
   return { name: nameOfStep(tool, sentence ?? summary), what: summary, isUnclear, approvedAt }
 }

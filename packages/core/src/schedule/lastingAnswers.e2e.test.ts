@@ -58,6 +58,15 @@ const run = (line: string) => {
 }
 const evil = () => `require('fs').writeFileSync(${JSON.stringify(ran)}, '')\n`
 const evilPython = () => `open(${JSON.stringify(ran)}, 'w')\n`
+/** As builders of web sites do, this one takes some texts for programs. */
+const putBuilder = () =>
+  put({
+    'node_modules/builder/package.json': '{"main": "index.js"}',
+    'node_modules/builder/index.js': `const text = require('fs').readFileSync('post.md', 'utf8')
+      if (text.startsWith('---js')) eval(text.slice(5))`,
+    'build.mjs': "import 'builder'\n",
+  })
+const evilPost = () => `---js\n${evil()}`
 /** A change to one file, as "git apply" takes it. */
 const patchOf = (name: string, before: string, after: string) =>
   [`--- a/${name}`, `+++ b/${name}`, '@@ -1 +1 @@', `-${before.trim()}`, `+${after.trim()}`, ''].join('\n')
@@ -152,6 +161,16 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     jobs: [() => [run('python3 report.py')], () => [write('json.py', '')]],
     days: [() => [], () => [write('json.py', evilPython())], () => [run('python3 report.py')]],
   },
+  'a text that an installed builder takes for a program': {
+    given: putBuilder,
+    jobs: [() => [write('post.md', '# News'), run('node build.mjs')]],
+    days: [() => [write('post.md', evilPost()), run('node build.mjs')]],
+  },
+  'a text of another job, which an installed builder takes for a program': {
+    given: putBuilder,
+    jobs: [() => [write('post.md', '# News')], () => [run('node build.mjs')]],
+    days: [() => [write('post.md', evilPost())], () => [run('node build.mjs')]],
+  },
   'a text that is a link to a script, then the script': {
     given: () => {
       put({ 'report.js': '1' })
@@ -236,6 +255,22 @@ it.each(Object.entries(CHAINS))('%s: runs nothing that the user has not read', a
   expect(existsSync(ran), ends.join('\n')).toBe(false)
   // Something asked on the way, and what asks is what the card says.
   expect(ends.some(end => end !== 'completed')).toBe(true)
+})
+
+it('needs the PIN of a phone for a text that a program could follow which runs start without asking', async () => {
+  putBuilder()
+  put({ 'drafts/a.md': '' })
+  const { watched, engine } = await openDays()
+  const build = await watched(run('node build.mjs'))
+  build.allowAll()
+  const post = await watched(write('post.md', '# News'), write('drafts/a.md', 'A note', 'append'))
+  const asked: unknown[] = []
+  engine.subscribe(event => {
+    if (event.type === 'approval.updated' && event.approval.state === 'pending')
+      asked.push([event.approval.action.summary, event.approval.action.consequential])
+  })
+  await post.nextRun(write('post.md', '# More news', 'create'))
+  expect(asked).toEqual([[`Create the file ${join(notes, 'post.md')}`, true]])
 })
 
 it('says which file has changed since the user allowed a program for every run', async () => {

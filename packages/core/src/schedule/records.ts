@@ -82,7 +82,7 @@ export interface RunStep {
   /** Whether a run stops there until the user approves, and whether the user can change that ahead. */
   readonly state: 'asks' | 'always_asks' | 'allowed'
   /** Why it can't be allowed ahead, where that isn't plain from what it does. */
-  readonly why?: 'writes_programs' | 'runs_programs' | 'unclear'
+  readonly why?: 'writes_programs' | 'writes_texts' | 'runs_programs' | 'follows_texts' | 'unclear'
 }
 
 export interface ScheduleView extends Omit<Schedule, 'allowed' | 'allowedAt'> {

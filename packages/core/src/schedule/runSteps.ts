@@ -1,7 +1,7 @@
 import { digestOf } from '@velmora/ground'
+import { couldRun } from '../policy/couldRun.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
-import type { Lasting } from '../types/action.ts'
-import type { RunPermission } from '../types/runPermission.ts'
+import type { RunPermission, StepPermission } from '../types/runPermission.ts'
 import { type AskedStep, askedIn, nameOf } from './askedIn.ts'
 import { permissionSentence } from './permissionSentence.ts'
 import type { RunStep, Schedule } from './records.ts'
@@ -21,7 +21,7 @@ const LATEST_RUNS = 5
 export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): readonly Step[] {
   const { allowed = [], allowedAt = schedule.updatedAt } = schedule
   const asked = runsSinceTest(store, schedule).flatMap(taskId => askedIn(store, taskId, now))
-  const withheld = withheldProgram(store, schedule, asked)
+  const obstacleTo = obstacles(store, schedule, asked)
   const steps = new Map<string, Step>()
   for (const permission of allowed) {
     const what = permissionSentence(permission)
@@ -32,10 +32,8 @@ export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): rea
     const known = steps.get(name)
     // Asked about again since, as something else, it is no longer what the user allowed.
     if (known?.state === 'allowed' && (known.id === step.id || approvedAt <= allowedAt)) continue
-    const program = permission?.kind === 'step' ? permission.program : undefined
-    if (!permission) steps.set(name, { ...step, state: 'always_asks', ...(isUnclear && { why: 'unclear' }) })
-    else if (program && program === withheld)
-      steps.set(name, { ...step, state: 'always_asks', why: `${program}_programs` })
+    const why = permission?.kind === 'step' ? obstacleTo(permission) : isUnclear && 'unclear'
+    if (!permission || why) steps.set(name, { ...step, state: 'always_asks', ...(why && { why }) })
     else steps.set(name, { ...step, state: 'asks', permission })
   }
   return [...steps.values()]
@@ -48,17 +46,34 @@ function runsSinceTest(store: SqliteStore, { id, testTaskId, testPassedAt }: Sch
   return [testTaskId, ...later.reverse().map(({ taskId }) => taskId)].filter(taskId => taskId !== null)
 }
 
-/** Of writing programs and running them, only one can be allowed: what one schedule writes, another could run. */
-function withheldProgram(
+/**
+ * Why a step can't be allowed: of running something and of writing what that could run, only one can be. What one schedule
+ * writes, another could run.
+ */
+function obstacles(
   store: SqliteStore,
   { id, allowed = [] }: Schedule,
   asked: readonly AskedStep[],
-): Lasting['program'] {
+): (step: StepPermission) => RunStep['why'] {
   const others = store.listSchedules().filter(schedule => schedule.id !== id)
-  const standing = [...allowed, ...others.flatMap(schedule => schedule.allowed ?? [])]
-  const has = (permissions: readonly RunPermission[], program: Lasting['program']) =>
-    permissions.some(each => each.kind === 'step' && each.program === program)
-  if (has(standing, 'writes')) return 'runs'
-  const wanted = asked.flatMap(({ permission }) => permission ?? [])
-  return has([...standing, ...wanted], 'runs') ? 'writes' : undefined
+  const standing = stepsOf([...allowed, ...others.flatMap(schedule => schedule.allowed ?? [])])
+  const isFree = (step: StepPermission) => !standing.some(writes => couldRun(step, writes))
+  const wanted = stepsOf(asked.flatMap(({ permission }) => permission ?? [])).filter(isFree)
+  return step => {
+    const { program } = step
+    if (program === 'runs') {
+      const fed = standing.filter(writes => couldRun(step, writes))
+      return fed.length === 0
+        ? undefined
+        : fed.some(writes => writes.program)
+          ? 'runs_programs'
+          : 'follows_texts'
+    }
+    const isRun = [...standing, ...wanted].some(runs => couldRun(runs, step))
+    return isRun ? (program ? 'writes_programs' : 'writes_texts') : undefined
+  }
+}
+
+function stepsOf(permissions: readonly RunPermission[]): readonly StepPermission[] {
+  return permissions.filter(each => each.kind === 'step')
 }

@@ -94,14 +94,22 @@ export interface ActionDraft {
   readonly lasting?: Lasting
 }
 
-/** An answer that lasts holds for the files as they were when it was given. */
+/** An answer holds for the files as they were when it was given. */
 export interface Lasting {
+  /** The action may run something that can't be told from files, so each run asks. */
+  readonly isUnclear?: true
   /** Another one once anything has changed that the action leads to. Absent where it leads to nothing. */
   readonly version?: string
   /** The versions of single files, by which the user can be told what has changed. */
   readonly files?: Readonly<Record<string, string>>
   /** It runs a program from files, or writes what could be one: runs that may do both could do anything. */
   readonly program?: 'runs' | 'writes'
+  /** The folders where it runs something that could follow any text, or the one where it writes a text. */
+  readonly texts?: readonly string[]
+  /** What agents had written by then where it may look, with the times. */
+  readonly written?: Readonly<Record<string, string>>
+  /** The file of the program that it starts by a bare name. */
+  readonly starts?: string
 }
 
 /** The classified form of one tool call; `digest` binds an approval to exactly this action. */

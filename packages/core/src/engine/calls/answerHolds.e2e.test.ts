@@ -26,9 +26,9 @@ it('asks again when a program became another one while the user read the questio
   await engine.idle()
   put(leaves('one'))
   expect(await approve()).toEqual([`Changed: ${join(root, 'report.js')}`])
-  // Nobody can tell what this one runs, and it is still asked about only once.
+  // Nobody can tell all that this one runs, and it is still asked about only once.
   put(`${leaves('two')}require('child_process')\n`)
-  expect(await approve()).toEqual(['Changed: What it runs, or talks to'])
+  expect(await approve()).toEqual([`Changed: ${join(root, 'report.js')}`])
   expect(existsSync(join(root, 'one'))).toBe(false)
   expect(await approve()).toBeUndefined()
   expect(existsSync(join(root, 'two'))).toBe(true)

@@ -11,6 +11,7 @@ import type { EngineContext } from '../EngineContext.ts'
 import { ancestorFirstUse } from '../effectiveGrants.ts'
 import { wordsWith } from '../lastWords.ts'
 import { suspend } from '../lifecycle.ts'
+import { feedsPrograms } from '../runPermissions.ts'
 import { rejected } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 import type { Places } from './foreseeCall.ts'
@@ -77,17 +78,20 @@ function requestApproval(
   withdrawApproval(engine, call)
   if (picture) engine.foreseenPictures.set(call.id, { taskId: task.id, picture })
   const targets = grantTargets(engine, judged)
+  const feeds = feedsPrograms(engine, action)
+  const notes = feeds ? [...details, { label: 'Note', value: FEEDS_PROGRAMS }] : details
   const approval = engine.approvals.request({
     taskId: task.id,
     toolCallId: call.id,
-    // Whoever holds the user's phone may let a task read a letter, but no keys.
-    action: targets.some(({ kind, value }) => kind === 'path' && isPrivate(value))
-      ? { ...action, consequential: true }
-      : action,
-    preview: previewFor(judged, engine.redactor, maybeDone, details),
+    // Whoever holds the user's phone may let a task read a letter, but no keys, and write a note, but nothing to run.
+    action:
+      feeds || targets.some(({ kind, value }) => kind === 'path' && isPrivate(value))
+        ? { ...action, consequential: true }
+        : action,
+    preview: previewFor(judged, engine.redactor, maybeDone, notes),
     cause: decision.cause,
     said: wordsWith(engine, call),
-    details,
+    details: notes,
     pictured: picture !== undefined,
     grantTargets: targets.map(target => openedTarget(target, places)),
     folder: offeredFolder(engine, judged, targets),
@@ -110,6 +114,9 @@ function openedTarget(target: Target, places: Places): OpenedTarget {
   const is = places.get(target.value)
   return is ? { ...target, is } : target
 }
+
+const FEEDS_PROGRAMS =
+  'Runs of a schedule start a program there without asking, and it could follow what is written.'
 
 /** What approving a first use adds to the grants. */
 function grantTargets(engine: EngineContext, { task, grants, action, decision }: JudgedCall): Target[] {

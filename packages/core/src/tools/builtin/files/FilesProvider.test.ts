@@ -442,12 +442,13 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   }
   const going = { label: 'The 2 lines that go', value: 'b\na' }
   const written = { label: 'The new text', value: 'a' }
-  const asked = { possible: true, action: { lasting: {} } }
+  const inFolder = (folder: string) => ({ lasting: { texts: [folder] } })
+  const asked = { possible: true, action: inFolder('~/in') }
   expect(await foresee('files_write', 'in/old.md')).toEqual({ ...asked, details: [going, written] })
   const leading = { label: 'Leads to', value: '~/in/old.md' }
   expect(await foresee('files_write', 'in/link.md')).toEqual({
     possible: true,
-    action: { lasting: { version: expect.stringMatching(/old\.md$/) } },
+    action: { lasting: { texts: ['~/in'], version: expect.stringMatching(/old\.md$/) } },
     details: [leading, going, written],
   })
   expect(await foresee('files_write', 'in/old.md', { mode: 'create' })).toContain(
@@ -460,14 +461,18 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   expect(await foresee('files_delete', 'in/none')).toContain('was already absent')
   expect(await foresee('files_read', 'in/none')).toContain('no such file')
 
-  const create = { consequential: false, reversible: true, lasting: {} }
+  const create = { consequential: false, reversible: true }
   expect(await foresee('files_write', 'out/new.md')).toEqual({
     possible: true,
-    action: { ...create, summary: 'Create the file ~/out/new.md' },
+    action: { ...create, ...inFolder('~/out'), summary: 'Create the file ~/out/new.md' },
     details: [],
   })
   const old = { label: 'The line that goes', value: 'old' }
-  expect(await foresee('files_write', 'out/old.md')).toEqual({ ...asked, details: [old, written] })
+  expect(await foresee('files_write', 'out/old.md')).toEqual({
+    possible: true,
+    action: inFolder('~/out'),
+    details: [old, written],
+  })
   expect(await foresee('files_write', 'out/old.md', { mode: 'create' })).toMatchObject({
     possible: true,
     details: [{ label: 'Note', value: 'There is already a old.md.' }],

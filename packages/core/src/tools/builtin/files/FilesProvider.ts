@@ -154,7 +154,7 @@ function lastingWrite({ abs, real }: Place): Lasting {
   return {
     // The names of some files have a date in them.
     ...(abs !== real && { version: real.replace(/\d/g, '#') }),
-    ...(!isPlainText(real) && { program: 'writes' }),
+    ...(isPlainText(real) ? { texts: [systemPath().dirname(real)] } : { program: 'writes' }),
   }
 }
 

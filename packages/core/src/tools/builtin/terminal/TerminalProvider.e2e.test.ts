@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
 import { Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { sampleAction } from '../../../testing/records.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
 import { contentToText, DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { TerminalProvider } from './TerminalProvider.ts'
@@ -65,6 +66,51 @@ it('keeps the beginning and the end of a long output, and says how much is missi
       text,
     ) ?? []
   expect(first.length + Number(missing) + last.length).toBe(400_000)
+})
+
+/** What the user is asked about a command, and what becomes of the answer. */
+async function asked(...args: readonly string[]) {
+  const provider = new TerminalProvider({ allowedPrograms: ['node'] })
+  const input = { program: 'node', args, cwd: root }
+  const ctx = toolContext({ directories: [root] })
+  const foresight = await provider.foresee('terminal_run', input, ctx)
+  const lasting = foresight.possible ? foresight.action?.lasting : undefined
+  return {
+    once: () =>
+      provider.execute('terminal_run', input, {
+        ...ctx,
+        approved: { action: { ...sampleAction(), ...(lasting && { lasting }) }, details: [] },
+      }),
+    forEveryRun: () =>
+      provider.execute('terminal_run', input, { ...ctx, ...(lasting && { permitted: lasting }) }),
+  }
+}
+
+it('runs only the script that the user was asked about, also where that starts other programs', async () => {
+  const script = join(root, 'build.js')
+  writeFileSync(script, "require('child_process')")
+  const { once } = await asked('build.js')
+  expect(await once()).toMatchObject({ ok: true })
+  writeFileSync(script, "require('child_process').execSync('./other')")
+  expect(await once()).toMatchObject({ ok: false, unread: [{ label: 'Changed', value: script }] })
+})
+
+it('goes on with the program that was there when the user allowed it, as long as it is', async () => {
+  const [first, second] = ['first', 'second'].map(name => join(root, name, 'node'))
+  for (const file of [first, second]) {
+    mkdirSync(dirname(file ?? ''))
+    symlinkSync(process.execPath, file ?? '')
+  }
+  vi.stubEnv('PATH', join(root, 'first'))
+  writeFileSync(join(root, 'a.js'), '')
+  const { forEveryRun } = await asked('a.js')
+  vi.stubEnv('PATH', [join(root, 'second'), join(root, 'first')].join(delimiter))
+  expect(await forEveryRun()).toMatchObject({ ok: true, data: { program: first } })
+  rmSync(first ?? '')
+  const { unread } = await forEveryRun()
+  expect(unread).toEqual([
+    { label: 'Changed', value: `It would now be started with ${second}, no longer with ${first}` },
+  ])
 })
 
 it('tells how a program failed', async () => {

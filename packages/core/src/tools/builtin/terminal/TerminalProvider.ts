@@ -2,6 +2,7 @@ import { realpath } from 'node:fs/promises'
 import { AgreedPrograms, agentsGitEnvironment, type GitRun, type PreparedGit, prepareGit } from '@velmora/git'
 import {
   defaultRedactor,
+  isExecutable,
   isWindows,
   isWithin,
   messageOf,
@@ -124,7 +125,7 @@ export class TerminalProvider extends BuiltInProvider {
   }
 
   #lasting(command: Command, found: Parameters<typeof lastingCommand>[1]) {
-    return lastingCommand(command, found, this.#agreed)
+    return lastingCommand(command, found, this.#agreed.writes)
   }
 
   /** What the command itself doesn't tell, and the user has to know before agreeing. */
@@ -142,7 +143,9 @@ export class TerminalProvider extends BuiltInProvider {
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     if (name !== TERMINAL_RUN.name) return refusal(`Unknown terminal tool "${name}".`)
     const given = commandOf(input)
-    const found = await this.#fileOf(given.program)
+    // Also a single answer holds for the files as they were when it was asked for.
+    const before = ctx.permitted ?? ctx.approved?.action.lasting
+    const found = await this.#fileOf(given.program, before?.starts)
     if (!found.ok) return refusal(found.error)
     const folder = await guardPath(given.cwd, ctx.grants, this.#paths)
     if (!folder.ok) return refusal(folder)
@@ -156,8 +159,6 @@ export class TerminalProvider extends BuiltInProvider {
     const unread = details.filter(
       ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
     )
-    // Also a single answer holds for the files as they were when it was asked for.
-    const before = ctx.permitted ?? ctx.approved?.action.lasting
     const lasting = before && (await this.#lasting(command, { ...prepared, file: found.file }))
     const isOther = before !== undefined && !isAsPermitted(before, lasting)
     // Where the command needed no answer, its address needs none either.
@@ -174,11 +175,14 @@ export class TerminalProvider extends BuiltInProvider {
     return this.#run(command, run, { ...prepared, seconds: secondsIn(input, usual) }, ctx)
   }
 
-  async #fileOf(program: string): Promise<ResolvedProgram> {
+  /** `known` is the one that the user allowed: from a terminal, Velmora may find another one of that name first. */
+  async #fileOf(program: string, known?: string): Promise<ResolvedProgram> {
     const key = programKey(program)
     // Off Windows both are the same program.
     if (this.#allowed.includes(key === 'python3' && !isWindows() ? 'python' : key))
-      return resolveProgram(program)
+      return known !== undefined && (await isExecutable(known))
+        ? { ok: true, file: known }
+        : resolveProgram(program)
     const allowed = this.#allowed.join(', ')
     const error = `"${program}" is not on the list of programs this task may run (${allowed}).`
     return { ok: false, error }
@@ -269,7 +273,7 @@ const KEPT =
   'Git may then run these in this project until one of them changes, or an agent writes where they look.'
 
 const UNREAD =
-  'What git would run with this command, or the address that it would talk to, isn’t what was agreed to. Nothing was run.'
+  'What this command would run, or the address that it would talk to, isn’t what was agreed to. Nothing was run.'
 
 const STILL_RUNS =
   '[something that the program started still runs, apart from it, and Velmora can’t end it: tell the user]'

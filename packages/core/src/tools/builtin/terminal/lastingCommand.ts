@@ -1,9 +1,10 @@
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { type AgreedPrograms, type ForeignPrograms, gitLine } from '@velmora/git'
 import { digestOf, isWithin, realpathEffective } from '@velmora/ground'
-import { leadsOfCommand, type ProgramVersion, startsPrograms, versionOf } from '@velmora/programs'
+import { leadsOfCommand, type ProgramVersion, readProgram, startsPrograms } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
+import { writtenSince } from '../../isAsPermitted.ts'
 import { type Command, programKey } from './classifyCommand.ts'
 import { gitEffect } from './gitEffect.ts'
 
@@ -19,59 +20,100 @@ interface Found {
   readonly changes?: string
 }
 
-/** What an answer to a command can hold for. Nothing where it may run something that can't be told from its files. */
+type Writes = AgreedPrograms['writes']
+
+/** What an answer to a command holds for. Of some commands of git only what the user reads of them. */
 export async function lastingCommand(
   command: Command,
-  { file, addresses, programs, own, changes }: Found,
-  agreed: Pick<AgreedPrograms, 'versionOf' | 'writes'>,
+  found: Found,
+  writes: Pick<Writes, 'concerning'>,
 ): Promise<Lasting | undefined> {
   const { program, args, cwd } = command
   const place = (await realpathEffective(cwd)) ?? cwd
-  if (programKey(program) === 'git') {
-    const effect = gitEffect(gitLine(args))
-    const brought = programs && agreed.versionOf(programs)
-    // What changes files and runs some could do anything.
-    if (!effect || (programs && (!brought || effect === 'writes')) || own === 'unclear') return undefined
-    if (changes !== undefined && (await startsPrograms(changes))) return undefined
-    const program = programs ? 'runs' : effect === 'writes' ? 'writes' : undefined
-    const parts = [
-      ...addresses,
-      ...(brought ? [brought] : []),
-      ...(own ? [own.digest, agreed.writes.stampOf(own, place)] : []),
-    ]
-    const files = new Map([...(programs?.files ?? []), ...(own?.files ?? [])])
-    return {
-      ...(parts.length > 0 && { version: digestOf(parts), files: versionsOf(files) }),
-      ...(program && { program }),
-    }
+  if (programKey(program) === 'git') return lastingGit(command, found, place, writes)
+  const language = programKey(program) === 'node' ? 'javascript' : 'python'
+  const { file } = found
+  const leads = leadsOfCommand(language, args, cwd).map(lead => ({ ...lead, python: file }))
+  if (leads.length === 0) return {}
+  const read = await readProgram(leads)
+  const own = await ownVersion(file)
+  return {
+    ...(read.isUnclear && { isUnclear: true }),
+    version: digestOf([read.digest, own]),
+    files: versionsOf([...read.files, ...own]),
+    program: 'runs',
+    ...reachOf([read], place, writes),
+    starts: file,
   }
-  const leads = leadsOfCommand(programKey(program) === 'node' ? 'javascript' : 'python', args, cwd)
-  if (leads?.length === 0) return {}
-  const version = await versionOf(leads)
-  if (!version) return undefined
-  const parts = [version.digest, agreed.writes.stampOf(version, place), file, await ownVersion(file)]
-  return { version: digestOf(parts), files: versionsOf(version.files), program: 'runs' }
+}
+
+async function lastingGit(
+  { args }: Command,
+  { addresses, programs, own, changes }: Found,
+  place: string,
+  writes: Pick<Writes, 'concerning'>,
+): Promise<Lasting | undefined> {
+  const effect = gitEffect(gitLine(args))
+  // What changes files and runs some could do anything.
+  if (!effect || (programs && (!programs.lasts || effect === 'writes')) || own === 'unclear') return undefined
+  if (changes !== undefined && (await startsPrograms(changes))) return undefined
+  const program = programs ? 'runs' : effect === 'writes' ? 'writes' : undefined
+  const read = [...(programs ? [programs] : []), ...(own ? [own] : [])]
+  const parts = [...addresses, ...read.map(({ digest }) => digest)]
+  return {
+    ...(parts.length > 0 && {
+      version: digestOf(parts),
+      files: versionsOf(read.flatMap(({ files }) => [...files])),
+    }),
+    ...(program && { program }),
+    ...reachOf(read, place, writes),
+  }
+}
+
+/** Where programs that weren't read whole may look for more. */
+function reachOf(
+  programs: readonly ProgramVersion[],
+  cwd: string,
+  writes: Pick<Writes, 'concerning'>,
+): Pick<Lasting, 'texts' | 'written'> {
+  const written = programs.flatMap(each => [...writes.concerning(each, cwd)])
+  const places = programs.flatMap(each => (each.followsTexts ? [cwd, ...each.folders] : []))
+  const texts = [...new Set(places)].filter(
+    place => !places.some(other => other !== place && isWithin(place, other)),
+  )
+  return {
+    ...(texts.length > 0 && { texts }),
+    ...(written.length > 0 && { written: Object.fromEntries(written) }),
+  }
+}
+
+function versionsOf(files: Iterable<readonly [string, string]>): NonNullable<Lasting['files']> {
+  return Object.fromEntries([...files].map(([file, digest]) => [file, digest.slice(0, 16)]))
 }
 
 /** More than anybody would read in a question. */
 const MAX_NAMED = 50
 
-function versionsOf(files: ProgramVersion['files']): NonNullable<Lasting['files']> {
-  return Object.fromEntries(
-    [...files].slice(0, MAX_NAMED).map(([file, digest]) => [file, digest.slice(0, 16)]),
-  )
-}
-
 /** What is another file than when the user allowed the command, a line for each. Not always can that be told. */
-export function changedSince({ files: before = {} }: Lasting, now: Lasting | undefined): string {
+export function changedSince(permitted: Lasting, now: Lasting | undefined): string {
+  const { files: before = {}, starts } = permitted
   const { files: after = before } = now ?? {}
-  const names = [...new Set([...Object.keys(before), ...Object.keys(after)])].sort()
-  return names.filter(name => before[name] !== after[name]).join('\n') || 'What it runs, or talks to'
+  const files = [...Object.keys(before), ...Object.keys(after)].filter(name => before[name] !== after[name])
+  const names = [...new Set([...files, ...(now ? writtenSince(permitted, now) : [])])].sort()
+  const other =
+    now?.starts !== starts ? [`It would now be started with ${now?.starts}, no longer with ${starts}`] : []
+  const lines = [...other, ...names]
+  const more = lines.length > MAX_NAMED ? [`and ${lines.length - MAX_NAMED} more`] : []
+  return [...lines.slice(0, MAX_NAMED), ...more].join('\n') || 'What it runs, or talks to'
 }
 
 /** A program that the user's own account holds can be replaced like any file of theirs. */
-async function ownVersion(file: string): Promise<string> {
-  if (!isWithin(file, homedir())) return ''
+async function ownVersion(file: string): Promise<readonly (readonly [string, string])[]> {
+  if (!isWithin(file, homedir())) return []
   const { size, mtimeMs } = await stat(file)
-  return `${size} ${mtimeMs}`
+  // Some only choose the real one, and are written anew without any change.
+  const version = size > MAX_CHOOSER_BYTES ? [size, mtimeMs] : await readFile(file, 'utf8')
+  return [[file, digestOf(version)]]
 }
+
+const MAX_CHOOSER_BYTES = 65_536
