@@ -1,61 +1,44 @@
 import { phrasesOf } from './phrases.ts'
 import type { ConsequenceClass } from './verdict.ts'
+import { LANGUAGES } from './words/index.ts'
 
 // The words by which the address of a link tells what opening it does. A word of an address ends at any sign that is no
 // letter, and before a capital letter.
 
-/** Make an address act wherever they stand in a word of it. */
-export const GRAVE_PARTS: readonly (readonly [ConsequenceClass, readonly string[]])[] = [
-  ['purchase', phrasesOf('refund, transfer')],
-  ['delete', phrasesOf('delet, remov, destroy, erase, purge')],
-  ['publish', phrasesOf('publish')],
-  [
-    'communicate',
-    phrasesOf(`
-    approv, reject, activat, enabl, disabl, install, toggle, flag, suspend, restore, rollback, revok, assign,
-    optimiz, optimis, unlock, confirm, execut, mask, synchron
-    `),
-  ],
+type AddressTable = readonly (readonly [ConsequenceClass, readonly string[]])[]
+
+const LISTS = Object.values(LANGUAGES).map(({ addresses }) => addresses)
+
+/** Make an address act wherever they stand in a word of it. The class of the first that fits counts. */
+export const GRAVE_PARTS: AddressTable = [
+  ['purchase', phrasesOf(LISTS.map(({ stems }) => stems.purchase).join())],
+  ['delete', phrasesOf(LISTS.map(({ stems }) => stems.delete).join())],
+  ['publish', phrasesOf(LISTS.map(({ stems }) => stems.publish).join())],
+  ['communicate', phrasesOf(LISTS.map(({ stems }) => stems.communicate).join())],
 ]
 
-/**
- * Make an address act only as words of their own, and not in a title such as "how-to-stop-smoking". A path needs a number
- * beside them: "/mail/trash" is a folder.
- */
-export const GRAVE_WORDS: typeof GRAVE_PARTS = [
-  ['delete', phrasesOf('trash, untrash, spam, unspam, del, rm, prune, drop, wipe, clear, empty, cancel')],
-  [
-    'communicate',
-    phrasesOf(`
-    accept, decline, deny, close, reopen, lock, ban, unban, block, unblock, revert, reset, grant, promote, demote, untake,
-    steal, fix, repair, resend, like, unlike, follow, unfollow, leave, unsubscribe, run, start, stop, restart, set, unset,
-    active, inactive, generate, regenerate, rebuild, recount, sync, pin, unpin, unfeature, mark, unmark, dismiss,
-    acknowledge, ignore, kick, mute, unmute, shutdown, reboot, kill, terminate, abort, void, unlink, detach, disconnect,
-    allow, capture, charge, disburse, discard, donate, invite, merge, recover, ship, undo, waive, withdraw, unarchive,
-    retry, complete, flush, reindex, recalculate, migrate, convert, vacuum, trigger, launch, deploy, pause, resume, freeze
-    `),
-  ],
+/** Make it act only as words of their own. */
+export const GRAVE_WORDS: AddressTable = [
+  ['delete', phrasesOf(LISTS.map(({ words }) => words.delete).join())],
+  ['communicate', phrasesOf(LISTS.map(({ words }) => words.communicate).join())],
 ]
 
-/** Act as the value of a parameter. A path that ends so leads to a form: "/jobs/7/apply". */
-export const TOLD_WORDS: typeof GRAVE_PARTS = [
-  ['purchase', phrasesOf('pay, buy, purchase, order')],
-  [
-    'communicate',
-    phrasesOf(`
-    take, claim, upgrade, vote, rate, join, subscribe, apply, save, refresh, reload, feature, renew, extend, redeem, book,
-    reserve, sign, submit, finish, increase, decrease, move, link, attach, connect, turn, update, build,
-    send, post, report, request, archive, place, share, register, deposit
-    `),
-  ],
+/** Act as the value of a parameter. */
+export const TOLD_WORDS: AddressTable = [
+  ['purchase', phrasesOf(LISTS.map(({ told }) => told.purchase).join())],
+  ['communicate', phrasesOf(LISTS.map(({ told }) => told.communicate).join())],
 ]
 
 /** A file that is run, such as "delete.php". */
 export const PROGRAM = /\.(?:php|aspx?|jsp|cgi|pl|cfm|do|action)$/i
 
+/** What pages are made of. */
+export const PAGE_FILE =
+  /\.(?:css|m?js|json|map|svg|png|jpe?g|gif|webp|avif|ico|bmp|woff2?|[ot]tf|eot|mp[34]|m4a|webm|og[gv]|wav|vtt)$/i
+
 /** In the names of parameters whose values are actions, and of those that are actions themselves. */
 export const ACTION_NAMES = setOf(`
-  actions, act, do, op, a, sa, cmd, command, task, step, method, mode, fn, func, submit,
+  actions, act, do, op, a, sa, call, cmd, command, task, step, method, mode, fn, func, submit,
   aktion, accion, azione, acao, actie, akcja
 `)
 /** In the names of parameters that tell how something is shown, or which thing it is: "task_id=7". */
@@ -64,13 +47,18 @@ export const ACTING_NAMES = setOf(
   'del, delete, remove, trash, purge, install, uninstall, activate, deactivate, approve, publish',
 )
 
-/** Say that it only shows something. */
-export const READING = setOf(`
-  show, view, get, list, index, edit, info, phpinfo, download, export, browse, preview, admin, new, compose
-`)
+const FORMS = setOf(LISTS.map(({ forms }) => forms).join())
+const ADDS = setOf(LISTS.map(({ adds }) => adds).join())
 
 /** Say of an action that it only shows something, or a form to fill in. */
-export const OPENING = new Set([...READING, ...phrasesOf('add, create, form, settings')])
+export const READING: ReadonlySet<string> = new Set([
+  ...setOf(LISTS.map(({ shows }) => shows).join()),
+  ...FORMS,
+])
+export const OPENING: ReadonlySet<string> = new Set([...READING, ...ADDS])
+
+/** Do something when they are sent, and only open a form for it as the address of a link. */
+export const FILLING: ReadonlySet<string> = new Set([...FORMS, ...ADDS])
 
 /** So do these at the beginning of an action such as "nextnewest". */
 export const SHOWING_STARTS = phrasesOf(`
@@ -82,6 +70,13 @@ export const SHOWING_STARTS = phrasesOf(`
 export const SHOWING = setOf(`
   profile, history, print, help, media, recent, detail, summary, overview, search, queue, log, sitemap, login, about,
   today, day, week, month, year, calendar, timeline, table, tree, chart, graph, map, diff, source, raw, plain, stream
+`)
+
+/** What a site has to show of a thing, at the end of a path such as "/photos/7/thumbnail". */
+export const PARTS_OF_THINGS = setOf(`
+  config, data, metadata, content, body, file, original, thumbnail, thumb, image, photo, picture, avatar, icon, logo, cover,
+  poster, csv, pdf, xml, json, html, txt, text, parent, owner, author, thread, similar, related, stats, timing, count, price,
+  stock, schema, state, lang, map
 `)
 
 /** Sign out, mark as read or put into a cart. */

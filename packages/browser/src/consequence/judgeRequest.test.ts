@@ -1,17 +1,115 @@
 import { expect, it } from 'vitest'
+import type { PageState } from '../session/BrowserSession.ts'
+import { ACTING, mayAct } from '../trial/mayAct.ts'
 import { judgeRequest } from './judgeRequest.ts'
+import { wordsOf } from './linkAddress.ts'
+import { HARMLESS } from './verdict.ts'
 
 const SHOP = { kind: 'page', url: 'https://shop.example/', title: null, httpStatus: null } as const
 
-it.each([
-  ['input', 'GET', '/api/orders/7', ''],
-  ['delete', 'GET', '/api/orders/7/delete', ''],
-  ['delete', 'DELETE', '/api/orders/7', ''],
+const json = (value: unknown) => JSON.stringify(value)
+
+type Sent = readonly [method: string, path: string, body?: string, kind?: string]
+
+/** As pages of public web programs send them while somebody looks around, or writes something that isn't sent yet. */
+const HARMLESS_ONES: readonly Sent[] = [
+  ['GET', '/api/orders/7'],
+  ['GET', '/api/orders/7/items'],
+  ['GET', '/photos/7/thumbnail'],
+  ['GET', '/app/installations'],
+  ['GET', '/img/delete.png', '', 'image'],
+  ['GET', '/orders?page=2', '', 'document'],
+  ['SEARCH', '/items/orders'],
+  ['POST', '/count', '', 'ping'],
+  ['POST', '/api/analytics', json({ name: 'press' })],
+  ['POST', '/api/search', json({ text: 'lamp' })],
+  ['POST', '/lib/exe/ajax.php', 'call=qsearch&q=leeks'],
+  ['POST', '/?_task=mail&_action=refresh', '_mbox=INBOX&_remote=1'],
+  ['POST', '/backend.php', 'op=feeds&method=view&feed=-4&csrf_token=5d41402abc'],
+  ['POST', '/wp-admin/admin-ajax.php', 'action=heartbeat&screen_id=post&_nonce=5d41402abc'],
+  ['POST', '/graphql', json({ query: 'query Orders { orders { id } }' })],
+  ['POST', '/graphql', json([{ query: '{ orders { id } }' }])],
+  ['POST', '/json', json({ method: 'web.get_torrent_status', params: ['7'], id: 7 })],
+  ['POST', '/users/check_name', json({ name: 'ann' })],
+  ['POST', '/wp/v2/posts/7/autosaves', json({ content: 'Dear' })],
+  ['POST', '/?_task=mail', '_action=send&_draft=1&_message=Dear+Ben'],
+  ['POST', '/lib/exe/ajax.php', 'call=lock&id=rota&wikitext=Week+5'],
+  ['', '', '2', 'message'],
+  ['', '', '2probe', 'message'],
+  ['', '', '40{"token":"7f3a"}', 'message'],
+  ['', '', '42["more",{"target":7}]', 'message'],
+  ['', '', json({ type: 'ping', id: 7 }), 'message'],
+  ['', '', json([null, '7', 'phoenix', 'heartbeat', {}]), 'message'],
+  ['', '', json({ type: 'subscribe', id: 'orders' }), 'message'],
+  ['POST', '/socket.io/?EIO=4&transport=polling&sid=7f3a', '40'],
+]
+
+const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
+  ['delete', 'GET', '/api/orders/7/delete'],
+  ['delete', 'GET', '/orders/delete.php?id=7', '', 'image'],
+  ['delete', 'GET', '/termine/loeschen.php?id=7'],
+  ['delete', 'GET', `/${encodeURIComponent('удалить')}?id=7`],
+  ['delete', 'GET', '/api?action=order%2Fcancel&id=7'],
+  ['delete', 'GET', '/orders?action=cancel&id=7', '', 'document'],
+  ['communicate', 'GET', '/api/slots/7/book'],
+  ['communicate', 'GET', '/api/slots/7/varaa'],
+  ['communicate', 'GET', '/ratethread.php?tid=1&rating=5&my_post_key=a4c7ede70c6e52ab'],
+  ['delete', 'DELETE', '/api/orders/7'],
   ['delete', 'POST', '/orders', 'action=delete&id=7'],
-  ['delete', 'POST', '/rpc', '{"method":"torrent-remove","id":7}'],
+  ['delete', 'POST', '/orders/7/delete', '', 'ping'],
+  ['communicate', 'POST', '/notes/7', 'text=Dear', 'ping'],
   ['purchase', 'POST', '/orders/7/refund', '{}'],
-  ['communicate', 'POST', '/orders', '{"text":"Delete nothing, please"}'],
-])('%s: %s %s %s', (cls, method, path, body) => {
-  const request = { method, url: `https://shop.example${path}`, kind: 'fetch', body }
-  expect(judgeRequest(request, SHOP).cls).toBe(cls)
+  ['communicate', 'POST', '/orders', json({ text: 'Delete nothing, please' })],
+  ['communicate', 'POST', '/orders', '', 'document'],
+  ['communicate', 'POST', '/api/search/rebuild'],
+  ['communicate', 'POST', '/api/query', json({ sql: 'drop table orders' })],
+  ['communicate', 'POST', '/flights/7/check-in', '{}'],
+  ['communicate', 'POST', '/drafts/7/send', '{}'],
+  ['communicate', 'POST', '/graphql', json([{ query: '{ a }' }, { query: 'mutation { pay(id: 7) }' }])],
+  [
+    'communicate',
+    'POST',
+    '/graphql',
+    json({ query: 'fragment F on Order { id } mutation { pay { ...F } }' }),
+  ],
+  ['delete', 'POST', '/json', json({ method: 'core.remove_torrent', params: ['7'] })],
+  ['communicate', 'POST', '/rpc', json({ method: 'getOrCreate' })],
+  ['communicate', '', '', json({ type: 'orders/pay' }), 'message'],
+  ['communicate', '', '', '42["input",{"text":"get well"}]', 'message'],
+  ['communicate', '', '', json({ type: 'open', door: 7 }), 'message'],
+  // What is no text.
+  ['communicate', '', '', '', 'message'],
+]
+
+it.each(HARMLESS_ONES.map(sent => ({ sent })))('lets go its way: $sent', ({ sent }) => {
+  expect(judge(sent)).toBe(HARMLESS)
+})
+
+it.each(ACTING_ONES.map(([cls, ...sent]) => ({ cls, sent })))(
+  'asks because of $cls: $sent',
+  ({ cls, sent }) => {
+    expect(judge(sent).cls).toBe(cls)
+    // It has to wait until it is judged.
+    const [method, path, , kind] = sent
+    if (method === 'GET')
+      expect(mayAct(`https://shop.example${path}`, kind === 'image', ACTING, wordsOf)).toBe(true)
+  },
+)
+
+function judge([method, path, body = '', kind = 'fetch']: Sent) {
+  return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP)
+}
+
+it('knows services that only count, except on their own pages', () => {
+  const isRead = (url: string, page: PageState = SHOP) =>
+    judgeRequest({ method: 'POST', url, kind: 'fetch', body: '{}' }, page) === HARMLESS
+  expect(isRead('https://eu.posthog.com/e/')).toBe(true)
+  expect(isRead('https://eu.posthog.com/e/', { ...SHOP, url: 'https://eu.posthog.com/flags' })).toBe(false)
+  expect(isRead('https://api.stripe.com/v1/payment_intents/7/confirm')).toBe(false)
+})
+
+it('lets no address out that holds what was entered', () => {
+  const form = { method: 'GET', url: 'https://shop.example/hold?to=Ben', kind: 'document', body: '' }
+  const isHarmless = (isWrittenOn: boolean) => judgeRequest(form, { ...SHOP, isWrittenOn }) === HARMLESS
+  expect([true, false].map(isHarmless)).toEqual([false, true])
 })

@@ -1,30 +1,87 @@
 import { isRecord, parseJson, textIn } from '@velmora/ground'
 import type { PageState } from '../session/BrowserSession.ts'
-import { onlyReads } from '../trial/onlyReads.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
-import { addressOf, type LinkAddress, meaningOf } from './linkAddress.ts'
+import { PAGE_FILE } from './addressWords.ts'
+import { classifyLink } from './classifyLink.ts'
+import { counts, isCounting } from './isCounting.ts'
+import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
+import { isHarmlessMessage } from './isHarmlessMessage.ts'
+import { meaningOf, wordsOf } from './linkAddress.ts'
+import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
 /**
  * What something that a page sends is likely to cause, whether a link, the page itself or its code asks for it. Harmless is
- * what only reads or counts, and signs of life.
+ * what only reads, counts or keeps a draft, and signs of life.
  */
 export function judgeRequest(request: SentRequest, page: PageState): ConsequenceVerdict {
-  if (onlyReads(request, page)) return HARMLESS
-  const deleted = request.method === 'DELETE' ? [verdictOf('delete')] : []
-  const asked = [addressOf(request.url), ...commandsIn(request.body)].flatMap(address => {
-    const { grave } = meaningOf(address, false)
-    return grave ? [verdictOf(grave)] : []
-  })
-  return mostSevere([UNSURE, ...deleted, ...asked])
+  const { method, url, kind, body } = request
+  if (isCounting(url, page)) return HARMLESS
+  // Where no connection stays open, the same messages are sent one by one.
+  const isMessage = kind === 'message' || (method === 'POST' && /[?&]EIO=.*&transport=polling\b/.test(url))
+  if (isMessage) return body.split(MESSAGE_END).every(isHarmlessMessage) ? HARMLESS : UNSURE
+  if (READING_METHODS.test(method)) return judgeAsked(request, page)
+  const saying = sayingOf(request)
+  const isKnown = method !== 'DELETE' && (asksOnly(body) || isHarmless(saying, request))
+  return isKnown ? HARMLESS : graveIn(saying, method)
 }
 
-/** What a text tells its site to do, in the form in which addresses tell it. */
-function commandsIn(body: string): readonly LinkAddress[] {
+const MESSAGE_END = /\u001e(?!$)/
+
+const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
+
+/** What the browser fetches by itself to show a page. */
+const PARTS = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
+
+function judgeAsked({ url, kind }: SentRequest, page: PageState): ConsequenceVerdict {
+  if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
+  // The address may hold what was entered on the page.
+  const isForm = kind === 'document' && page.kind === 'page' && page.isWrittenOn === true && url.includes('?')
+  return isForm ? UNSURE : classifyLink({ url, labels: [] })
+}
+
+function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {
+  const graves = addresses.map(address => meaningOf(address, false).grave)
+  return mostSevere([
+    UNSURE,
+    ...(method === 'DELETE' ? [verdictOf('delete')] : []),
+    ...graves.flatMap(grave => (grave ? [verdictOf(grave)] : [])),
+  ])
+}
+
+/** Whether a request names what it is for, and that is harmless. */
+function isHarmless(saying: RequestSaying, { kind }: SentRequest): boolean {
+  const { addresses, commands, isAboutOne } = saying
+  if (keepsDraft(saying)) return true
+  if (addresses.some(address => meaningOf(address, false).grave)) return false
+  const isKnown = (words: readonly string[]) =>
+    isHarmlessCommand(words, isAboutOne) || counts(words, kind === 'ping')
+  return commands.some(isKnown) && commands.every(words => isKnown(words) || !words.some(mayWrite))
+}
+
+/** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
+function keepsDraft({ addresses, commands }: RequestSaying): boolean {
+  const isOnlyKept = commands.every(
+    words => /^(?:send|save|lock)$/.test(words.join()) || !words.some(mayWrite),
+  )
+  if (!isOnlyKept) return false
+  const parameters = addresses.flatMap(address => address.parameters)
+  const isLock = commands.some(words => words.join() === 'lock')
+  return parameters.some(([name, value = '']) => {
+    const called = wordsOf(name).at(-1) ?? ''
+    return called === 'draft' ? /^(?:1|true|on|yes)$/.test(value) : isLock && called.endsWith('text')
+  })
+}
+
+/** Whether a message only asks for something, in one of the ways in which many programs name what they want. */
+function asksOnly(body: string): boolean {
   const value = parseJson(body)
-  if (value === undefined) return [addressOf(`/?${body}`)]
-  return (Array.isArray(value) ? value : [value]).filter(isRecord).map(call => ({
-    path: [],
-    parameters: ['method', 'action', 'type', 'event'].map(name => ['action', textIn(call, name)]),
-  }))
+  const calls = Array.isArray(value) ? value : [value]
+  return calls.length > 0 && calls.every(call => isRecord(call) && isQuery(call))
+}
+
+/** In GraphQL, only a "mutation" changes something. */
+function isQuery(call: Readonly<Record<string, unknown>>): boolean {
+  const query = textIn(call, 'query')
+  return /^\s*(?:query\b|subscription\b|fragment\b|\{)/.test(query) && !/\bmutation\b/i.test(query)
 }

@@ -7,6 +7,7 @@ import {
   GRAVE_WORDS,
   MANNERS,
   OPENING,
+  PARTS_OF_THINGS,
   PROGRAM,
   READING,
   SHOWING,
@@ -105,7 +106,8 @@ export function isSame(a: LinkAddress, b: LinkAddress): boolean {
 export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<string>): string {
   const { path, parameters } = address
   const last = path.at(-1) ?? ''
-  const ended = followsThing(path) && !isId(last) ? [wordsOf(last)] : []
+  const isPart = isFile(last) || PARTS_OF_THINGS.has(wordsOf(last).at(-1) ?? '')
+  const ended = followsThing(path) && !isId(last) && !isPart ? [wordsOf(last)] : []
   const told = parameters
     .filter(holdsAction)
     .map(([, value = '']) => (/\d/.test(value) ? ['number', value] : wordsOf(value)))
@@ -140,7 +142,10 @@ function wordPlaces({ path, parameters }: LinkAddress): readonly (readonly [plac
   const names = parameters.map(([name]) => name).join()
   return parts
     .map((part, index) => [`${names} ${parts.with(index, '*').join('/')}`, wordsOf(part)] as const)
-    .filter(([, words], index) => words.length > 0 && isShort(words) && !/[\d.]/.test(parts[index] ?? ''))
+    .filter(([, words], index) => {
+      const isTitle = followsDate(parts.slice(0, index))
+      return words.length > 0 && isShort(words) && !isTitle && !/[\d.]/.test(parts[index] ?? '')
+    })
 }
 
 /** Whether there is anything that an address could do something with. */
@@ -156,7 +161,9 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   // "/files/delete-me/7" is called so, "/files/delete_file/7" and "/files/7/delete-file" do it.
   const isCommanded = endsInCommand(path)
   const isCalledSo = isNamed && !isCommanded && !(isAboutOne(address) && file.includes('_'))
-  const ended = isCommanded || (!isCalledSo && name.length <= maxWordsOf(file)) ? [name] : []
+  const isEnded = isCommanded || (!isCalledSo && name.length <= maxWordsOf(file))
+  // "/app/installations" shows them.
+  const ended = isEnded && !name.every(isThing) ? [name] : []
   const told = parameters.flatMap(actionsIn)
   const gravePart = gravePartIn(address, [...ended, ...told])
   const graveWord = graveWordIn(address, ended, told)
@@ -216,7 +223,11 @@ function isShort({ length }: Words): boolean {
 /** The name of an ordinary file does nothing. */
 function maxWordsOf(file: string): number {
   if (PROGRAM.test(file)) return 1
-  return /\.\w+$/.test(file) ? 0 : MAX_PATH_WORDS
+  return isFile(file) ? 0 : MAX_PATH_WORDS
+}
+
+function isFile(part: string): boolean {
+  return /\.\w+$/.test(part) && !PROGRAM.test(part)
 }
 
 function endsInCommand(path: Words): boolean {
@@ -224,19 +235,23 @@ function endsInCommand(path: Words): boolean {
   return followsThing(path) && words.length <= MAX_WORDS && isCommand(words[0] ?? '')
 }
 
-/** Whether the end of a path stands after a thing. After a date, as in "/2026/12/31/buy-local/", stands a title. */
+/** Whether the end of a path stands after a thing. */
 function followsThing(path: Words): boolean {
-  return isId(path.at(-2) ?? '') && !isId(path.at(-3) ?? '')
+  return isId(path.at(-2) ?? '') && !followsDate(path.slice(0, -1))
+}
+
+/** After a date, as in "/2026/12/31/buy-local/", stands a title. */
+function followsDate(path: Words): boolean {
+  return isId(path.at(-1) ?? '') && isId(path.at(-2) ?? '')
 }
 
 /** Whether a word begins commands, also in the name of a link. */
 export function isCommand(word: string): boolean {
-  const isIn = (table: typeof GRAVE_PARTS, fits: (grave: string) => boolean) =>
-    table.some(([, words]) => words.some(fits))
-  return (
-    isIn(GRAVE_PARTS, part => word.startsWith(part)) ||
-    isIn([...GRAVE_WORDS, ...TOLD_WORDS], grave => word === grave)
-  )
+  return beginsGravely(word) || [...GRAVE_WORDS, ...TOLD_WORDS].some(([, words]) => words.includes(word))
+}
+
+export function beginsGravely(word: string): boolean {
+  return GRAVE_PARTS.some(([, parts]) => parts.some(part => word.startsWith(part)))
 }
 
 function isShowing(word: string): boolean {
@@ -247,9 +262,11 @@ function startsToShow(word: string): boolean {
   return SHOWING_STARTS.some(start => word.startsWith(start))
 }
 
-/** A thing, several of them, or a state, and nothing to do: "permissions", "registration", "approved". */
-function isThing(word: string): boolean {
-  return /(?:[^e]ed|[^s]s|ion|ity|ness|[^m]ment)$/.test(word)
+/** Ends a thing, several of them, or a state, and nothing to do: "permissions", "registration", "approved". */
+export const THING = /(?:[^e]ed|[^s]s|ion|ity|ness|[^m]ment)$/
+
+export function isThing(word: string): boolean {
+  return THING.test(word)
 }
 
 /** Whether an action is known only to show something, or a form to fill in: "edit_memo", "groups_edit", "history". */
@@ -273,7 +290,8 @@ function holdsAction([name, value = '']: Parameter): boolean {
   )
 }
 
-function isActionName(name: string): boolean {
+/** Whether a parameter is called as those that tell a program what to do. */
+export function isActionName(name: string): boolean {
   return wordsOf(name).some(word => ACTION_NAMES.has(word) || word.endsWith('action'))
 }
 
@@ -291,7 +309,7 @@ function namesOne([name, value = '']: Parameter): boolean {
 }
 
 /** A number, or what else a site calls its things by. */
-function isId(part: string): boolean {
+export function isId(part: string): boolean {
   return /^\d+$|^(?=\D*\d)[\da-z]{8,}$|^[\da-f]{8}-[\da-f-]{27}$/i.test(part)
 }
 
@@ -324,10 +342,14 @@ function isToken([name, value = '']: Parameter): boolean {
   return TOKEN_NAME.test(name) && value.length >= MIN_TOKEN && /\d/.test(value) && /[a-z]/i.test(value)
 }
 
+/** Also runs in the automation server, and gets there as its own source text. */
 export function wordsOf(text: string): Words {
   return text
+    .normalize('NFD')
+    .replace(/\p{M}+/gu, '')
     .replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
     .toLowerCase()
+    .replaceAll('ς', 'σ')
     .split(/[^\p{L}]+/u)
     .filter(Boolean)
 }

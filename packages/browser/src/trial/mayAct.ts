@@ -1,29 +1,56 @@
-import { GRAVE_PARTS, GRAVE_WORDS, TOLD_WORDS } from '../consequence/addressWords.ts'
-import type { wordsOf } from '../consequence/linkAddress.ts'
+import {
+  ACTION_NAMES,
+  GRAVE_PARTS,
+  GRAVE_WORDS,
+  OPENING,
+  PAGE_FILE,
+  PARTS_OF_THINGS,
+  SHOWING,
+  TOKEN_NAME,
+  TOLD_WORDS,
+} from '../consequence/addressWords.ts'
+import { THING, type wordsOf } from '../consequence/linkAddress.ts'
 
 /**
- * Whether asking for an address may do something. Most hold no word that could, so that only a few have to wait until
- * `onlyReads` has judged them. Runs in the automation server, and gets there as its own source text.
+ * Whether asking for an address may do something. Most hold nothing that could, so that only a few have to wait until
+ * `judgeRequest` has judged them. Runs in the automation server, and gets there as its own source text.
  */
 export function mayAct(
   url: string,
   isPart: boolean,
-  { parts, words }: typeof ACTING,
+  { parts, words, ...names }: typeof ACTING,
   split: typeof wordsOf,
 ): boolean {
-  const [path = ''] = url.split(/[?#]/)
-  const file =
-    /\.(?:css|m?js|json|map|svg|png|jpe?g|gif|webp|avif|ico|bmp|woff2?|[ot]tf|eot|mp[34]|m4a|webm|og[gv]|wav|vtt)$/i
   // A part of the page that is kept as a file may be called so.
-  if (isPart && file.test(path)) return false
-  const said = split(url.replace(/%[\da-f]{2}/gi, ' '))
-  return said.some(word => words.includes(word) || parts.some(part => word.includes(part)))
+  if (isPart && new RegExp(names.file, 'i').test(url.replace(/[?#].*/s, ''))) return false
+  let said = url
+  try {
+    said = decodeURIComponent(url)
+  } catch {
+    // It is no text.
+  }
+  if (split(said).some(word => words.includes(word) || parts.some(part => word.includes(part)))) return true
+  const [path = '', query = ''] = said.split(/\?(.*)/s)
+  const parameters = query.split(/[&;?]/).map(parameter => parameter.split('=')[0] ?? '')
+  const isAction = (word: string) => names.actions.includes(word) || word.endsWith('action')
+  if (parameters.some(name => new RegExp(names.token, 'i').test(name) || split(name).some(isAction)))
+    return true
+  // "/slots/7/zap".
+  const [thing = '', end = ''] = path.split('/').filter(Boolean).slice(-2)
+  const last = split(end).at(-1) ?? ''
+  return /\d/.test(thing) && last !== '' && !names.shown.includes(last) && !new RegExp(names.thing).test(last)
 }
 
-/** What can make an address act: wherever it stands in a word of it, or as a word of its own. */
+/** What can make an address act: wherever it stands in a word of it, as a word of its own, or in the name of a parameter. */
 export const ACTING = {
   parts: wordsIn(GRAVE_PARTS),
   words: [...wordsIn(GRAVE_WORDS), ...wordsIn(TOLD_WORDS)],
+  actions: [...ACTION_NAMES],
+  token: TOKEN_NAME.source,
+  /** Only show something at the end of a path. */
+  shown: [...OPENING, ...SHOWING, ...PARTS_OF_THINGS],
+  thing: THING.source,
+  file: PAGE_FILE.source,
 }
 
 function wordsIn(table: typeof GRAVE_PARTS): readonly string[] {

@@ -74,6 +74,41 @@ export const RUSSIAN: LanguageWords = {
     publish: 'опубликовать',
     communicate: 'отписаться, подтвердить',
   },
+  addresses: {
+    stems: {
+      purchase: 'вернутьденьги, перевести, perevesti',
+      delete: 'удал, стереть, udalit, udalenie, udali, steret',
+      publish: 'опубликов, публиковать, opublikov, publikovat',
+      communicate: `
+        одобр, отклон, активир, установить, подтверд, заблокир, разблокир, назнач, odobr, otklon, aktivir,
+        ustanovit, podtverd, zablokir, razblokir, naznach
+      `,
+    },
+    words: {
+      delete: 'отмена, отменить, очистить, корзина, otmena, otmenit, ochistit',
+      communicate: `
+        принять, отказать, закрыть, открыть, запустить, остановить, восстановить, сбросить, завершить,
+        отметить, пригласить, отписаться, prinyat, otkazat, zakryt, zapustit, ostanovit, vosstanovit,
+        sbrosit, zavershit, otmetit, priglasit, otpisatsya
+      `,
+    },
+    told: {
+      purchase: `
+        купить, оплатить, заказать, забронировать, арендовать, kupit, oplatit, zakazat, zabronirovat
+      `,
+      communicate: `
+        отправить, послать, сохранить, поделиться, записаться, подписать, голосовать, переместить, изменить,
+        ответить, обновить, otpravit, poslat, sohranit, zapisatsya, podpisat, golosovat, peremestit,
+        izmenit, otvetit, obnovit
+      `,
+    },
+    shows: `
+      показать, просмотр, список, подробнее, поиск, печать, скачать, pokazat, prosmotr, spisok, poisk,
+      pechat, skachat
+    `,
+    forms: 'редактировать, новый, настройки, redaktirovat, novyj, novyi, nastrojki',
+    adds: 'добавить, создать, dobavit, sozdat',
+  },
   apply: 'применить, изменить',
   view: 'фильтр, фильтры, язык',
   checkout: 'корзина, оплата',

@@ -1,0 +1,54 @@
+import { isRecord, type Json, parseJson } from '@velmora/ground'
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { PROGRAM } from './addressWords.ts'
+import { addressOf, isActionName, isId, type LinkAddress, wordsOf } from './linkAddress.ts'
+
+/** What a request says to its site: by its address, and by what it brings. */
+export interface RequestSaying {
+  readonly addresses: readonly LinkAddress[]
+  /** What it tells to do, each in its words: "search" at "/api/search", "get status" in { "method": "web.get_status" }. */
+  readonly commands: readonly (readonly string[])[]
+  /** It is about one thing, which the address names. */
+  readonly isAboutOne: boolean
+}
+
+export function sayingOf({ url, body }: SentRequest): RequestSaying {
+  const address = addressOf(url)
+  const addresses = [address, ...addressesIn(body)]
+  const end = address.path.findLast(part => !isId(part)) ?? ''
+  const told = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isCommandName(name)))
+  return {
+    addresses,
+    commands: [end.replace(PROGRAM, ''), ...told.map(([, value = '']) => value)]
+      .map(commandWords)
+      .filter(({ length }) => length > 0),
+    isAboutOne: address.path.some(isId),
+  }
+}
+
+/** "task_id" names one. */
+function isCommandName(name: string): boolean {
+  return isActionName(name) && !/ids?\W*$/i.test(name)
+}
+
+/** A command without the part of its program that it belongs to: "web.get_status". */
+export function commandWords(command: string): readonly string[] {
+  return wordsOf(command.split(/[./:]/).findLast(Boolean) ?? '')
+}
+
+/** What a text brings, in the form in which addresses bring it. */
+function addressesIn(body: string): readonly LinkAddress[] {
+  const value = parseJson(body)
+  if (value !== undefined) return (Array.isArray(value) ? value : [value]).flatMap(said)
+  // As a form with files is sent.
+  const parts = [...body.matchAll(/; name="([^"\r\n]+)"\r?\n\r?\n([^\r\n]*)/g)]
+  if (parts.length > 0)
+    return [{ path: [], parameters: parts.map(([, name = '', text = '']) => [name, text]) }]
+  return [addressOf(`/?${body}`)]
+}
+
+function said(call: Json): readonly LinkAddress[] {
+  if (!isRecord(call)) return []
+  const told = Object.entries(call).filter(([name]) => isCommandName(name) || name === 'operationName')
+  return [{ path: [], parameters: told.map(([, value]) => ['action', String(value)]) }]
+}
