@@ -277,6 +277,7 @@ export const SETTINGS: SettingsView = {
   automationEnabled: true,
   onboardingCompleted: true,
   backgroundNoticeMissed: false,
+  damagedDatabase: null,
 }
 
 /** What the main process foresees for a task of the usual kind. */

@@ -40,6 +40,7 @@ export * from './policy/ownData.ts'
 export * from './policy/ruleApplies.ts'
 export * from './policy/targets.ts'
 export * from './schedule/index.ts'
+export { DamagedDatabase } from './store/DamagedDatabase.ts'
 export {
   openNodeSqlite,
   type Row,
@@ -49,6 +50,7 @@ export {
 } from './store/driver.ts'
 export { MIGRATIONS, type Migration } from './store/migrations.ts'
 export type * from './store/records.ts'
+export * from './store/rescueDatabase.ts'
 export { SqliteStore } from './store/SqliteStore.ts'
 export type { TaskSummary } from './store/taskLists.ts'
 export { FilesProvider } from './tools/builtin/files/FilesProvider.ts'

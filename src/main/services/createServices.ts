@@ -1,12 +1,5 @@
 import { realpathSync } from 'node:fs'
-import {
-  type Agent,
-  createDefaultOperatorAgent,
-  DEFAULT_AGENT_ID,
-  SqliteStore,
-  TaskEngine,
-  ToolRegistry,
-} from '@velmora/core'
+import { type Agent, TaskEngine, ToolRegistry } from '@velmora/core'
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
 import type { Host, Platform } from '@velmora/platform'
 import { anthropicKey, environmentKey, keyTrouble } from '../account/anthropicKey.ts'
@@ -18,6 +11,7 @@ import { createCoreParts } from './coreParts.ts'
 import { environment } from './environment.ts'
 import { LifeCycle } from './LifeCycle.ts'
 import { ModelChoice } from './ModelChoice.ts'
+import { openStore } from './openStore.ts'
 import { PartRunner } from './PartRunner.ts'
 import type { Core, Services } from './Services.ts'
 import { testModelFromEnv } from './testModel.ts'
@@ -40,7 +34,7 @@ export async function createServices(
 
   const [secrets, store] = await Promise.all([
     SecretStore.open({ file: paths.secrets, vault, redactor: defaultRedactor, alwaysHidden }),
-    openStore(paths.db),
+    openStore(paths.db, log),
   ])
   logOutsidePrograms(host, log)
   const ownData = {
@@ -83,20 +77,5 @@ export async function createServices(
     engineReady: () => life.engineReady(),
     start: () => life.start(),
     shutdown: around => life.shutdown(around),
-  }
-}
-
-async function openStore(file: string): Promise<SqliteStore> {
-  try {
-    const store = await SqliteStore.open(file)
-    if (!store.getAgent(DEFAULT_AGENT_ID)) {
-      store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
-    }
-    return store
-  } catch (error) {
-    throw new Error(
-      `The database ${file} cannot be used: ${messageOf(error)}. Check that you may write to it and to its folder, and that the disk has room. If the file is damaged, move it away: Velmora then begins with a new one.`,
-      { cause: error },
-    )
   }
 }

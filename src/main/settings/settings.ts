@@ -6,7 +6,7 @@ import {
   spentToday,
   type TaskEngine,
 } from '@velmora/core'
-import type { Json } from '@velmora/ground'
+import { isRecord, type Json } from '@velmora/ground'
 import type { Host, LoginItem } from '@velmora/platform'
 import type { NotificationChoice, SettingsPatch, SettingsView } from '../../shared/bridge/index.ts'
 import { mapValues } from '../../shared/mapValues.ts'
@@ -23,6 +23,7 @@ export const DESKTOP_SETTING = {
   backgroundHintShown: 'desktop.backgroundHintShown',
   onboardingCompleted: 'desktop.onboardingCompleted',
   backgroundNoticeMissed: 'desktop.backgroundNoticeMissed',
+  damagedDatabase: 'desktop.damagedDatabase',
 }
 type DesktopSetting = keyof typeof DESKTOP_SETTING
 
@@ -65,6 +66,7 @@ export class SettingsService {
       automationEnabled: engine.isAutomationEnabled(),
       onboardingCompleted: this.#onboardingCompleted(),
       backgroundNoticeMissed: this.#read('backgroundNoticeMissed') === true,
+      damagedDatabase: this.#damagedDatabase(),
     }
   }
 
@@ -170,6 +172,12 @@ export class SettingsService {
     if (!this.#isEstablished()) return false
     this.#write('onboardingCompleted', true)
     return true
+  }
+
+  #damagedDatabase(): SettingsView['damagedDatabase'] {
+    const stored = this.#read('damagedDatabase')
+    if (!isRecord(stored) || typeof stored.file !== 'string') return null
+    return { file: stored.file, hasLost: stored.hasLost === true }
   }
 
   #isEstablished(): boolean {

@@ -37,6 +37,10 @@ const CHECKS: Checks<Required<SettingsPatch>> = {
       throw new InvalidInput('The background notice can only be dismissed.')
     return false
   },
+  damagedDatabase: value => {
+    if (value !== null) throw new InvalidInput('The notice about the database can only be dismissed.')
+    return null
+  },
 }
 const PATCH_KEYS = Object.keys(CHECKS)
 

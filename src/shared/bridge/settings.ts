@@ -23,6 +23,8 @@ export interface SettingsView extends Switches {
   readonly automationEnabled: boolean
   readonly onboardingCompleted: boolean
   readonly backgroundNoticeMissed: boolean
+  /** Where the damaged database lies that the present one was rescued from, until the user has read of it. */
+  readonly damagedDatabase: { readonly file: string; readonly hasLost: boolean } | null
 }
 
 export interface SettingsPatch extends Partial<Switches> {
@@ -34,8 +36,9 @@ export interface SettingsPatch extends Partial<Switches> {
   readonly notifications?: NotificationChoice
   readonly stopShortcut?: string
   readonly onboardingCompleted?: boolean
-  /** The notice can only be dismissed. */
+  /** The notices can only be dismissed. */
   readonly backgroundNoticeMissed?: false
+  readonly damagedDatabase?: null
 }
 
 export interface ApiKeyStatus {

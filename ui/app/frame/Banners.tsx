@@ -23,7 +23,9 @@ export const Banners = memo(function Banners({ go, failure }: BannersProps) {
   const offered = ready === postponed ? undefined : ready
   const notice = updates?.notice
   const trayNoticeMissed = settings?.backgroundNoticeMissed === true
-  const quiet = !offered && !notice && !trayNoticeMissed && automationEnabled && !foregroundOwnerId
+  const damaged = settings?.damagedDatabase
+  const quiet =
+    !offered && !notice && !trayNoticeMissed && !damaged && automationEnabled && !foregroundOwnerId
   if (quiet && !failure) return null
 
   const owner = tasks.find(task => task.id === foregroundOwnerId)
@@ -31,6 +33,8 @@ export const Banners = memo(function Banners({ go, failure }: BannersProps) {
   const dismissNotice = () => attempt(async () => appStore.setUpdates(await velmora.dismissUpdateNotice()))
   const dismissTrayNotice = () =>
     attempt(async () => appStore.setSettings(await velmora.updateSettings({ backgroundNoticeMissed: false })))
+  const dismissDamage = () =>
+    attempt(async () => appStore.setSettings(await velmora.updateSettings({ damagedDatabase: null })))
   return (
     <section className="banners" aria-label="Notices" {...singlePress}>
       {offered && (
@@ -61,6 +65,15 @@ export const Banners = memo(function Banners({ go, failure }: BannersProps) {
         >
           <strong>The update to {notice.to} did not install.</strong> Velmora {notice.from} is unchanged.
           {notice.canRetry && ' The verified download is kept, so you can try again.'}
+        </Banner>
+      )}
+      {damaged && (
+        <Banner lamp={{ tone: 'attention', lit: true }} actions={[{ label: 'Got it', run: dismissDamage }]}>
+          <strong>Velmora’s database was damaged</strong> and has been repaired.{' '}
+          {damaged.hasLost
+            ? 'Some tasks or settings may be missing, so look through your settings before you turn automation on.'
+            : 'Nothing was lost.'}{' '}
+          The damaged file is kept: {damaged.file}
         </Banner>
       )}
       {trayNoticeMissed && (

@@ -19,6 +19,7 @@ type Unnamed =
   | 'globalDailyBudgetUsd'
   | 'onboardingCompleted'
   | 'backgroundNoticeMissed'
+  | 'damagedDatabase'
 
 type Entries<Name extends string> = Readonly<Record<Name, SettingsIndexEntry>>
 

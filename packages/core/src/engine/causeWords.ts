@@ -62,6 +62,10 @@ export function causeWords(cause: TaskCause): CauseWords {
       const why = 'Velmora could not save how far this task got. Check that the disk has room'
       return { told: `${why}, then resume.`, waiting: `${why}.` }
     }
+    case 'damaged_database':
+      return {
+        told: 'Velmora’s database is damaged. Quit Velmora and open it again, which repairs it. Then resume.',
+      }
     case 'model':
       return { told: cause.message, ...(cause.plain && { waiting: cause.plain }) }
     case 'key_rejected': {

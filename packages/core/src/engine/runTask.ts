@@ -1,6 +1,7 @@
 import { isDiskFault, messageOf } from '@velmora/ground'
 import type { Json } from '@velmora/ground/json'
 import { todayIs } from '../agent/prompt.ts'
+import { DamagedDatabase } from '../store/DamagedDatabase.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
@@ -29,6 +30,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   } catch (error) {
     if (signal.aborted) return
     if (isDiskFault(error)) pauseNow(engine, taskId, 'error', { kind: 'not_saved' }, 'disk_full')
+    else if (error instanceof DamagedDatabase) pauseNow(engine, taskId, 'error', { kind: 'damaged_database' })
     else failTask(engine, taskId, { kind: 'fault', during: 'run', detail: messageOf(error) })
   } finally {
     end(engine, taskId, signal, Math.round(time.ms))

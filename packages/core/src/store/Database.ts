@@ -1,3 +1,4 @@
+import { DamagedDatabase, isDamage } from './DamagedDatabase.ts'
 import type { SqlParameter, StoreDriver, StoreStatement } from './driver.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { RecentValues } from './RecentValues.ts'
@@ -43,8 +44,18 @@ export class Database {
     }
   }
 
+  /** Reads the rows' places in a table and its indexes, so that a damaged page shows before anything relies on it. */
+  check(table: string): void {
+    const indexes = this.all<{ name: string }>(
+      'SELECT name FROM pragma_index_list(?) WHERE NOT partial',
+      table,
+    )
+    for (const by of ['NOT INDEXED', ...indexes.map(({ name }) => `INDEXED BY "${name}"`)])
+      this.get(`SELECT count(*) FROM ${table} ${by}`)
+  }
+
   exec(sql: string): void {
-    this.#driver.exec(sql)
+    this.#whole(() => this.#driver.exec(sql))
   }
 
   /**
@@ -54,7 +65,7 @@ export class Database {
   run(sql: string, ...parameters: SqlParameter[]): number {
     if (this.#failure) throw this.#failure
     try {
-      return this.#statement(sql).run(...parameters).changes
+      return this.#whole(() => this.#statement(sql).run(...parameters).changes)
     } catch (error) {
       if (this.#depth > 0) this.#failure = error
       throw error
@@ -63,11 +74,11 @@ export class Database {
 
   /** The columns that `sql` selects are known where it is written, so the row's type is given there. */
   get<R>(sql: string, ...parameters: SqlParameter[]): R | undefined {
-    return this.#statement(sql).get(...parameters) as R | undefined
+    return this.#whole(() => this.#statement(sql).get(...parameters) as R | undefined)
   }
 
   all<R>(sql: string, ...parameters: SqlParameter[]): R[] {
-    return this.#statement(sql).all(...parameters) as R[]
+    return this.#whole(() => this.#statement(sql).all(...parameters) as R[])
   }
 
   /**
@@ -155,6 +166,17 @@ export class Database {
     this.#statements.clear()
     this.#recent.clear()
     this.#driver.close()
+  }
+
+  /** Says what to do where a part of the file can't be read. */
+  #whole<T>(work: () => T): T {
+    try {
+      return work()
+    } catch (error) {
+      if (!isDamage(error)) throw error
+      this.#driver.noteDamage?.()
+      throw new DamagedDatabase(error)
+    }
   }
 
   #statement(sql: string): StoreStatement {

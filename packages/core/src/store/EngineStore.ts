@@ -67,6 +67,9 @@ const RULES: TableDescription<PolicyRule> = {
 const WRITES_FILE = `instr(data, '"tool":"files_write"')`
 const WRITTEN_PATH = "json_extract(data, '$.action.targets[0].value')"
 
+/** What grows with every step is only read when a task is opened. */
+const NEEDED = ['settings', 'agents', 'policy_rules', 'schedules', 'connections', 'approvals', 'tasks']
+
 /** As a limit of SQLite's. */
 const ALL = -1
 
@@ -97,6 +100,11 @@ export class EngineStore {
   /** Sets the connection up and brings an older file up to date. */
   init(): void {
     this.db.init()
+  }
+
+  /** Fails if a table is damaged that no start can do without. */
+  check(): void {
+    for (const table of NEEDED) this.db.check(table)
   }
 
   close(): void {

@@ -1,5 +1,6 @@
 import { closeSync, existsSync, fsyncSync, openSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
+import { noteDamage } from './rescueDatabase.ts'
 
 export type SqlValue = null | number | string
 
@@ -23,6 +24,8 @@ export interface StoreDriver {
   close(): void
   /** Returns when the disk holds everything that was committed. Without it, every commit does that by itself. */
   sync?(): void
+  /** Called when a part of the file can't be read. */
+  noteDamage?(): void
 }
 
 /** Opens the database file, creating it when it is missing. */
@@ -33,6 +36,7 @@ export async function openNodeSqlite(filename: string): Promise<StoreDriver> {
     prepare: sql => connection.prepare(sql) as StoreStatement,
     close: () => connection.close(),
     sync: () => syncFile(`${filename}-wal`),
+    noteDamage: () => noteDamage(filename),
   }
 }
 

@@ -22,7 +22,7 @@ export type ReachedLimit =
  */
 export type TaskCause = (
   | { readonly kind: 'paused_by_user' | 'closed' | 'restarted' | 'ended_twice' | 'step_cut_off' }
-  | { readonly kind: 'approval_expired' | 'not_saved' | 'schedule_off' }
+  | { readonly kind: 'approval_expired' | 'not_saved' | 'damaged_database' | 'schedule_off' }
   | { readonly kind: 'stopped'; readonly source: StopSource; readonly reason: string }
   | ({ readonly kind: 'budget' } & ReachedLimit)
   /** The screen is locked or the computer sleeps, as `reason` says. */

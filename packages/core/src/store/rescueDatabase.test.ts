@@ -1,0 +1,83 @@
+import {
+  closeSync,
+  copyFileSync,
+  existsSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  statSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, it } from 'vitest'
+import { sampleTask } from '../testing/records.ts'
+import { DamagedDatabase } from './DamagedDatabase.ts'
+import { finishRescue, hasDamage, rescueDatabase } from './rescueDatabase.ts'
+import { SqliteStore } from './SqliteStore.ts'
+
+const PAGE = 4096
+const COUNT = 300
+
+async function filledFile(): Promise<string> {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const store = await SqliteStore.open(file)
+  store.transaction(() => {
+    for (let at = 0; at < COUNT; at++) {
+      store.insertTask(sampleTask(`task${at}`, { intent: `${at} `.repeat(at % 50 === 0 ? 4000 : 30) }))
+      store.appendMessage(`task${at}`, { role: 'user', content: `${at}` })
+    }
+    store.setSetting('theme', 'dark')
+  })
+  store.close()
+  return file
+}
+
+function damage(file: string, page: number): void {
+  const handle = openSync(file, 'r+')
+  writeSync(handle, Buffer.alloc(PAGE, page % 2 ? 0 : 0xa7), 0, PAGE, page * PAGE)
+  closeSync(handle)
+}
+
+it('goes on with all that can be read, wherever a page is damaged', async () => {
+  const whole = await filledFile()
+  const pages = statSync(whole).size / PAGE
+  // The second page tells the version; the last ones hold records.
+  for (const page of [1, pages - 3, pages - 40, pages - 70]) {
+    const file = join(temporaryFolder(), 'velmora.db')
+    copyFileSync(whole, file)
+    damage(file, page)
+    const { keptAs, hasLost } = rescueDatabase(file)
+    expect([existsSync(keptAs), hasLost]).toEqual([true, true])
+    const store = await SqliteStore.open(file)
+    expect(store.listTasks().length).toBeGreaterThan(COUNT - 40)
+    expect(store.getSetting('theme')).toBe('dark')
+    store.insertTask(sampleTask('new'))
+    store.close()
+  }
+})
+
+it('says what to do where a page is damaged, and remembers it', async () => {
+  const file = await filledFile()
+  damage(file, statSync(file).size / PAGE - 40)
+  const store = await SqliteStore.open(file)
+  expect(() => store.listTasks().map(({ id }) => store.listMessages(id))).toThrow(DamagedDatabase)
+  store.close()
+  expect(hasDamage(file)).toBe(true)
+  rescueDatabase(file)
+  expect(hasDamage(file)).toBe(false)
+})
+
+it('ends a rescue that a power cut interrupted, and starts none without the names of the tables', async () => {
+  const file = await filledFile()
+  renameSync(file, `${file}.rescued`)
+  writeFileSync(`${file}-wal`, 'of the damaged one')
+  finishRescue(file)
+  const store = await SqliteStore.open(file)
+  expect(store.listTasks()).toHaveLength(COUNT)
+  store.close()
+  damage(file, 0)
+  expect(() => rescueDatabase(file)).toThrow('not a database')
+  expect(readdirSync(dirname(file)).sort()).toEqual(['velmora.db', 'velmora.db damaged-wal'])
+})
