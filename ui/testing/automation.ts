@@ -85,6 +85,7 @@ export function sampleSchedule(
     lastRun: null,
     runAutonomy: fields.autonomy ?? 'guided',
     lastTask: null,
+    isStuck: false,
     steps: [],
     ...fields,
   }

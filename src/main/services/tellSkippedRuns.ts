@@ -21,10 +21,14 @@ export function tellSkippedRuns(scheduler: Schedules, tell: (title: string, body
     else if (news[0]) tell('A scheduled run did not start', `${names[0]} — ${withoutTimes(news[0].detail)}`)
   }
   return scheduler.subscribe(event => {
+    if (event.type === 'schedule.stuck')
+      tell('A scheduled run can’t start', `${scheduler.get(event.scheduleId)?.name ?? ''} — ${STUCK}`)
     if (event.type !== 'schedule.run' || !SKIPPED.includes(event.run.outcome)) return
     if (ofThisMoment.push(event.run) === 1) setImmediate(tellAll)
   })
 }
+
+const STUCK = 'The disk is full, or out of reach. Free some space.'
 
 /** Whether nothing has started since, and the run before it did not have the same fate. */
 function isNews(scheduler: Schedules, run: ScheduleRun): boolean {

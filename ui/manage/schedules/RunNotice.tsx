@@ -29,7 +29,9 @@ export function RunNotice({ schedule }: { readonly schedule: ScheduleView }) {
   )
 }
 
-function textOf({ enabled, lastTask, lastRun }: ScheduleView): string | undefined {
+function textOf({ enabled, isStuck, missed, lastTask, lastRun }: ScheduleView): string | undefined {
+  if (isStuck)
+    return `${STUCK} ${missed === 'skip' ? 'later ones can start' : 'it starts'} once there is room.`
   // Of a schedule that the user turned off, nobody expects another run.
   const skipped = lastRun && (enabled || lastRun.outcome === 'failed') && skippedText(lastRun)
   if (skipped) return skipped
@@ -46,6 +48,9 @@ function textOf({ enabled, lastTask, lastRun }: ScheduleView): string | undefine
       return undefined
   }
 }
+
+const STUCK =
+  'A run is due and can’t start: the disk is full or out of reach, so nothing can be saved. Free some space:'
 
 function skippedText({ outcome, detail }: ScheduleRun): string | undefined {
   switch (outcome) {

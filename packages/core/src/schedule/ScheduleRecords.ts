@@ -4,6 +4,7 @@ import type { TaskEngine } from '../engine/TaskEngine.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Schedule, ScheduleRun, SchedulerEvent } from './records.ts'
 import { ScheduleError } from './ScheduleError.ts'
+import { wallClock } from './wallClock.ts'
 
 interface RecordsDeps {
   readonly store: SqliteStore
@@ -80,9 +81,22 @@ export class ScheduleRecords {
     this.#deps.log(`schedule ${id} (${name}): interrupted → ${taskId}`)
   }
 
+  /** A run is due, and nothing can be saved about it. */
+  tellStuck(scheduleId: string): void {
+    this.#listeners.notify({ type: 'schedule.stuck', scheduleId })
+  }
+
   record({ id, name }: Schedule, decided: Decided): void {
     const decidedAt = this.#deps.clock.now().toISOString()
-    const run: ScheduleRun = { id: newId('srun'), scheduleId: id, decidedAt, missedCount: 0, ...decided }
+    const { scheduledFor } = decided
+    const run: ScheduleRun = {
+      id: newId('srun'),
+      scheduleId: id,
+      decidedAt,
+      missedCount: 0,
+      ...(scheduledFor && { localTime: wallClock(Date.parse(scheduledFor)) }),
+      ...decided,
+    }
     this.#deps.store.insertScheduleRun(run)
     this.#unheard.push({ type: 'schedule.run', run })
     this.#deps.log(`schedule ${id} (${name}): ${run.outcome}${run.taskId ? ` → ${run.taskId}` : ''}`)

@@ -302,3 +302,66 @@ it('stores a decision whole or not at all, and tells of it only then', async () 
   expect(scheduler.runs(id)).toEqual([])
   expect(() => scheduler.remove(id)).toThrow('That schedule no longer exists.')
 })
+
+test.each([
+  ['0 8 1 * *', 12],
+  ['0 8,20 * * *', 730],
+])('runs "%s" once for each time of a year, also on journeys both ways', async (cron, count) => {
+  const zone = process.env.TZ
+  onTestFinished(() => {
+    if (zone === undefined) delete process.env.TZ
+    else process.env.TZ = zone
+  })
+  const journeys = [
+    ['2026-02-01T12:00Z', 'America/New_York'],
+    ['2026-03-01T23:00Z', 'Europe/Berlin'],
+    ['2026-07-01T06:30Z', 'Europe/London'],
+    ['2026-09-01T06:30Z', 'Asia/Tokyo'],
+    ['2026-10-05T03:00Z', 'Europe/Berlin'],
+  ] as const
+  process.env.TZ = 'Europe/Berlin'
+  const { clock, scheduler, store, end } = await open()
+  clock.time = new Date('2025-12-31T22:00Z')
+  const { id } = scheduler.create({ ...DAILY, cron, missed: 'run_once' })
+  end(scheduler.testRun(id).task.id)
+  scheduler.setEnabled(id, true)
+  const last = Date.parse('2026-12-31T22:00Z')
+  for (let time = clock.time.getTime(); time <= last; time += 1_800_000) {
+    clock.time = new Date(time)
+    process.env.TZ = journeys.findLast(([from]) => Date.parse(from) <= time)?.[1] ?? 'Europe/Berlin'
+    // The computer sleeps over the weekend.
+    if ([0, 6].includes(clock.time.getDay())) continue
+    scheduler.tick()
+    const [run] = store.listScheduleRuns(id, 1)
+    if (run?.decidedAt !== clock.time.toISOString() || run.outcome === 'test') continue
+    end(run.taskId)
+  }
+  const runs = store.listScheduleRuns(id, 1000).filter(({ outcome }) => outcome !== 'test')
+  expect(new Set(runs.map(({ localTime }) => localTime)).size).toBe(runs.length)
+  expect(runs.reduce((sum, { missedCount }) => sum + 1 + missedCount, 0)).toBe(count)
+})
+
+it('says that the disk is full when a run is due, and afterwards why it was missed', async () => {
+  const { scheduler, store, clock, turnedOn, runs } = await open()
+  const { id } = turnedOn()
+  const heard: string[] = []
+  scheduler.subscribe((event: SchedulerEvent) => heard.push(event.type))
+  const insert = store.insertScheduleRun
+  store.insertScheduleRun = () => {
+    throw Object.assign(new Error('database or disk is full'), { errcode: 13 })
+  }
+  for (const minute of [0, 1, 2]) {
+    clock.time = at(2, 8, minute)
+    scheduler.tick()
+  }
+  expect(heard).toEqual(['schedule.stuck'])
+  expect(scheduler.get(id)).toMatchObject({ isStuck: true })
+  store.insertScheduleRun = insert
+  clock.time = at(2, 11)
+  scheduler.tick()
+  expect(runs(id)[0]).toMatchObject({
+    outcome: 'missed_skipped',
+    detail: expect.stringContaining('while nothing could be saved because the disk was full'),
+  })
+  expect(scheduler.get(id)).toMatchObject({ isStuck: false })
+})

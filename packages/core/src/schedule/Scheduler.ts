@@ -1,4 +1,4 @@
-import { digestOf, messageOf, newId, refreshTimeZone } from '@velmora/ground'
+import { digestOf, isDiskFault, messageOf, newId, refreshTimeZone } from '@velmora/ground'
 import { CLOCK_SETTLES_MS, type Clock, systemClock } from '@velmora/ground/clock'
 import { hasEnded } from '../engine/states.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
@@ -20,7 +20,7 @@ import { runSteps } from './runSteps.ts'
 import { ScheduleError } from './ScheduleError.ts'
 import { ScheduleRecords } from './ScheduleRecords.ts'
 import { passTime, testState } from './testRun.ts'
-import { decidedUntil, undecidedTimes } from './undecidedTimes.ts'
+import { decidedUntil, nextRunAfter, undecidedTimes } from './undecidedTimes.ts'
 import { mustComeAgain, readTimetable, validateSchedule } from './validateSchedule.ts'
 
 const DEFAULT_OPTIONS = {
@@ -57,6 +57,8 @@ export class Scheduler {
   #timer: NodeJS.Timeout | undefined
   #settling: NodeJS.Timeout | undefined
   #isTicking = false
+  /** Of schedules about which nothing could be saved when a run was due: since when. */
+  readonly #stuck = new Map<string, number>()
 
   constructor({ store, engine, clock = systemClock, options, log = () => {} }: SchedulerDeps) {
     this.#store = store
@@ -231,15 +233,26 @@ export class Scheduler {
   /** In one commit, so that a process which ends in the middle loses no run and starts none twice. */
   #runDue(id: string, now: number, graceMs: number): void {
     const isClockNew = this.#settling !== undefined
-    const runner = { records: this.#records, store: this.#store, engine: this.#engine, graceMs, isClockNew }
+    const runner = {
+      records: this.#records,
+      store: this.#store,
+      engine: this.#engine,
+      graceMs,
+      isClockNew,
+      stuckSince: this.#stuck.get(id),
+    }
     try {
       this.#records.commit(() => {
         // Whoever heard of the schedules before it may have changed it.
         const schedule = this.#records.get(id)
         if (schedule?.enabled) runDue(runner, schedule, now)
       })
+      if (!this.isDue(id)) this.#stuck.delete(id)
     } catch (error) {
       this.#log(`schedule ${id}: ${messageOf(error)}`)
+      if (!isDiskFault(error) || this.#stuck.has(id)) return
+      this.#stuck.set(id, now)
+      this.#records.tellStuck(id)
     }
   }
 
@@ -253,12 +266,18 @@ export class Scheduler {
       ...schedule,
       steps: runSteps(this.#store, current, now).map(({ permission: _, ...step }) => step),
       description: timetable.ok ? timetable.description : schedule.cron,
-      nextRunAt: schedule.enabled && timetable.ok ? timetable.next : null,
+      nextRunAt: schedule.enabled && timetable.ok ? this.#nextRun(schedule, now) : null,
+      isStuck: schedule.enabled && this.#stuck.has(schedule.id),
       test: testState(schedule, this.#testTask(schedule)),
       lastRun,
       runAutonomy: runAutonomy(this.#store, schedule),
       lastTask: this.#lastTask(schedule, lastRun),
     }
+  }
+
+  #nextRun({ id, cron }: Schedule, now: Date): string | null {
+    const next = nextRunAfter(this.#store, id, readTimetable(cron), now.getTime())
+    return next === undefined ? null : new Date(next).toISOString()
   }
 
   #lastTask(schedule: Schedule, lastRun: ScheduleRunView | null): RunTask | null {

@@ -52,6 +52,8 @@ export interface ScheduleRun {
   readonly decidedAt: string
   /** Null for a test run, and where the clock may have been wrong. */
   readonly scheduledFor: string | null
+  /** What the clock showed then, where the computer was: "2026-02-01 08:00". Older records lack it. */
+  readonly localTime?: string
   readonly outcome: RunOutcome
   readonly taskId: string | null
   /** How many more times this decision stands for. */
@@ -86,6 +88,8 @@ export interface RunStep {
 }
 
 export interface ScheduleView extends Omit<Schedule, 'allowed' | 'allowedAt'> {
+  /** A run is due, and can't start because nothing can be saved. */
+  readonly isStuck: boolean
   /** Empty until the test run has passed. */
   readonly steps: readonly RunStep[]
   /** The timetable in words. */
@@ -103,4 +107,5 @@ export interface ScheduleView extends Omit<Schedule, 'allowed' | 'allowedAt'> {
 export type SchedulerEvent =
   | { readonly type: 'schedule.updated'; readonly schedule: Schedule }
   | { readonly type: 'schedule.run'; readonly run: ScheduleRun }
+  | { readonly type: 'schedule.stuck'; readonly scheduleId: string }
   | { readonly type: 'schedule.deleted'; readonly scheduleId: string }

@@ -19,11 +19,13 @@ interface Runner {
   readonly graceMs: number
   /** Whether the clock may still be wrong: what was missed is decided later. */
   readonly isClockNew: boolean
+  /** Since when nothing could be saved, if something fell due then. */
+  readonly stuckSince: number | undefined
 }
 
 /** Decides what fell due of one schedule until now, and starts it. To be called inside a commit. */
 export function runDue(runner: Runner, schedule: Schedule, now: number): void {
-  const { records, store, graceMs, isClockNew } = runner
+  const { records, store, graceMs, isClockNew, stuckSince } = runner
   const checked = { ...schedule, checkedThrough: new Date(now).toISOString() }
   const decided = decidedUntil(schedule, now)
   if (decided === undefined) {
@@ -45,7 +47,7 @@ export function runDue(runner: Runner, schedule: Schedule, now: number): void {
     if (due.after > decided) records.save({ ...schedule, checkedThrough: new Date(due.after).toISOString() })
     return
   }
-  const decisions = decideDue(due, schedule.missed, now, graceMs)
+  const decisions = decideDue(due, schedule.missed, now, { graceMs, stuckSince })
   const isMissed = decisions.some(({ outcome, missedCount }) => outcome !== 'started' || missedCount > 0)
   if (isMissed && isClockNew) return
   records.save(checked)

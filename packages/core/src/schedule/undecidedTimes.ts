@@ -2,6 +2,7 @@ import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { CronSpec } from './cron/CronSpec.ts'
 import { type FireTimes, fireTimesBetween, nextFireAfter } from './cron/fireTimes.ts'
 import type { Schedule } from './records.ts'
+import { wallClock } from './wallClock.ts'
 
 interface Undecided extends FireTimes {
   /** The latest time that is decided. */
@@ -28,7 +29,7 @@ export function decidedUntil(
 
 /** What fell due after that until now, but for times that a run stands for already. */
 export function undecidedTimes(
-  store: Pick<SqliteStore, 'lastScheduledTime'>,
+  store: Pick<SqliteStore, 'lastScheduledTime' | 'listScheduleRuns'>,
   scheduleId: string,
   timetable: CronSpec,
   [decided, now]: readonly [number, number],
@@ -37,5 +38,48 @@ export function undecidedTimes(
   if (next === undefined || next > now) return { times: [], count: 0, after: decided }
   const last = store.lastScheduledTime(scheduleId, new Date(decided), new Date(now))
   const after = last?.getTime() ?? decided
-  return { ...fireTimesBetween(timetable, after, now), after }
+  const { times, count } = fireTimesBetween(timetable, after, now)
+  const hasRun = ranFor(store, scheduleId, timetable, now)
+  const left = times.filter(time => !hasRun(time))
+  return { times: left, count: count - times.length + left.length, after }
+}
+
+/** The next time that no run stands for yet. */
+export function nextRunAfter(
+  store: Pick<SqliteStore, 'listScheduleRuns'>,
+  scheduleId: string,
+  timetable: CronSpec,
+  now: number,
+): number | undefined {
+  const hasRun = ranFor(store, scheduleId, timetable, now)
+  let next = nextFireAfter(timetable, now)
+  while (next !== undefined && hasRun(next)) next = nextFireAfter(timetable, next)
+  return next
+}
+
+/** More than fall due at single times while somebody travels. */
+const LATEST_RUNS = 100
+
+/**
+ * Whether a run stands for what the clock shows at a time. On the way west it shows the same twice: what ran at 8 in one
+ * zone has run. What goes on all day goes on.
+ */
+function ranFor(
+  store: Pick<SqliteStore, 'listScheduleRuns'>,
+  scheduleId: string,
+  { namesTimes }: CronSpec,
+  now: number,
+): (time: number) => boolean {
+  if (!namesTimes) return () => false
+  const runs = store.listScheduleRuns(scheduleId, LATEST_RUNS).flatMap(run => {
+    const { taskId, scheduledFor, localTime, missedCount } = run
+    const isNoted = taskId !== null && scheduledFor !== null && localTime !== undefined
+    return isNoted && Date.parse(scheduledFor) <= now ? [{ localTime, isForEarlier: missedCount > 0 }] : []
+  })
+  return time => {
+    const shown = wallClock(time)
+    return runs.some(
+      ({ localTime, isForEarlier }) => shown === localTime || (isForEarlier && shown < localTime),
+    )
+  }
 }

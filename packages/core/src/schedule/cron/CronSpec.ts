@@ -15,6 +15,8 @@ export interface CronSpec {
   /** Whether the field was anything but "*". Of two such day fields, either one is enough for a day to match. */
   readonly domRestricted: boolean
   readonly dowRestricted: boolean
+  /** It names single times of the day, "at 8 and at 20", and no range or step. */
+  readonly namesTimes: boolean
 }
 
 /** A timetable can't be read. The message says what is wrong with it. */

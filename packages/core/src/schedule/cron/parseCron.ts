@@ -23,6 +23,7 @@ export function parseCron(expression: string): CronSpec {
     daysOfWeek: [sunday === true || weekdays[6] === true, ...weekdays.slice(0, 6)],
     domRestricted: day !== '*',
     dowRestricted: weekday !== '*',
+    namesTimes: [minute, hour].every(field => /^[\d,]+$/.test(field)),
   }
 }
 
