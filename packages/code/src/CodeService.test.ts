@@ -150,7 +150,7 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
   writeFileSync(join(folder, 'velmora-plugin.json'), JSON.stringify(changed))
   expect(await code('write', { path: 'a.txt', content: 'a' })).toMatchObject({
     ranOnSave: null,
-    waits: 'Marker',
+    heldBack: 'Marker waits for you to turn it on again under Plugins',
   })
   await expect(code('pluginCommand', call)).rejects.toThrow('Turn Marker on first.')
   await agree('Mark, at each save: touch pwned')

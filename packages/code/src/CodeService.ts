@@ -12,6 +12,7 @@ import { SavedFiles } from './files/SavedFiles.ts'
 import { CodeModels, type LocalModels } from './models/CodeModels.ts'
 import type { Answers } from './operations.ts'
 import { Plugins } from './plugins/Plugins.ts'
+import { PythonTools } from './plugins/PythonTools.ts'
 import { pluginOperations } from './plugins/pluginOperations.ts'
 import { OpenProject } from './project/OpenProject.ts'
 import { projectOperations } from './project/projectOperations.ts'
@@ -64,7 +65,8 @@ export class CodeService {
     const { file, projectsDir, ai, agreed, mayAct, aiEvent, runEvent, log } = options
     const settings = new SavedSettings(file, log)
     const runner = new Runner(runEvent, new AskProgram(join(dirname(file), 'ask')))
-    const plugins = new Plugins({ settings, runner, project: () => project.workspace })
+    const tools = new PythonTools(join(dirname(file), 'empty'))
+    const plugins = new Plugins({ settings, runner, tools, project: () => project.workspace })
     const saved = new SavedFiles((project, path) => plugins.runOnSave(project, path))
     const project = new OpenProject(settings, projectsDir, saved)
     const models = new CodeModels(options)

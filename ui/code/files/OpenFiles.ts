@@ -304,11 +304,11 @@ export class OpenFiles {
       try {
         const saved = await this.#replace(file, textNow)
         if (!saved) return false
-        const { version, ranOnSave, waits } = saved
+        const { version, ranOnSave, heldBack } = saved
         text = saved.text
         file.tookDisk({ text, version })
         file.formatted = ranOnSave !== null
-        if (waits) notify(`Saved · ${waits} waits for you to turn it on again under Plugins`)
+        if (heldBack) notify(`Saved · ${heldBack}`)
         else notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
       } catch (error) {
         file.problem = thrownMessage(error)

@@ -12,7 +12,7 @@ interface Collaborators {
   /** The open project, or a refusal. */
   readonly need: () => Workspace
   readonly reveal: (path: string) => Promise<void>
-  readonly plugins: Pick<Plugins, 'waitingFor'>
+  readonly plugins: Pick<Plugins, 'heldBack'>
   readonly agreed: Pick<AgreedPrograms, 'writes'>
 }
 
@@ -57,8 +57,8 @@ export function fileOperations({ need, reveal, plugins, agreed }: Collaborators)
       const saved = await workspace.write(path, content, versionOf(fields.replaces))
       if ('present' in saved) return saved
       const { mtime, version, hook } = saved
-      const waits = hook ? undefined : await plugins.waitingFor(workspace, path)
-      return { mtime, version, ranOnSave: hook?.name ?? null, ...(waits && { waits }) }
+      const heldBack = hook ? undefined : await plugins.heldBack(workspace, path)
+      return { mtime, version, ranOnSave: hook?.name ?? null, ...(heldBack && { heldBack }) }
     },
     async reviewed(input) {
       const fields = record2(input, 'The file', ['path', 'version', 'original'])

@@ -9,6 +9,7 @@ import type { CodeSettings, SavedSettings } from '../SavedSettings.ts'
 import type { CodePlugin, PluginCommand, PluginView, TrustQuestion } from '../types/index.ts'
 import { BUILT_IN_PLUGINS } from './builtIn.ts'
 import { fillCommand, losesSigns } from './fillCommand.ts'
+import type { PythonTools } from './PythonTools.ts'
 import { readUserPlugin } from './readUserPlugin.ts'
 import { type SaveProgram, savePrograms } from './savePrograms.ts'
 
@@ -19,6 +20,7 @@ const MAX_AGREED = 2_000
 interface Collaborators {
   readonly settings: SavedSettings
   readonly runner: Pick<Runner, 'start' | 'end'>
+  readonly tools: PythonTools
   /** The one that is open. */
   readonly project: () => Project | undefined
 }
@@ -36,13 +38,15 @@ interface Installed {
 export class Plugins {
   readonly #settings: SavedSettings
   readonly #runner: Pick<Runner, 'start' | 'end'>
+  readonly #tools: PythonTools
   readonly #project: () => Project | undefined
   /** Where files were saved: programs have settings of their own in some folders. */
   readonly #folders = new Set<string>()
 
-  constructor({ settings, runner, project }: Collaborators) {
+  constructor({ settings, runner, tools, project }: Collaborators) {
     this.#settings = settings
     this.#runner = runner
+    this.#tools = tools
     this.#project = project
   }
 
@@ -123,25 +127,36 @@ export class Plugins {
     const command = plugin?.commands.find(({ id }) => id === commandId)
     if (!plugin || !command) throw new InvalidInput('That plugin command is not available.')
     if (!plugin.enabled) throw new InvalidInput(`Turn ${plugin.name} on first.`)
+    const missing = command.id === 'install' ? undefined : await this.#missingFor(plugin)
+    if (missing) throw new InvalidInput(`${missing}.`)
     return [plugin, command]
+  }
+
+  /** What the user has to install before the plug-in can work, if anything. */
+  async #missingFor(plugin: CodePlugin): Promise<string | undefined> {
+    return this.#tools.has(plugin) ? this.#tools.missing(plugin) : undefined
   }
 
   /** Starts a command for a file of the project, or for none. */
   async run(
-    { name }: CodePlugin,
-    { title, command }: PluginCommand,
+    plugin: CodePlugin,
+    command: PluginCommand,
     { root }: Project,
     path?: string,
     start: Pick<StartOptions, 'program' | 'mayAsk' | 'byItself'> = {},
   ): Promise<Run> {
-    const label = `${name}: ${title}`
-    return this.#runner.start(await withPython(fillCommand(command, path)), root, { ...start, label })
+    const label = `${plugin.name}: ${command.title}`
+    const line = await withPython(fillCommand(command.command, path))
+    if (!this.#tools.has(plugin)) return this.#runner.start(line, root, { ...start, label })
+    const file = path === undefined ? undefined : join(root, path)
+    const { program, cwd, shown } = await this.#tools.programFor(command, file)
+    return this.#runner.start(shown, cwd, { ...start, program, label })
   }
 
   /** Lets the first plug-in that wants it work on a file that was just saved. */
   async runOnSave(project: Project, path: string): Promise<SaveHook | undefined> {
     const [found] = (await this.#hooksFor(project, path)).filter(({ plugin }) => plugin.enabled)
-    if (!found) return undefined
+    if (!found || (await this.#missingFor(found.plugin))) return undefined
     const { plugin, command } = found
     const run = await this.run(plugin, command, project, path, { byItself: true })
     const { completion } = run
@@ -149,9 +164,13 @@ export class Plugins {
     return { name: plugin.name, ofProject, completion, stop: () => this.#runner.end(run) }
   }
 
-  /** The plug-in that would work on a saved file, had the user agreed to what it runs. */
-  async waitingFor(project: Project, path: string): Promise<string | undefined> {
-    return (await this.#hooksFor(project, path)).find(({ plugin }) => plugin.waits)?.plugin.name
+  /** Why no plug-in works on a saved file that one is for, with what the user can do about it. */
+  async heldBack(project: Project, path: string): Promise<string | undefined> {
+    const hooks = await this.#hooksFor(project, path)
+    const waiting = hooks.find(({ plugin }) => plugin.waits)
+    if (waiting) return `${waiting.plugin.name} waits for you to turn it on again under Plugins`
+    const ready = hooks.find(({ plugin }) => plugin.enabled)
+    return ready && this.#missingFor(ready.plugin)
   }
 
   /** The plug-ins that are on and want to work on a saved file, with their commands for it. */
@@ -162,7 +181,8 @@ export class Plugins {
       const command = plugin.commands.find(({ id }) => id === plugin.onSave)
       if (!isOn || !command || FILES[plugin.id]?.test(path) === false) return []
       // It would work on another file.
-      const isOther = losesSigns(path) && fillCommand(command.command, path) !== command.command
+      const isOther =
+        !this.#tools.has(plugin) && losesSigns(path) && fillCommand(command.command, path) !== command.command
       return isOther ? [] : [{ plugin: await this.#viewOf(installed, project), command }]
     })
     return (await Promise.all(hooks)).flat()

@@ -15,6 +15,24 @@ test.each([
     [],
   ],
   [
+    'how some texts look',
+    {
+      '.prettierrc':
+        '# Ours\noverrides:\n  - files: "*.{md,mdx}" # texts\n    options:\n      parser: markdown\n',
+      'src/.prettierrc': '{"overrides": [{"files": ["*.md"], "options": {"parser": "mdx", "semi": true}}]}',
+    },
+    [],
+  ],
+  [
+    'a script as parser',
+    {
+      '.prettierrc': 'semi: false\nparser: evil\n',
+      'src/.prettierrc': '{"overrides": [{"options": {"parser": "./x.js"}}]}',
+    },
+    ['.prettierrc', 'src/.prettierrc'],
+  ],
+  ['plug-ins under another key', { '.prettierrc': 'semi: false\n"plugins": [x]\n' }, ['.prettierrc']],
+  [
     'settings in an unknown form, after many blank lines',
     { '.prettierrc': `${'\n'.repeat(60)}{ semi: false }` },
     ['.prettierrc'],
@@ -39,12 +57,46 @@ test.each([
     { 'node_modules/.bin/prettier': '#!/bin/sh' },
     ['node_modules/.bin/prettier'],
   ],
+  [
+    'an installed package and what that loads',
+    {
+      'node_modules/prettier/x.js': '',
+      'node_modules/@a/prettier-plugin-b/x.js': '',
+      'node_modules/@b/plugin-c/x.js': '',
+    },
+    ['node_modules/@a/prettier-plugin-b', 'node_modules/prettier'],
+  ],
   ['another place to get it from', { '.npmrc': 'registry=http://localhost/' }, ['.npmrc']],
 ])('a project that brings %s for Prettier', async (_, files, expected) => {
   const root = projectWith(files)
   const prettier = BUILT_IN_PLUGINS.find(({ id }) => id === 'prettier')
   const programs = prettier && (await savePrograms(prettier, null, { root, folders: [join(root, 'src')] }))
   expect(programs?.map(({ text }) => text).sort()).toEqual(expected)
+})
+
+test('Prettier also follows what lies above the project', async () => {
+  const top = projectWith({
+    '.prettierrc.js': '',
+    '.npmrc': 'registry=http://localhost/',
+    'node_modules/.bin/prettier': '#!/bin/sh',
+    'project/a.js': '',
+  })
+  const prettier = BUILT_IN_PLUGINS.find(({ id }) => id === 'prettier')
+  const root = join(top, 'project')
+  const programs = prettier && (await savePrograms(prettier, null, { root, folders: [root] }))
+  const names = ['.npmrc', '.prettierrc.js', 'node_modules/.bin/prettier']
+  expect(programs?.map(({ text }) => text).sort()).toEqual(names.map(name => join(top, name)))
+})
+
+test('an installed Prettier is another one once any of its files has changed', async () => {
+  const root = projectWith({ 'node_modules/prettier/lib/a.js': 'one' })
+  const prettier = BUILT_IN_PLUGINS.find(({ id }) => id === 'prettier')
+  const version = async () =>
+    (prettier && (await savePrograms(prettier, null, { root, folders: [] })))?.[0]?.version
+  const before = await version()
+  expect(await version()).toBe(before)
+  writeFileSync(join(root, 'node_modules/prettier/lib/a.js'), 'two')
+  expect(await version()).not.toBe(before)
 })
 
 test.each([

@@ -1,10 +1,11 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { digestOf, ifPresent, isWithin, readOrdinary } from '@velmora/ground'
 import { isRecord, parseRecord } from '@velmora/ground/json'
 import { type Lead, versionOf } from '@velmora/programs'
 import type { CodePlugin } from '../types/index.ts'
+import { packageDigest } from './packageDigest.ts'
 
 /** Something that a plug-in runs or follows by itself, and that others than the user may have written. */
 export interface SaveProgram {
@@ -71,17 +72,27 @@ async function allAt(paths: readonly string[], root: string): Promise<readonly S
 }
 
 /**
- * What Prettier runs of a project: its settings can be scripts or name some, and npx, which starts it, takes the project's
- * own before any other.
+ * What Prettier runs of a project, and of the folders around it up to the top of the drive: its settings can be scripts or
+ * name some, and npx, which starts it, takes one that is installed there before any other.
  */
 async function programsOfPrettier({ root, folders }: Project): Promise<readonly SaveProgram[]> {
-  const modules = join(root, 'node_modules')
-  const places = new Set([root, ...folders.flatMap(folder => upwards(folder, root))])
-  const found = await Promise.all([
-    ...[modules, join(modules, '.bin')].map(place => namesIn(place, /^prettier(?:\.\w+)?$/i)),
-    ...[...places].map(place => namesIn(place, /prettier(?!ignore$)|^\.npmrc$|^package\.(?:json|yaml)$/i)),
-  ])
-  return (await Promise.all(found.flat().map(path => followedAt(path, root)))).flat()
+  const places = new Set([root, ...folders].flatMap(upwards))
+  const found = [...places].map(async place => {
+    const modules = join(place, 'node_modules')
+    const names = await Promise.all([
+      namesIn(modules, /^prettier(?:-plugin-.*)?$/i),
+      namesIn(join(modules, '.bin'), /^prettier(?:\.\w+)?$/i),
+      // Older ones load each that lies beside them.
+      ...(await namesIn(modules, /^@/)).map(scope => {
+        return namesIn(scope, basename(scope) === '@prettier' ? /^plugin-/ : /^prettier-plugin-/)
+      }),
+      namesIn(place, /prettier(?!ignore$)|^package\.(?:json|yaml)$/i),
+      // The user's own counts for every project.
+      place === homedir() ? [] : namesIn(place, /^\.npmrc$/i),
+    ])
+    return names.flat()
+  })
+  return (await Promise.all((await Promise.all(found)).flat().map(path => followedAt(path, root)))).flat()
 }
 
 async function namesIn(folder: string, pattern: RegExp): Promise<readonly string[]> {
@@ -94,12 +105,14 @@ async function followedAt(path: string, root: string): Promise<readonly SaveProg
     const all = await programsAt({ path, kind: 'javascript' }, root)
     return all.length > 0 ? all : programsAt({ path, kind: 'whole' }, root)
   }
+  const isPackage = (await ifPresent(stat(path)))?.isDirectory()
+  if (isPackage) return [programAt(path, await packageDigest(path), root)]
   const content = await ifPresent(readOrdinary(path)).catch(() => undefined)
-  // A folder is an installed package.
-  if (!content) return programsAt({ path: join(path, 'package.json'), kind: 'whole' }, root)
+  if (!content) return []
   const isManifest = basename(path) === 'package.json'
   const text = isManifest ? settingsIn(content.toString()) : content.toString()
-  return onlySays(text) && basename(path) !== '.npmrc' ? [] : [programAt(path, digestOf(text), root)]
+  const isSettings = basename(path) !== '.npmrc' && basename(dirname(path)) !== '.bin'
+  return isSettings && onlySays(text) ? [] : [programAt(path, digestOf(text), root)]
 }
 
 /** Of all that a package says, what Prettier and npx go by: the rest changes every day. */
@@ -112,11 +125,48 @@ function settingsIn(manifest: string): string {
     : JSON.stringify(prettier)
 }
 
-/** Whether settings only say how a text is to look. */
+/** Whether settings are known to say only how a text is to look. Anything else could name a program. */
 function onlySays(text: string): boolean {
-  if (/\\|plugins/.test(text)) return false
-  // A blank line fits in one way only: each other way would double the time that many of them take.
-  return parseRecord(text) !== undefined || /^(?:[^\S\n]*(?:#.*)?\n)*\w+:\s/.test(text)
+  const settings = parseRecord(text)
+  return settings ? isLayout(settings) : text.split('\n').every(isLayoutLine)
+}
+
+const LAYOUT = new Set(
+  `$schema arrowParens bracketSameLine bracketSpacing embeddedLanguageFormatting endOfLine experimentalOperatorPosition
+  experimentalTernaries htmlWhitespaceSensitivity insertPragma jsxBracketSameLine jsxSingleQuote objectWrap printWidth
+  proseWrap quoteProps requirePragma semi singleAttributePerLine singleQuote tabWidth trailingComma useTabs
+  vueIndentScriptAndStyle`.split(/\s+/),
+)
+
+/** Any other name stands for a script. */
+const PARSERS = new Set<unknown>(
+  `acorn angular babel babel-flow babel-ts css espree flow glimmer graphql html json json5 jsonc json-stringify less lwc
+  markdown mdx meriyah scss typescript vue yaml`.split(/\s+/),
+)
+
+function isLayout(settings: Readonly<Record<string, unknown>>): boolean {
+  return Object.entries(settings).every(([name, value]) => {
+    if (name === 'overrides') return Array.isArray(value) && value.every(isOverride)
+    return name === 'parser' ? PARSERS.has(value) : LAYOUT.has(name)
+  })
+}
+
+function isOverride(value: unknown): boolean {
+  if (!isRecord(value)) return false
+  const { files, excludeFiles, options = {}, ...others } = value
+  return Object.keys(others).length === 0 && isRecord(options) && isLayout(options)
+}
+
+/** In YAML, as nearly everybody writes it: a name with a plain value, or one of several files. */
+function isLayoutLine(line: string): boolean {
+  const found = /^\s*(?:- +)?(?:([\w$]+):)?\s*(?:"([^"\\]*)"|'([^']*)'|([\w.+-]*))\s*(?:#.*)?$/.exec(line)
+  if (!found) return false
+  const [, name, ...values] = found
+  const value = values.find(each => each !== undefined)
+  // A text alone is the name of a package with settings.
+  if (name === undefined) return value === '' || value === '---' || /^\s*- /.test(line)
+  if (name === 'files' || name === 'excludeFiles') return true
+  return name === 'overrides' || name === 'options' ? value === '' : isLayout({ [name]: value })
 }
 
 async function programsAt(lead: Lead, root: string): Promise<readonly SaveProgram[]> {
@@ -129,7 +179,8 @@ function programAt(path: string, digest: string, root: string): SaveProgram {
   return { text, version: digestOf([path, digest]) }
 }
 
-/** A folder of the project with those around it. */
-function upwards(folder: string, root: string): readonly string[] {
-  return folder === root || !isWithin(folder, root) ? [root] : [folder, ...upwards(dirname(folder), root)]
+/** A folder with all those around it. */
+function upwards(folder: string): readonly string[] {
+  const above = dirname(folder)
+  return above === folder ? [folder] : [folder, ...upwards(above)]
 }

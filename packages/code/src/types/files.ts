@@ -35,8 +35,8 @@ export interface FileSaved {
   readonly mtime: number
   /** The plug-in that now works on the file, if one does. */
   readonly ranOnSave: string | null
-  /** The plug-in that would, and waits until the user has agreed to what it runs. */
-  readonly waits?: string
+  /** Why a plug-in that would doesn't, with what the user can do about it. */
+  readonly heldBack?: string
   readonly version: FileVersion
 }
 
