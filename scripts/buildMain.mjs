@@ -8,12 +8,12 @@ const threads = {
   messageThread: sourceOf('packages/platform/src/win32/messageThread.ts'),
   checkpointThread: sourceOf('packages/core/src/store/checkpointThread.ts'),
 }
-/** They are native. */
-const outside = ['koffi', '@napi-rs/keyring']
+/** They are native, or start programs that lie beside them. */
+const outside = ['koffi', '@napi-rs/keyring', 'trash']
 
 /**
- * Bundles a program for Node.js into `main.js` of a folder. A few files start faster than hundreds; only native
- * modules stay outside. What is imported on demand stays on its own, in the same folder, since the program
+ * Bundles a program for Node.js into `main.js` of a folder. A few files start faster than hundreds; only what
+ * needs files of its own stays outside. What is imported on demand stays on its own, in the same folder, since the program
  * finds its other files from there.
  */
 export function buildMain(entry, outDir) {

@@ -11,11 +11,11 @@ import {
 import { dirname, join } from 'node:path'
 import { NODE_PACKAGES, root, run } from '../setup.mjs'
 
-/** What the bundle leaves outside: a program of its own, and the native package that only this system needs. */
+/** What the bundle leaves outside: programs of their own, and the native package that only this system needs. */
 const PACKAGES = {
-  linux: ['@playwright/mcp'],
-  win32: ['@playwright/mcp', 'koffi'],
-  darwin: ['@playwright/mcp', '@napi-rs/keyring'],
+  linux: ['@playwright/mcp', 'trash'],
+  win32: ['@playwright/mcp', 'trash', 'koffi'],
+  darwin: ['@playwright/mcp', 'trash', '@napi-rs/keyring'],
 }
 
 /** What comes with them and is never loaded: a test runner, viewers of its reports, and types. */

@@ -53,7 +53,7 @@ export async function makeMacArchive(work, out, { sign = () => {}, level = 9 } =
   write(join(contents, 'MacOS/Velmora'), START, 0o755)
   write(join(contents, 'Info.plist'), PROPERTIES)
   write(join(contents, 'Resources/velmora.icns'), await macIcon())
-  const native = readdirSync(contents, { recursive: true }).filter(name => name.endsWith('.node'))
+  const native = readdirSync(contents, { recursive: true }).filter(name => /\.node$|macos-trash$/.test(name))
   for (const part of [...native, 'MacOS/node', '..']) sign(join(contents, part), RIGHTS)
   const archive = join(out, `Velmora-${version}-mac.zip`)
   // The signature of a script stands beside it, which only the Mac's own program packs.

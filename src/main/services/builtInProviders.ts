@@ -1,5 +1,6 @@
 import { createBrowserProvider } from '@velmora/browser'
 import {
+  EarlierFiles,
   FilesProvider,
   GrantedPlaces,
   MemoryToolsProvider,
@@ -15,7 +16,7 @@ import {
   unavailableProvider,
 } from '@velmora/core/tools'
 import { AgreedPrograms } from '@velmora/git'
-import { defaultRedactor, type Logger } from '@velmora/ground'
+import { defaultRedactor, hasBin, type Logger, moveToBin } from '@velmora/ground'
 import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
 import { browserOptions } from './browserOptions.ts'
 import type { Core } from './Services.ts'
@@ -34,6 +35,8 @@ export function builtInTools(
 ): readonly BuiltIn[] {
   const pathRules = { ownData, places: new GrantedPlaces(store) }
   const agreed = new AgreedPrograms(store)
+  const earlier = new EarlierFiles(paths.earlierFiles)
+  const keeping = { earlier, bin: { has: hasBin, take: moveToBin } }
   log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
     {
@@ -46,7 +49,7 @@ export function builtInTools(
       title: 'Agent memory',
       build: () => new MemoryToolsProvider({ store, redactor: defaultRedactor }),
     },
-    { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules, agreed.writes) },
+    { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules, agreed.writes, keeping) },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     {
       id: 'terminal',

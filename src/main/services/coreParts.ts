@@ -7,6 +7,7 @@ import { agentsPart } from './agentsPart.ts'
 import { checkpointPart } from './checkpointPart.ts'
 import { connectionsPart } from './connectionsPart.ts'
 import { discoveryPart } from './discoveryPart.ts'
+import { earlierFilesPart } from './earlierFilesPart.ts'
 import { observationPart } from './observationPart.ts'
 import { passingPausesPart } from './passingPausesPart.ts'
 import { questionPagesPart } from './questionPagesPart.ts'
@@ -31,6 +32,7 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
     passingPausesPart(core, scheduler),
     discoveryPart(core, discovery),
     questionPagesPart(core),
+    earlierFilesPart(core),
     observationPart(new ObservationManager(core, discovery, foregroundSampling(core.paths))),
   ]
 }

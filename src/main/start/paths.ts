@@ -14,6 +14,7 @@ export interface AppPaths {
   readonly browserProfile: string
   readonly browserOutput: string
   readonly toolsDir: string
+  readonly earlierFiles: string
   readonly rendererDir: string
   readonly rendererIndex: string
   readonly indicatorHtml: string
@@ -51,13 +52,20 @@ export function resolveAppPaths(userData: string): AppPaths {
     browserProfile: join(userData, 'browser-profile'),
     browserOutput: join(userData, 'browser-output'),
     toolsDir: join(userData, 'tools'),
+    earlierFiles: join(userData, 'earlier-files'),
     rendererDir,
     rendererIndex: join(rendererDir, 'index.html'),
     indicatorHtml: join(rendererDir, 'indicator.html'),
     bridgeScript: join(BUILD_DIR, 'bridge', 'page.js'),
     indicatorBridgeScript: join(BUILD_DIR, 'bridge', 'indicator.js'),
   }
-  for (const dir of [paths.logs, paths.browserProfile, paths.browserOutput, paths.toolsDir]) {
+  for (const dir of [
+    paths.logs,
+    paths.browserProfile,
+    paths.browserOutput,
+    paths.toolsDir,
+    paths.earlierFiles,
+  ]) {
     makeFolder(dir)
     keepToUser(dir, 0o700)
   }

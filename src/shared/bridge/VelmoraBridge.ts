@@ -8,6 +8,7 @@ import type { DeviceMethods } from './devices.ts'
 import type { DiscoveryMethods } from './discovery.ts'
 import type { DraftMethods } from './drafts.ts'
 import type { AppEvent } from './events.ts'
+import type { FileMethods } from './files.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
 import type { ModelMethods } from './models.ts'
 import type { NodeMethods } from './node.ts'
@@ -33,6 +34,7 @@ export interface VelmoraBridge
     DeviceMethods,
     DiscoveryMethods,
     DraftMethods,
+    FileMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,

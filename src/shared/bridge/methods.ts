@@ -30,6 +30,9 @@ export const BRIDGE_METHODS = {
 
   openQuestionPage: 1,
 
+  earlierFile: 1,
+  putBack: 1,
+
   listPendingApprovals: 0,
   foreseenPicture: 1,
   decideApproval: 3,

@@ -13,7 +13,7 @@ export function RunningProgram({ call: { id, startedAt } }: { readonly call: Too
   const running = useSeconds(true) - Date.parse(startedAt ?? '')
   if (!(running >= SHOWN_AFTER_MS)) return null
   return (
-    <div className="running-program">
+    <div className="step-offer">
       <span>Running for {formatDuration(running)}</span>
       <button
         type="button"

@@ -6,6 +6,7 @@ import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
 import type { ActionItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
+import { EarlierFile } from './EarlierFile.tsx'
 import { RunningProgram } from './RunningProgram.tsx'
 import { Screenshot } from './Screenshot.tsx'
 import { errorWords, permissionWords, summaryWords } from './stepWords.ts'
@@ -41,6 +42,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       </Disclosure>
       <Screenshot call={call} />
       {call.tool === TERMINAL_TOOL && call.state === 'executing' && <RunningProgram call={call} />}
+      <EarlierFile call={call} />
       {outcome && <p className="entry-line">{outcome}</p>}
       {error && !refused && <p className="entry-line error-note">{error}</p>}
       {call.decision?.effect === 'deny' && <p className="entry-line">{permissionText(call.decision)}</p>}

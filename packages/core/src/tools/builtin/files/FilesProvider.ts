@@ -1,47 +1,77 @@
+import { lstat } from 'node:fs/promises'
 import { isDeepStrictEqual } from 'node:util'
-import { isMissing, realpathEffective, systemPath } from '@velmora/ground'
+import { ifPresent, isMissing, realpathEffective, systemPath, textIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { AgentWrites, isPlainText } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { factIn } from '../../../types/toolCall.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
-import type { ForeseeContext, Foresight, ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import type {
+  ForeseeContext,
+  Foresight,
+  ToolContext,
+  ToolDescriptor,
+  ToolInput,
+  ToolResult,
+} from '../../contract.ts'
 import { isAsPermitted } from '../../isAsPermitted.ts'
 import { advised, type Problem, problemIn } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { asOnDisk } from './asOnDisk.ts'
+import type { EarlierFiles } from './EarlierFiles.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
 import { filesRead } from './filesRead.ts'
+import { filesRestore } from './filesRestore.ts'
 import { filesSearch } from './filesSearch.ts'
 import { filesWrite } from './filesWrite.ts'
 import { type FileTool, NEW_FOLDER, NOTE, pathOf } from './fileTool.ts'
 import { foreseenPlace } from './foreseenPlace.ts'
-import { type GuardResult, guardEntry, guardPath, type PathRules } from './guardPath.ts'
+import { guardEntry, guardPath, type PathRules, type Place } from './guardPath.ts'
 import { holdPlace } from './heldPath.ts'
 import { makeFolders, missingFolders } from './newFolders.ts'
 
-type Place = Pick<Extract<GuardResult, { readonly ok: true }>, 'abs' | 'real'>
-
 const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
+
+/** Where what is replaced or deleted goes. */
+export interface Keeping {
+  readonly earlier: EarlierFiles
+  readonly bin: { has(place: string): Promise<boolean>; take(place: string): Promise<void> }
+}
+
+type Fate = 'kept' | 'bin' | 'gone'
+
+const FATES: Readonly<Record<Fate, string>> = {
+  kept: 'Can be put back for a month',
+  bin: 'Goes to the bin',
+  gone: 'Is lost for good',
+}
 
 /** Files and folders, always inside what the task may use. */
 export class FilesProvider extends BuiltInProvider {
   readonly id = 'files'
   readonly title = 'Files'
   protected readonly detail = 'Built-in sandboxed file access'
-  protected readonly tools = TOOLS.map(tool => tool.descriptor)
+  protected readonly tools: readonly ToolDescriptor[]
+  readonly #tools: readonly FileTool[]
   readonly #rules: PathRules | undefined
   readonly #writes: AgentWrites
+  readonly #keeping: Keeping | undefined
+  /** Folders whose bin has refused something. */
+  readonly #binless = new Set<string>()
 
-  constructor(rules?: PathRules, writes = new AgentWrites()) {
+  constructor(rules?: PathRules, writes = new AgentWrites(), keeping?: Keeping) {
     super()
     this.#rules = rules
     this.#writes = writes
+    this.#keeping = keeping
+    this.#tools = [...TOOLS, ...(keeping ? [filesRestore(keeping.earlier)] : [])]
+    this.tools = this.#tools.map(tool => tool.descriptor)
   }
 
   async foresee(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
-    const tool = toolNamed(name)
+    const tool = this.#toolNamed(name)
     if (!tool) return { possible: true }
     const place = await foreseenPlace(pathOf(input), await this.#guard(tool, input, ctx), tool)
     if (!place.canLook) return place.foresight
@@ -50,14 +80,14 @@ export class FilesProvider extends BuiltInProvider {
     const result = isAllowed && (await check.catch(error => failed(tool, path, error)))
     if (result) return { possible: false, result }
     const problem = await check.then(result => result && (toldIn(result) || NOTHING), problemOf)
-    const { action, details } = await outlook(tool, input, { abs: path, real }, real)
+    const { action, details } = await this.#outlook(tool, input, { abs: path, real }, real)
     const isTold = details.some(({ label }) => label === NOTE)
     const notes = problem && !isTold ? [{ label: NOTE, value: problem }] : []
     return { possible: true, ...(action && { action }), details: [...notes, ...details] }
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    const tool = toolNamed(name)
+    const tool = this.#toolNamed(name)
     if (!tool) return refusal(`Unknown file tool "${name}".`)
     const path = await this.#guard(tool, input, ctx)
     if (!path.ok) return refusal(path)
@@ -85,7 +115,7 @@ export class FilesProvider extends BuiltInProvider {
     // A drive on the network can take minutes to answer, and nobody expects anything to happen after the stop.
     try {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
-      if (ctx.approved && !(await isAsShown(tool, input, path, held.at, ctx.approved.details)))
+      if (ctx.approved && !(await this.#isAsShown(tool, input, path, held.at, ctx.approved.details)))
         return refusal(
           advised(
             `"${path.abs}" has changed since that was agreed to. Nothing was done.`,
@@ -93,16 +123,18 @@ export class FilesProvider extends BuiltInProvider {
           ),
         )
       if (ctx.permitted && !isAsPermitted(ctx.permitted, lastingWrite(path))) {
-        const { details } = await outlook(tool, input, path, held.at)
+        const { details } = await this.#outlook(tool, input, path, held.at)
         return { ...refusal(LEADS_ELSEWHERE), unread: details, lasting: lastingWrite(path) }
       }
       if (ctx.newTextsIn !== undefined && !(await isTextIn(ctx.newTextsIn, path)))
         return unread(path, LEADS_ELSEWHERE, leadsTo(path))
       const problem = await tool.check(path.abs, input, held.at)
       // Who approved it at this computer has read all that is written. Other devices show the beginning.
-      const isRead = ctx.approved?.decidedBy?.kind === 'local'
+      const isRead = ctx.approved?.decidedBy?.kind === 'local' && !tool.isUnread
       if (!problem && !tool.descriptor.readOnly && !isRead) this.#writes.add(path.real)
-      const result = problem ?? (await tool.run(path.abs, input, ctx, held.at))
+      const fate = problem ? undefined : await this.#fateOf(tool, input, path, held.at)
+      await this.#save(fate, path, held.at, ctx)
+      const result = problem ?? withFate(await tool.run(path.abs, input, ctx, held.at), fate)
       // Where a place can't be held, nothing is shown of what has taken its name.
       const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)
@@ -116,18 +148,88 @@ export class FilesProvider extends BuiltInProvider {
   #guard({ ofLinks }: FileTool, input: ToolInput, { grants }: Pick<ToolContext, 'grants'>) {
     return (ofLinks ? guardEntry : guardPath)(pathOf(input), grants, this.#rules)
   }
+
+  /** What the user reads of a call before deciding, beside problems. */
+  async #outlook(tool: FileTool, input: ToolInput, place: Place, at: string) {
+    const { action, details = [] } = (await tool.foresee?.(place.abs, input, at)) ?? {}
+    const fate = await this.#fateOf(tool, input, place, at)
+    // The passage that is replaced stands in the question.
+    const isTold = fate !== undefined && !textIn(input, 'replace')
+    const lasting = lastingWrite(place)
+    return {
+      action: tool.descriptor.readOnly
+        ? action
+        : {
+            ...action,
+            ...(isTold && { reversible: fate !== 'gone' }),
+            ...(lasting.program !== undefined && { consequential: true }),
+            lasting,
+          },
+      details: [
+        ...leadsTo(place),
+        ...details,
+        ...(isTold ? [{ label: 'What it holds now', value: FATES[fate] }] : []),
+      ],
+    }
+  }
+
+  /** What becomes of what a file holds, if the call takes it away. */
+  async #fateOf(tool: FileTool, input: ToolInput, { real }: Place, at: string): Promise<Fate | undefined> {
+    if (!this.#keeping || !tool.replaces?.(input)) return undefined
+    const entry = await ifPresent(lstat(at))
+    if (!entry || entry.isDirectory()) return undefined
+    const { earlier, bin } = this.#keeping
+    if (await earlier.canKeep(entry)) return 'kept'
+    const mayTake = entry.isFile() && !this.#binless.has(systemPath().dirname(real))
+    return mayTake && (await bin.has(real)) ? 'bin' : 'gone'
+  }
+
+  /** Puts what a file holds where it can be had again. */
+  async #save(
+    fate: Fate | undefined,
+    place: Place,
+    at: string,
+    { toolCallId, approved }: Pick<ToolContext, 'toolCallId' | 'approved'>,
+  ): Promise<void> {
+    if (fate === 'kept') await this.#keeping?.earlier.keep(toolCallId, place, at, approved !== undefined)
+    if (fate !== 'bin') return
+    await this.#keeping?.bin.take(place.real).catch(error => {
+      this.#binless.add(systemPath().dirname(place.real))
+      throw error
+    })
+  }
+
+  /** Whether the disk still holds what the user decided on. */
+  async #isAsShown(
+    tool: FileTool,
+    input: ToolInput,
+    place: Place,
+    at: string,
+    shown: readonly ApprovalDetail[] = [],
+  ): Promise<boolean> {
+    const { details } = await this.#outlook(tool, input, place, at)
+    // A folder that the call lacked has been made by now.
+    const lasting = (given: readonly ApprovalDetail[]) =>
+      given.filter(({ label }) => label !== NOTE && label !== NEW_FOLDER)
+    return isDeepStrictEqual(lasting(details), lasting(shown))
+  }
+
+  #toolNamed(name: string): FileTool | undefined {
+    return this.#tools.find(({ descriptor }) => descriptor.name === name)
+  }
 }
 
-/** What the user reads of a call before deciding, beside problems. */
-async function outlook(tool: FileTool, input: ToolInput, { abs, real }: Place, at: string) {
-  const { action, details = [] } = (await tool.foresee?.(abs, input, at)) ?? {}
-  const lasting = lastingWrite({ abs, real })
-  const isProgram = lasting.program !== undefined
+/** Tells the agent, too, what it may say to the user. */
+function withFate(result: ToolResult, fate: Fate | undefined): ToolResult {
+  if (!result.ok || !fate || fate === 'gone') return result
+  const text =
+    fate === 'kept'
+      ? 'What the file held before can be put back for a month, with files_restore.'
+      : 'What the file held before is in the bin of this computer.'
   return {
-    action: tool.descriptor.readOnly
-      ? action
-      : { ...action, ...(isProgram && { consequential: true }), lasting },
-    details: [...leadsTo({ abs, real }), ...details],
+    ...result,
+    content: [...result.content, { type: 'text', text }],
+    ...(isRecord(result.data) && { data: { ...result.data, earlier: fate } }),
   }
 }
 
@@ -156,25 +258,6 @@ function lastingWrite({ abs, real }: Place): Lasting {
     ...(abs !== real && { version: real.replace(/\d/g, '#') }),
     ...(isPlainText(real) ? { texts: [systemPath().dirname(real)] } : { program: 'writes' }),
   }
-}
-
-/** Whether the disk still holds what the user decided on. */
-async function isAsShown(
-  tool: FileTool,
-  input: ToolInput,
-  place: Place,
-  at: string,
-  shown: readonly ApprovalDetail[] = [],
-): Promise<boolean> {
-  const { details } = await outlook(tool, input, place, at)
-  // A folder that the call lacked has been made by now.
-  const lasting = (given: readonly ApprovalDetail[]) =>
-    given.filter(({ label }) => label !== NOTE && label !== NEW_FOLDER)
-  return isDeepStrictEqual(lasting(details), lasting(shown))
-}
-
-function toolNamed(name: string): FileTool | undefined {
-  return TOOLS.find(({ descriptor }) => descriptor.name === name)
 }
 
 const NEEDS_FOLDER = 'Its folder does not exist, and the user has not agreed to a new one. Nothing was done.'

@@ -10,6 +10,10 @@ export interface FileTool {
   readonly verb: string
   /** Changes a link itself and not what it leads to. */
   readonly ofLinks?: boolean
+  /** Whether a call takes away what its file holds. */
+  readonly replaces?: (input: ToolInput) => boolean
+  /** Writes what the user doesn't read before. */
+  readonly isUnread?: boolean
   /** Makes the folder that its file lacks. */
   readonly makesFolders?: boolean
   /**
@@ -44,6 +48,8 @@ export function fileTool({
   verb,
   ofLinks = false,
   makesFolders = false,
+  isUnread = false,
+  replaces,
   check,
   run,
   foresee,
@@ -63,9 +69,11 @@ export function fileTool({
     verb,
     ofLinks,
     makesFolders,
+    isUnread,
     check,
     run,
     ...(foresee && { foresee }),
+    ...(replaces && { replaces }),
     descriptor: { ...given, inputSchema, provider: 'files', category: 'files', background: true, classify },
   }
 }

@@ -24,6 +24,7 @@ export const filesDelete = fileTool({
     reversible: false,
   }),
   ofLinks: true,
+  replaces: () => true,
   async check(path, _input, at) {
     const entry = await ifPresent(lstat(at))
     if (!entry) {
@@ -35,7 +36,8 @@ export const filesDelete = fileTool({
     return refusal(advised(`"${path}" is a folder.`, advice))
   },
   async run(path, _input, ctx, at) {
-    await unlink(at)
+    // The bin may have taken it already.
+    await ifPresent(unlink(at))
     ctx.log(plainLine(`Deleted ${path}`))
     const absent = await ifPresent(lstat(at)).then(
       entry => !entry,

@@ -48,6 +48,7 @@ export const filesWrite = fileTool({
     'Write a UTF-8 text file. mode "create", the usual one, fails if the file already exists; "overwrite" replaces its contents; "append" adds to the end, on a line of its own (creating the file if needed). The file is never created outside a granted folder; a folder that it lacks is made with it. After writing, the file is read back and compared as verification.',
   verb: 'write',
   makesFolders: true,
+  replaces: input => modeOf(input) === 'overwrite',
   readOnly: false,
   idempotent: false,
   timeoutMs: 15_000,

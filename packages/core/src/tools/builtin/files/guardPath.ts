@@ -14,6 +14,9 @@ export type GuardResult =
   /** One sentence for the model. What the user may still allow is `askable`. */
   | ({ readonly ok: false; readonly askable?: boolean } & Problem)
 
+/** A path that the guard has let through, and where links lead from it. */
+export type Place = Pick<Extract<GuardResult, { readonly ok: true }>, 'abs' | 'real'>
+
 /** What counts beside a task's grants. */
 export interface PathRules {
   readonly ownData?: OwnData

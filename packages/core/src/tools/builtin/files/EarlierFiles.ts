@@ -1,0 +1,227 @@
+import type { Stats } from 'node:fs'
+import {
+  lstat,
+  mkdir,
+  readdir,
+  readFile,
+  readlink,
+  rm,
+  stat,
+  statfs,
+  symlink,
+  unlink,
+  utimes,
+} from 'node:fs/promises'
+import {
+  digestOf,
+  ifPresent,
+  newId,
+  numberIn,
+  replaceFile,
+  systemPath,
+  textIn,
+  writeFileAtomic,
+  writeNew,
+} from '@velmora/ground'
+import { type Clock, systemClock } from '@velmora/ground/clock'
+import { isRecord } from '@velmora/ground/json'
+import type { Place } from './guardPath.ts'
+import { openItself } from './heldPath.ts'
+
+const DAY_MS = 24 * 3_600_000
+const KEPT_MS = 30 * DAY_MS
+/** What is larger goes to the system's bin. */
+const MAX_BYTES = 64 * 1_048_576
+/** What nobody was told of is kept for the latest steps on a file only: a schedule may write one every minute. */
+const MAX_UNTOLD = 20
+
+/** What a file held before a step replaced or deleted it. */
+export interface EarlierFile {
+  /** The call of the step. */
+  readonly id: string
+  readonly path: string
+  /** Where links led from there. */
+  readonly place: string
+  readonly keptAt: string
+  /** The name under which the bytes lie: of a link, where it led. */
+  readonly content: string
+  readonly isLink: boolean
+  readonly permissions: number
+  /** When the file itself was last changed. */
+  readonly changedAt: string
+  /** The user was told that it can be put back. */
+  readonly isTold: boolean
+  /** It was put back. */
+  readonly isBack: boolean
+  /** That took the place of something else, which is kept in its stead. */
+  readonly canUndo: boolean
+}
+
+/** The step, the path, or both. */
+interface Wanted {
+  readonly id?: string | undefined
+  readonly path?: string
+}
+
+/**
+ * Keeps what agents replace or delete for a month, for the user alone. It lies in Velmora's own data, which no agent may
+ * read.
+ */
+export class EarlierFiles {
+  readonly #folder: string
+  readonly #clock: Clock
+
+  constructor(folder: string, clock: Clock = systemClock) {
+    this.#folder = folder
+    this.#clock = clock
+  }
+
+  /** Whether it can be kept as it is now. A full disk must not fill up with what the user deletes for that reason. */
+  async canKeep(entry: Stats): Promise<boolean> {
+    if (entry.isSymbolicLink()) return true
+    if (!entry.isFile() || entry.size > MAX_BYTES) return false
+    await this.#makeFolder()
+    const { bavail, bsize } = await statfs(this.#folder)
+    return bavail * bsize > entry.size + 4 * MAX_BYTES
+  }
+
+  /** Keeps what lies at a place for the step that is about to change it. */
+  async keep(
+    id: string,
+    { abs: path, real: place }: Pick<Place, 'abs' | 'real'>,
+    at: string,
+    isTold: boolean,
+  ): Promise<void> {
+    const name = `${nameOf(path)}-${id}`
+    // A step that was cut off and runs again finds its own work there.
+    if (await this.#read(`${name}.json`)) return
+    const kept = await this.#copy(at)
+    const keptAt = this.#clock.now().toISOString()
+    await this.#write(name, { id, path, place, keptAt, isTold, isBack: false, canUndo: false, ...kept })
+    if (!isTold) await this.#thinOut(path)
+  }
+
+  /** What is kept for a step, or for the latest step on a path. */
+  async find({ id, path }: Wanted): Promise<EarlierFile | undefined> {
+    const names = (await this.#names()).filter(
+      name => (id === undefined || name.endsWith(`-${id}.json`)) && (!path || name.startsWith(nameOf(path))),
+    )
+    const found = (await Promise.all(names.map(name => this.#read(name)))).filter(each => each !== undefined)
+    return found.sort((a, b) => b.keptAt.localeCompare(a.keptAt))[0]
+  }
+
+  static until({ keptAt }: EarlierFile): Date {
+    return new Date(Date.parse(keptAt) + KEPT_MS)
+  }
+
+  /** Writes it to a place, which may hold something else by now. */
+  async write({ content, isLink, permissions, changedAt }: EarlierFile, at: string): Promise<void> {
+    const bytes = await readFile(this.#at(content))
+    if (isLink) {
+      if (await ifPresent(lstat(at))) await unlink(at)
+      await symlink(bytes.toString(), at)
+      return
+    }
+    if (!(await writeNew(at, bytes, permissions))) await replaceFile(at, bytes)
+    // Photos are found by it. Not every drive lets it be set.
+    await utimes(at, new Date(changedAt), new Date(changedAt)).catch(() => {})
+  }
+
+  /** Puts it back for the user. What is there now is kept in its stead, so that this can be undone, too. */
+  async putBack(id: string): Promise<EarlierFile> {
+    const earlier = await this.find({ id })
+    if (!earlier) throw new Error('What the file held before is no longer kept.')
+    const { path, place } = earlier
+    const present = await ifPresent(lstat(place))
+    if (present && !(await this.canKeep(present)))
+      throw new Error(`Something else lies at ${path} now. Move it away first.`)
+    const replaced = present && (await this.#copy(place))
+    await mkdir(systemPath().dirname(place), { recursive: true })
+    await this.write(earlier, place)
+    const keptAt = this.#clock.now().toISOString()
+    const after = {
+      ...earlier,
+      ...(replaced && { ...replaced, keptAt }),
+      isBack: !earlier.isBack,
+      canUndo: replaced !== undefined,
+    }
+    await this.#write(`${nameOf(path)}-${id}`, after)
+    return after
+  }
+
+  /** Deletes what has been kept for a month. */
+  async expire(): Promise<void> {
+    const now = this.#clock.now().getTime()
+    for (const name of (await ifPresent(readdir(this.#folder))) ?? []) {
+      const file = await ifPresent(stat(this.#at(name)))
+      if (file && now - file.mtimeMs > KEPT_MS) await rm(this.#at(name), { force: true })
+    }
+  }
+
+  async #copy(at: string): Promise<Pick<EarlierFile, 'content' | 'isLink' | 'permissions' | 'changedAt'>> {
+    await this.#makeFolder()
+    const entry = await lstat(at)
+    const isLink = entry.isSymbolicLink()
+    const content = newId('kept')
+    const file = isLink ? undefined : await openItself(at)
+    const bytes = file ? await file.readFile().finally(() => file.close()) : await readlink(at)
+    await writeNew(this.#at(content), bytes, FOR_THE_USER_ALONE)
+    return { content, isLink, permissions: entry.mode & 0o777, changedAt: entry.mtime.toISOString() }
+  }
+
+  async #thinOut(path: string): Promise<void> {
+    const names = (await this.#names()).filter(name => name.startsWith(nameOf(path)))
+    if (names.length <= MAX_UNTOLD) return
+    const kept = (await Promise.all(names.map(name => this.#read(name)))).filter(each => each !== undefined)
+    const untold = kept.filter(({ isTold }) => !isTold).sort((a, b) => b.keptAt.localeCompare(a.keptAt))
+    for (const { id, content } of untold.slice(MAX_UNTOLD))
+      for (const name of [`${nameOf(path)}-${id}.json`, content]) await rm(this.#at(name), { force: true })
+  }
+
+  async #names(): Promise<readonly string[]> {
+    return ((await ifPresent(readdir(this.#folder))) ?? []).filter(name => name.endsWith('.json'))
+  }
+
+  async #read(name: string): Promise<EarlierFile | undefined> {
+    const text = await ifPresent(readFile(this.#at(name), 'utf8'))
+    const earlier = text === undefined ? undefined : earlierFileIn(text)
+    return earlier && EarlierFiles.until(earlier) > this.#clock.now() ? earlier : undefined
+  }
+
+  #write(name: string, earlier: EarlierFile): Promise<void> {
+    return writeFileAtomic(this.#at(`${name}.json`), JSON.stringify(earlier), FOR_THE_USER_ALONE)
+  }
+
+  async #makeFolder(): Promise<void> {
+    await mkdir(this.#folder, { recursive: true, mode: 0o700 })
+  }
+
+  #at(name: string): string {
+    return systemPath().join(this.#folder, name)
+  }
+}
+
+const FOR_THE_USER_ALONE = 0o600
+
+/** Names of one path begin alike, so that its steps are found without reading all. */
+function nameOf(path: string): string {
+  return digestOf(path).slice(0, 16)
+}
+
+function earlierFileIn(text: string): EarlierFile | undefined {
+  const read: unknown = JSON.parse(text)
+  if (!isRecord(read) || !textIn(read, 'content')) return undefined
+  return {
+    id: textIn(read, 'id'),
+    path: textIn(read, 'path'),
+    place: textIn(read, 'place'),
+    keptAt: textIn(read, 'keptAt'),
+    content: textIn(read, 'content'),
+    isLink: read.isLink === true,
+    permissions: numberIn(read, 'permissions') ?? FOR_THE_USER_ALONE,
+    changedAt: textIn(read, 'changedAt'),
+    isTold: read.isTold === true,
+    isBack: read.isBack === true,
+    canUndo: read.canUndo === true,
+  }
+}

@@ -1,0 +1,62 @@
+import { lstat } from 'node:fs/promises'
+import { ifPresent, plainLine, textIn } from '@velmora/ground'
+import { applied } from '../../applied.ts'
+import type { ToolInput } from '../../contract.ts'
+import { advised } from '../../problem.ts'
+import { refusal } from '../../refusal.ts'
+import type { EarlierFiles } from './EarlierFiles.ts'
+import { type FileTool, fileTool, PATH_SCHEMA } from './fileTool.ts'
+
+export function filesRestore(earlier: EarlierFiles): FileTool {
+  const find = (path: string, input: ToolInput) =>
+    earlier.find({ id: textIn(input, 'step') || undefined, path })
+  return fileTool({
+    name: 'files_restore',
+    title: 'Put back file',
+    description:
+      'Put back what a file held before files_write or files_delete replaced or deleted it, up to a month ago. Without "step" it undoes the latest such step on that path. You are not shown what it held.',
+    verb: 'put back',
+    readOnly: false,
+    idempotent: true,
+    timeoutMs: 15_000,
+    required: ['path'],
+    properties: {
+      path: PATH_SCHEMA,
+      step: { type: 'string', maxLength: 64, description: 'The id of the call that changed the file.' },
+    },
+    action: path => ({
+      class: 'write_local',
+      summary: `Put back the file ${path}`,
+      consequential: true,
+      reversible: true,
+    }),
+    makesFolders: true,
+    isUnread: true,
+    replaces: () => true,
+    async check(path, input, at) {
+      if ((await ifPresent(lstat(at)))?.isDirectory()) return refusal(`"${path}" is a folder now.`)
+      if (await find(path, input)) return undefined
+      return refusal(
+        advised(`Nothing is kept of "${path}".`, 'Only what these tools replaced or deleted there is.'),
+      )
+    },
+    async foresee(path, input) {
+      const found = await find(path, input)
+      return found
+        ? {
+            details: [
+              { label: 'As it was', value: `until ${new Date(found.keptAt).toLocaleString('en-GB')}` },
+            ],
+          }
+        : {}
+    },
+    async run(path, input, ctx, at) {
+      const found = await find(path, input)
+      if (!found) throw new Error('it is no longer kept.')
+      await earlier.write(found, at)
+      const done = plainLine(`Put back ${path}`)
+      ctx.log(done)
+      return applied(`${done}, as it was before the step ${found.id}.`, { path, step: found.id })
+    },
+  })
+}

@@ -1,0 +1,38 @@
+import { EarlierFiles } from '@velmora/core'
+import { messageOf } from '@velmora/ground'
+import { entityId } from '@velmora/ground/validate'
+import type { EarlierFileView, FileMethods } from '../../shared/bridge/index.ts'
+import type { Handlers } from '../bridge/registerIpc.ts'
+import type { ServicePart } from './ServicePart.ts'
+import type { Core } from './Services.ts'
+
+const DAY_MS = 24 * 3_600_000
+
+/** What agents replaced or deleted, for the user to put back, until it has been kept for a month. */
+export function earlierFilesPart({ paths, log }: Pick<Core, 'paths' | 'log'>): ServicePart {
+  const earlier = new EarlierFiles(paths.earlierFiles)
+  const expire = () =>
+    earlier
+      .expire()
+      .catch(error => log.warn(`earlier files: what is due could not be deleted: ${messageOf(error)}`))
+  let timer: NodeJS.Timeout | undefined
+  return {
+    name: 'earlier files',
+    bridge: (): Handlers<FileMethods> => ({
+      earlierFile: async toolCallId => {
+        const found = await earlier.find({ id: entityId(toolCallId, 'Step id') })
+        return found ? viewOf(found) : null
+      },
+      putBack: async toolCallId => viewOf(await earlier.putBack(entityId(toolCallId, 'Step id'))),
+    }),
+    start() {
+      timer = setInterval(expire, DAY_MS).unref()
+      void expire()
+    },
+    stop: () => clearInterval(timer),
+  }
+}
+
+function viewOf(file: NonNullable<Awaited<ReturnType<EarlierFiles['find']>>>): EarlierFileView {
+  return { isBack: file.isBack, canUndo: file.canUndo, until: EarlierFiles.until(file).toISOString() }
+}
