@@ -131,3 +131,74 @@ it('hides what is left of a secret at a cut', () => {
   )
   expect(new Redactor().redact('DB_PASSWORD=hun…')).toBe('DB_PASSWORD=[REDACTED]')
 })
+
+const hex = (length: number) => '0a9f'.repeat(length).slice(0, length)
+
+it.each([
+  // Files that hold secrets, as they usually look.
+  ['postgres://ana:[hunter22]@db.example/shop', 'DATABASE_URL=mysql://root:[p%40ss:w]@10.0.0.1:3306/x'],
+  [
+    'machine api.example login ana password [hunter22]',
+    'machine a.example\n  login ana\n  password [hunter22]\n',
+  ],
+  ['localhost:5432:shop:ana:[hunter22]', '*:*:*:ana:[hunter22]'],
+  [
+    'DB_PASS=[hunter22]',
+    'MYSQL_PWD=[hunter22]',
+    'Uid=ana;Pwd=[hunter22];',
+    'ssh_passphrase: [correct-horse-1]',
+  ],
+  ["auth: { user: 'ana', pass: '[hunter22]' }", '{"pass":"[hunter22]"}', 'psk="[hunter22]"'],
+  ["SECRET_KEY = '[django-insecure-4x]'", `secret_key_base: [${hex(64)}]`, `AccountKey=[${long(86)}==];`],
+  ['{"auths":{"a.example":{"auth":"[YW5hOmh1bnRlcjIy]"}}}', '//a.example/:_auth=[YW5hOmh1bnRlcjIy]'],
+  [
+    `[AKIA${'A1'.repeat(8)}],[${long(40)}]`,
+    'curl -s -u ana:[hunter22] https://a.example',
+    `hooks.slack.com/services/[T01/B02/${long(24)}]`,
+  ],
+  [
+    `[sk_live_${long(24)}]`,
+    `[rk_test_${long(24)}]`,
+    `[whsec_${long(32)}]`,
+    `[shpat_${hex(32)}]`,
+    `[sq0atp-${long(22)}]`,
+  ],
+  [
+    `[glpat-${long(20)}]`,
+    `[npm_${long(36)}]`,
+    `[pypi-${long(60)}]`,
+    `[dckr_pat_${long(27)}]`,
+    `[ATBB${long(32)}]`,
+  ],
+  [
+    `[SG.${long(22)}.${long(43)}]`,
+    `bot [123456789:AA${long(33)}]`,
+    `[GOCSPX-${long(28)}]`,
+    `[hf_${long(34)}]`,
+  ],
+])('hides from the model what usually is a secret in a file: %s', (...texts) => {
+  const redactor = new Redactor()
+  for (const text of texts) {
+    const hidden = text.replace(/\[[^\]]*\]/g, '[REDACTED]')
+    expect(redactor.redact(text.replace(/[[\]]/g, ''), 'model')).toBe(hidden)
+  }
+})
+
+it('leaves ordinary texts as they are for the model', () => {
+  const text = `PWD=/home/ana/shop
+    OLDPWD=/home/ana
+    pwd: C:\\Users\\ana
+    First pass: cleaning the data, second pass: 12:30 to 13:00
+    Tests: pass: 1200, fail: 0
+    bypass=enabled compass: north-west
+    https://a.example:8080/@scope/package and git+ssh://git@a.example:ana/shop.git
+    postgres://user:password@localhost/db, postgres://$USER:$PASSWORD@db/x, redis://:\${REDIS_PASS}@cache
+    The machine room password is at the login page; login with your password there.
+    src/shop.ts:5432:color:red:hover
+    docker run -u node:node -u 1000:1000 a.example/image
+    npm_config_registry=https://a.example key-value secret_santa live_reload test_that_it_works
+    "auth": "required", auth=none, a key: value pair
+    smtp: { pass: process.env.SMTP_PASS, key: encryption_key }
+    ${hex(40)} ${hex(64)}`
+  expect(new Redactor().redact(text, 'model')).toBe(text)
+})

@@ -1,4 +1,5 @@
 import { isCode, isQuotedCode } from './isCode.ts'
+import { SERVICE_KEYS } from './serviceKeys.ts'
 
 /** Stands in a text where a secret was. */
 export const REDACTED = '[REDACTED]'
@@ -17,7 +18,13 @@ interface Pattern {
   readonly redact: (text: string) => string
 }
 
-const SECRET_NAME = '(?:(?:api|access|private)[_-]?key|secret|token|password|passwd)'
+const KEY_NAME =
+  '(?:api|access|private|secret|account|encryption|signing|master|pre-?shared)[_-]?key(?:[_-]?base)?'
+/** A shell's PWD is the folder that it works in. */
+const PWD = '(?<![a-z])pwd(?!["\']?\\s*[:=]\\s*["\']?(?:[/~$`]|[a-z]:[\\\\/]))'
+/** Alone, "pass" is an everyday word. */
+const PASS = String.raw`(?<=_)pass|(?<![\w-])pass(?==|\\?["']?\s*:\s*\\?["'](?!pass)[\x21-\x7e]+\\?["'])`
+const SECRET_NAME = `(?:${KEY_NAME}|secret|token|password|passwd|passphrase|(?<![a-z])psk|${PWD}|${PASS})`
 
 /** Applied in this order. Each takes time in proportion to the text, whatever the text is. */
 export const PATTERNS: readonly Pattern[] = [
@@ -35,13 +42,23 @@ export const PATTERNS: readonly Pattern[] = [
     /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-|(?<=\\)[nrt])??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
     `$1${REDACTED}`,
   ),
+  token(
+    'service-key',
+    SERVICE_KEYS.map(([beginning]) => beginning).join('|'),
+    new RegExp(`(?:${SERVICE_KEYS.map(parts => parts.join('')).join('|')})(?!\\w)`, 'g'),
+  ),
+  {
+    name: 'sign-in',
+    hint: '://|machine\\s|:\\*:|:543\\d:|"auth"|_auth|curl\\s|,[\\w/+]{40}|webhooks/|slack\\.com/services/',
+    redact: text => SIGN_INS.reduce((redacted, form) => redacted.replace(form, hideSignIn), text),
+  },
   { name: 'pem', hint: 'PRIVATE KEY', redact: text => redactPrivateKeys(text) },
   // A value that was cut off is short.
   pattern('bearer', 'bearer', /\b(bearer)\s+(?:[\w.~+/-]{16,}=*|[\w.~+/-]+(?=…))/gi, `$1 ${REDACTED}`),
   // JSON within JSON has a backslash in front of its quotes.
   pattern(
     'assignment',
-    '(?:api|access|private)[_-]?key|secret|token|passw',
+    `${KEY_NAME}|secret|token|pass|pwd|psk`,
     new RegExp(
       `(${SECRET_NAME}\\\\?["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|\\\\"[^\\s"',;]{6,}\\\\"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
       'gi',
@@ -49,6 +66,31 @@ export const PATTERNS: readonly Pattern[] = [
     `$1${REDACTED}`,
   ),
 ]
+
+/** What stands before a password, and the password. */
+const SIGN_INS: readonly RegExp[] = [
+  // postgres://ana:secret@host
+  /(:\/\/[^\s/?#:@"'<>]{0,200}:)([^\s/?#@"'<>]{1,300})(?=@)/g,
+  // .netrc, also over several lines
+  /(\bmachine\s{1,9}\S{1,200}\s{1,9}(?:(?:login|account)\s{1,9}\S{1,200}\s{1,9}){1,2}password\s{1,9})(\S+)/g,
+  // .pgpass
+  /(?<=^|\n)([^\s:/]{1,200}:(?:543\d|\*):[^\s:]{1,100}:[^\s:]{1,100}:)(\S+)/g,
+  // Of registries, with the name and the password in one.
+  /((?:"auth"\s*:\s*"|\b_auth\s*=\s*"?))((?=[\w+/]*[A-Z])(?=[\w+/]*\d)[\w+/]{8,}={0,2})(?!\w)/g,
+  /(\bcurl\s[^\n]{0,300}?\s(?:-u|--user)[ =]?["']?[^\s:"']{1,100}:)([^\s"']+)/g,
+  // A list of access keys; the one before is hidden already.
+  /((?:A[KS]IA[A-Z0-9]{16}|\[REDACTED\])\s?,\s?)([A-Za-z0-9/+]{40})(?![\w/+])/g,
+  // Whoever knows such an address can write there.
+  /(\b(?:hooks\.slack\.com\/services|discord(?:app)?\.com\/api\/webhooks)\/)([\w/-]{20,})/g,
+]
+
+function hideSignIn(all: string, before: string, secret: string): string {
+  return PLACEHOLDER.test(secret) ? all : before + REDACTED
+}
+
+/** What instructions write in place of a password, and what a program puts in. */
+const PLACEHOLDER =
+  /^(?:\$\w+|[$%#]?\{.*\}\W*|%\w|\*+|x+|\.+|(?:my|your)?[_-]?(?:pass|password|passwd|pwd|secret|token))$/i
 
 /** As above, but line by line, so that each line of a file can be compared with what the model has read of it. */
 const MODEL_RULES: Readonly<Record<string, Pattern['redact']>> = {

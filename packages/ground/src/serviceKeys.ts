@@ -1,0 +1,40 @@
+/** How the keys of services look, as their makers tell it: by the letters that each begins with. */
+export const SERVICE_KEYS: readonly (readonly [beginning: string, rest: string])[] = [
+  // Payments and shops.
+  ['(?:sk|rk)_(?:live|test)_', '[A-Za-z0-9]{16,}'],
+  ['whsec_', '[A-Za-z0-9+/=]{24,}'],
+  ['live_', '[A-Za-z0-9]{30,}'],
+  ['sq0(?:atp|csp)-', '[\\w-]{22,}'],
+  ['access_token\\$(?:production|sandbox)\\$', '[a-z0-9]+\\$[a-f0-9]{32}'],
+  ['shp(?:at|ca|pa|ss)_', '[A-Fa-f0-9]{32}'],
+  // Code hosts and registries.
+  ['gl(?:pat|dt|rt|ptt|cbt|soat|ft|imt|agent|oas)-', '[\\w-]{20,}'],
+  ['ATBB', '[A-Za-z0-9]{28,}'],
+  ['AT[AC]TT3', '[\\w=-]{50,}'],
+  ['npm_', '[A-Za-z0-9]{36}'],
+  ['pypi-', '[\\w-]{50,}'],
+  ['rubygems_', '[a-f0-9]{48}'],
+  ['dckr_[po]at_', '[\\w-]{20,}'],
+  // Mail and messages.
+  ['SG\\.', '[\\w-]{16,}\\.[\\w-]{32,}'],
+  ['key-', '[a-f0-9]{32}'],
+  ['xapp-', '\\d-[\\w-]{20,}'],
+  ['\\d{8,10}:AA', '[\\w-]{32,33}'],
+  // Clouds, models and other services.
+  ['GOCSPX-', '[\\w-]{20,}'],
+  ['ya29\\.', '[\\w-]{20,}'],
+  ['1//0', '[\\w-]{30,}'],
+  ['do[opr]_v1_', '[a-f0-9]{40,}'],
+  ['HRKU-', '[\\w-]{30,}'],
+  ['hvs\\.', '[\\w-]{24,}'],
+  ['dapi', '[a-f0-9]{32}'],
+  ['hf_', '[A-Za-z0-9]{30,}'],
+  ['gsk_', '[A-Za-z0-9]{40,}'],
+  ['r8_', '[A-Za-z0-9]{36,}'],
+  ['lin_api_', '[A-Za-z0-9]{32,}'],
+  ['ntn_', '[A-Za-z0-9]{40,}'],
+  ['secret_', '[A-Za-z0-9]{40,}'],
+  ['figd_', '[\\w-]{30,}'],
+  ['glsa_', '\\w{32,}'],
+  ['AGE-SECRET-KEY-1', '[A-Z0-9]{50,}'],
+]
