@@ -4,6 +4,7 @@ import { ErrorNote, singlePress } from '../kit/index.ts'
 import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { tooLongNote } from '../text/index.ts'
+import { OnlySuggests } from './OnlySuggests.tsx'
 
 type Answers = Readonly<Partial<Record<ProfileTopic, string>>>
 
@@ -88,6 +89,7 @@ function Question({
       <p id={`${id}-hint`} className="hint">
         {hint}
       </p>
+      <OnlySuggests topic={topic} />
       <ErrorNote error={tooLongNote(answer, PROFILE_FACT_LIMIT, { readsFiles: false })} />
     </div>
   )

@@ -3,6 +3,7 @@ import { ErrorNote, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { tooLongNote } from '../text/index.ts'
+import { OnlySuggests } from './OnlySuggests.tsx'
 import { FACT_PROVENANCE_LABELS, PROFILE_TOPIC_LABELS } from './profileLabels.ts'
 
 /** One thing that Velmora knows, to be put right or forgotten. */
@@ -20,7 +21,10 @@ export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { read
       <span className="hint">{PROFILE_TOPIC_LABELS[topic]}</span>
       <div>
         {edited === null ? (
-          <p>{text}</p>
+          <>
+            <p>{text}</p>
+            <OnlySuggests topic={topic} />
+          </>
         ) : (
           <textarea
             ref={takeFocus}

@@ -15,6 +15,7 @@ const FACTS: readonly ProfileFact[] = [
     topic: 'tools',
     provenance: 'observed',
   }),
+  sampleFact(4, 'Anything in my Tax folder', { topic: 'never_without_asking' }),
 ]
 const SUGGESTIONS: readonly Suggestion[] = [
   sampleSuggestion(1, 'Draft the weekly status report', { status: 'accepted', score: 6 }),
@@ -46,7 +47,7 @@ test.for([
     },
   })
   expect(await lookAt(page, `profile-${size.width}`)).toEqual([])
-  expect(await page.locator('[data-fact]').count()).toBe(3)
+  expect(await page.locator('[data-fact]').count()).toBe(4)
   await page.getByText(ABOUT).click()
   expect(await lookAt(page, `profile-work-${size.width}`)).toEqual([])
   await page.getByRole('button', { name: 'Edit' }).first().click()

@@ -34,6 +34,7 @@ function open(): ConnectionService {
     log: message => log.push(message),
     retries: { firstMs: 50, longestMs: 200 },
     isComingUp: () => isComingUp,
+    serverLimits: { startupTimeoutMs: 3_000, signInTimeoutMs: 5_000 },
   })
 }
 
@@ -428,6 +429,38 @@ it('repeats by itself a test that failed for something that passes, and no refus
   const asked = requests.length
   await pause(500)
   expect(requests).toHaveLength(asked)
+})
+
+it('waits for a sign-in, and afterwards starts the server only when the user says so', async () => {
+  const errors = ['Please sign in at https://shop.example/authorize\n']
+  const config = server(testServer({ silent: true, errors }))
+  const { id } = await service.create({ service: 'Shop', config })
+  const test = service.test(id)
+  const trouble = () => service.get(id)?.trouble
+  await expect.poll(trouble, { timeout: 9_000 }).toMatchObject({
+    needsSignIn: true,
+    detail: 'Shop waits for you to sign in: finish in the page that it has opened in your browser.',
+  })
+  const tested = await test
+  expect(tested).toMatchObject({
+    status: 'unavailable',
+    trouble: { needsSignIn: true },
+    lastTest: { ok: false },
+  })
+  await pause(500)
+  expect(service.get(id)?.lastTest?.at).toBe(tested.lastTest?.at)
+
+  // Its sign-in has run out one night, and the application starts again.
+  const tool = { mcpName: 'echo', description: '', enabled: true, readOnly: true }
+  store.upsertConnection({ ...tested, status: 'connected', config: { ...config, tools: [tool] } })
+  await service.stop()
+  service = open()
+  await service.start()
+  const found = registry.resolve('shop_echo')
+  expect(found?.provider.status().state).toBe('stopped')
+  const result = await found?.provider.execute('shop_echo', {}, toolContext())
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining('Press “Sign in”') })
+  expect(found?.provider.status().state).toBe('stopped')
 })
 
 it('tells tools apart whose names agree as far as models can take them', async () => {

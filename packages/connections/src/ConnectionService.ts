@@ -12,7 +12,7 @@ import {
   Retries,
   systemClock,
 } from '@velmora/ground'
-import type { McpTool } from '@velmora/mcp'
+import type { McpServerConnection, McpTool } from '@velmora/mcp'
 import type { Fetch } from './api/callApi.ts'
 import { ConnectionError } from './ConnectionError.ts'
 import { ConnectionTools } from './ConnectionTools.ts'
@@ -20,8 +20,9 @@ import { capabilitiesOf, NO_CAPABILITIES } from './capabilitiesOf.ts'
 import { type ConnectionEnvironment, planConnection, serviceKey } from './catalogue/planConnection.ts'
 import { checkConfig, validService } from './checkConfig.ts'
 import { freeKey } from './freeKey.ts'
+import { SERVER_LIMITS } from './server/mcpMappings.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
-import { isRefusal, needsToken, tokenMissing } from './trouble.ts'
+import { isRefusal, needsToken, signInTrouble, tokenMissing } from './trouble.ts'
 import type {
   Connection,
   ConnectionInput,
@@ -55,6 +56,7 @@ export interface ConnectionDeps {
   readonly log?: (message: string) => void
   readonly retries?: typeof RETRIES
   readonly isComingUp?: () => boolean
+  readonly serverLimits?: typeof SERVER_LIMITS
 }
 
 /**
@@ -72,6 +74,8 @@ export class ConnectionService {
   readonly #turns = new Map<string, Queue>()
   /** Tries again those whose test or server failed for what may pass by itself. */
   readonly #retries = new Map<string, Retries>()
+  /** The servers that are tested now. */
+  readonly #tested = new Map<string, McpServerConnection>()
   #stopped = false
 
   constructor(deps: ConnectionDeps) {
@@ -82,6 +86,7 @@ export class ConnectionService {
       log: () => {},
       retries: RETRIES,
       isComingUp: () => uptime() < COMING_UP_S,
+      serverLimits: SERVER_LIMITS,
       ...deps,
     }
     this.#tools = new ConnectionTools({
@@ -89,6 +94,7 @@ export class ConnectionService {
       secret: id => deps.secrets.get(id),
       refreshSecrets: async () => deps.secrets.refresh?.(),
       report: this.#report,
+      troubleOf: id => this.get(id)?.trouble,
       started: this.#started,
     })
   }
@@ -136,6 +142,7 @@ export class ConnectionService {
   }
 
   update(id: string, { service, config, secret }: ConnectionPatch): Promise<Connection> {
+    this.#endTest(id)
     return this.#change(id, async present => {
       const checked = {
         ...(service !== undefined && { service: validService(service) }),
@@ -161,6 +168,7 @@ export class ConnectionService {
 
   /** Takes it away from every agent, too, and forgets its token. */
   async remove(id: string): Promise<void> {
+    this.#endTest(id)
     await this.#change(id, async () => {
       const { store, secrets } = this.#with
       // First, since it can fail, and the connection then stays as it is.
@@ -210,10 +218,13 @@ export class ConnectionService {
 
   /** Fails only for a connection that is gone: what the test finds stands in the connection. */
   test(id: string): Promise<Connection> {
+    this.#endTest(id)
     return this.#change(id, async present => {
       await this.#tools.detach(id)
       const server = this.#tools.serverOf(present)
-      const { status, detail, passes = false, config = present.config } = await this.#outcome(present, server)
+      if (server) this.#tested.set(id, server)
+      const outcome = await this.#outcome(present, server).finally(() => this.#tested.delete(id))
+      const { status, detail, passes = false, config = present.config, trouble = null } = outcome
       const now = this.#now()
       const ok = isUsable(status)
       const tested = this.#store({
@@ -223,7 +234,7 @@ export class ConnectionService {
         detail,
         capabilities: ok ? capabilitiesOf({ ...present, config }) : NO_CAPABILITIES,
         lastTest: { at: now, ok, detail, ...(passes && { passes }) },
-        trouble: null,
+        trouble,
         updatedAt: now,
       })
       if (!passes) this.#forgetRetries(id)
@@ -292,10 +303,20 @@ export class ConnectionService {
     try {
       return await testConnection(connection, means)
     } catch (error) {
+      if (server?.needsSignIn) {
+        const trouble = signInTrouble(connection, false)
+        return { status: 'unavailable', detail: trouble.detail, trouble }
+      }
       const reason = messageOf(error)
       const detail = redactor.beginningOf(reason, MAX_DETAIL)
       return { status: 'unavailable', detail, passes: !(needsToken(connection) && isRefusal(reason)) }
     }
+  }
+
+  /** One that waits for a sign-in would hold up what the user does next. */
+  #endTest(id: string): void {
+    const server = this.#tested.get(id)
+    if (server?.needsSignIn) void server.stop()
   }
 
   /** The step gets the connection as it is when its turn comes. */

@@ -1,18 +1,26 @@
 import type { ToolRegistry } from '@velmora/core'
-import type {
-  ProviderStatus,
-  ToolContext,
-  ToolDescriptor,
-  ToolInput,
-  ToolProvider,
-  ToolResult,
+import {
+  failure,
+  type ProviderStatus,
+  type ToolContext,
+  type ToolDescriptor,
+  type ToolInput,
+  type ToolProvider,
+  type ToolResult,
 } from '@velmora/core/tools'
 import { messageOf, type Redactor, sleep2 } from '@velmora/ground'
 import { McpServerConnection, type McpTool, McpToolProvider } from '@velmora/mcp'
 import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
-import { mcpMappings, mcpSpec } from './server/mcpMappings.ts'
-import { needsToken, serverTrouble, tokenMissing, tokenTrouble, toolsTrouble } from './trouble.ts'
+import { mcpMappings, mcpSpec, type SERVER_LIMITS } from './server/mcpMappings.ts'
+import {
+  needsToken,
+  serverTrouble,
+  signInTrouble,
+  tokenMissing,
+  tokenTrouble,
+  toolsTrouble,
+} from './trouble.ts'
 import type { Connection, ConnectionTrouble } from './types.ts'
 
 interface Collaborators {
@@ -25,6 +33,9 @@ interface Collaborators {
   readonly log: (message: string) => void
   /** Hears of trouble with the token or the server of a connection, and null once that is over. */
   readonly report: (id: string, kind: ConnectionTrouble['kind'], trouble: ConnectionTrouble | null) => void
+  readonly serverLimits: typeof SERVER_LIMITS
+  /** What keeps a connection from working now. */
+  readonly troubleOf: (id: string) => ConnectionTrouble | null | undefined
   /** Whether the computer has only just started, and what a server needs may still be on its way. */
   readonly isComingUp: () => boolean
   /** Hears of each start of a server: what its tools are now, or nothing when it failed and may come right by itself. */
@@ -53,14 +64,23 @@ export class ConnectionTools {
   serverOf({ id, config, ...named }: Connection): McpServerConnection | undefined {
     if (config.method !== 'mcp') return undefined
     const { secret, redactor } = this.#with
-    const spec = mcpSpec({ id, ...named }, config, () => {
-      const token = secret(id)
-      if (token) redactor.register(token)
-      return token
-    })
-    return new McpServerConnection(spec, redactor, (state, detail) => {
+    const spec = mcpSpec(
+      { id, ...named },
+      config,
+      () => {
+        const token = secret(id)
+        if (token) redactor.register(token)
+        return token
+      },
+      this.#with.serverLimits,
+    )
+    const server = new McpServerConnection(spec, redactor, (state, detail) => {
+      // Also while the connection is tested.
+      if (state === 'starting' && server.needsSignIn)
+        this.#with.report(id, 'server', signInTrouble({ ...named, config }, true))
       if (state === 'ready' || state === 'failed') this.#judgeServer(id, state === 'failed' ? detail : '')
     })
+    return server
   }
 
   /**
@@ -70,6 +90,7 @@ export class ConnectionTools {
   async attach(connection: Connection, running?: McpServerConnection): Promise<void> {
     const { id, service } = connection
     await this.offer(connection, running)
+    if (connection.trouble?.needsSignIn && !running) return
     try {
       await this.#attached.get(id)?.provider.start()
     } catch (error) {
@@ -91,8 +112,11 @@ export class ConnectionTools {
     const isLocked = () => needsToken(connection) && !secret(id)
     const provider = new ConnectionToolProvider(inner, id, {
       prepare: async ctx => {
+        const trouble = this.#with.troubleOf(id)
+        if (trouble?.needsSignIn) return trouble
         if (isLocked()) await refreshSecrets()
         if (server) await this.#untilUp(connection, server, ctx)
+        return undefined
       },
       troubleIn(result) {
         const trouble = !result.ok && isLocked() ? tokenMissing(connection) : tokenTrouble(connection, result)
@@ -159,6 +183,10 @@ export class ConnectionTools {
       return
     }
     const isLocked = needsToken(connection) && !secret(id)
+    if (server.needsSignIn) {
+      report(id, 'server', signInTrouble(connection, false))
+      return
+    }
     const trouble = isLocked
       ? ({ ...tokenMissing(connection), kind: 'server' } as const)
       : serverTrouble(connection, failure, server.stderr())
@@ -177,8 +205,8 @@ export class ConnectionTools {
 }
 
 interface CallCare {
-  /** To be awaited before each call. */
-  readonly prepare: (ctx: ToolContext) => Promise<void>
+  /** To be awaited before each call. Gives what keeps it from being made. */
+  readonly prepare: (ctx: ToolContext) => Promise<ConnectionTrouble | undefined>
   readonly troubleIn: (result: ToolResult) => ConnectionTrouble | null | undefined
 }
 
@@ -222,11 +250,15 @@ class ConnectionToolProvider implements ToolProvider {
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    await this.#care.prepare(ctx)
+    const obstacle = await this.#care.prepare(ctx)
+    if (obstacle) return failure(told(obstacle))
     const result = await this.#inner.execute(name, input, ctx)
     const trouble = this.#care.troubleIn(result)
     if (!trouble) return result
-    const told = `${trouble.detail} That is in Settings → Connections, and the user has been told.`
-    return { ...result, content: [{ type: 'text', text: told }, ...result.content] }
+    return { ...result, content: [{ type: 'text', text: told(trouble) }, ...result.content] }
   }
+}
+
+function told({ detail }: ConnectionTrouble): string {
+  return `${detail} That is in Settings → Connections, and the user has been told.`
 }

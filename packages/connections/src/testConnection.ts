@@ -6,7 +6,7 @@ import { beginningOf, callApi, type Fetch, networkReason } from './api/callApi.t
 import { requestUrl } from './api/requestUrl.ts'
 import type { ConnectionEnvironment } from './catalogue/planConnection.ts'
 import { tokenMissing } from './trouble.ts'
-import type { ApiConfig, Connection, FilesConfig, McpConfig, ServerTool } from './types.ts'
+import type { ApiConfig, Connection, ConnectionTrouble, FilesConfig, McpConfig, ServerTool } from './types.ts'
 
 const API_TIMEOUT_MS = 15_000
 const MAX_API_ANSWER = 100_000
@@ -20,6 +20,7 @@ export interface TestOutcome {
   readonly config?: McpConfig
   /** What it failed for may pass without the user. */
   readonly passes?: boolean
+  readonly trouble?: ConnectionTrouble
 }
 
 export interface TestMeans {

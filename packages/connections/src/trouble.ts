@@ -15,6 +15,14 @@ export function tokenMissing({ service }: Described): ConnectionTrouble {
   return { kind: 'token', detail }
 }
 
+/** Its page is open now, or was left. */
+export function signInTrouble({ service }: Described, isOpen: boolean): ConnectionTrouble {
+  const detail = isOpen
+    ? `${service} waits for you to sign in: finish in the page that it has opened in your browser.`
+    : `${service} needs you to sign in. Press “Sign in”, then finish in your browser within ten minutes.`
+  return { kind: 'server', detail, needsSignIn: true }
+}
+
 /** What the answer to a call says of the token: trouble, null when it is good, and nothing when that stays open. */
 export function tokenTrouble(
   connection: Described,

@@ -32,6 +32,8 @@ export interface ConnectionTrouble {
   readonly kind: 'token' | 'server'
   /** What is wrong, and what to do. */
   readonly detail: string
+  /** The server opens a page for the user to sign in, so it starts only when they say so. */
+  readonly needsSignIn?: true
 }
 
 export type ConnectionConfig =

@@ -63,6 +63,17 @@ it('takes an answer as long as a large picture, and ends a server whose answer n
   await expect(server.callTool('endless', {})).rejects.toThrow(reason)
 })
 
+it('gives a server time that has named an address where the user signs in', async () => {
+  const errors = ['Please authorize this client by visiting:\nhttps://shop.example/authorize\n']
+  const limits = { startupTimeoutMs: 1_500, signInTimeoutMs: 20_000 }
+  const { server, states } = connect({ ...testServer({ signIn: 2_500, errors }), ...limits })
+  await server.start()
+  expect(states).toEqual(['starting', 'starting: waits for a sign-in', 'ready: 1 tools'])
+  const left = connect({ ...testServer({ silent: true, errors }), ...limits, signInTimeoutMs: 2_000 })
+  await expect(left.server.start()).rejects.toThrow('It did not answer in time.')
+  expect(left.server.needsSignIn).toBe(true)
+})
+
 it('gives the server a path and its own variables, and none of this program’s secrets', async () => {
   vi.stubEnv('SOME_API_KEY', 'secret')
   onTestFinished(() => void vi.unstubAllEnvs())

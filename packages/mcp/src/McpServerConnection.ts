@@ -27,6 +27,7 @@ export class McpServerConnection {
   readonly #restarts: RestartBudget
   #stateValue: McpServerState = 'stopped'
   #error: string | undefined
+  #needsSignIn = false
   #discovered: readonly McpTool[]
   #server: { readonly name: string; readonly version: string } | undefined
   /** The server that answers calls. */
@@ -54,6 +55,11 @@ export class McpServerConnection {
   /** What the server published at its latest successful start; it stays when the server ends or can't start. */
   get tools(): readonly McpTool[] {
     return this.#discovered
+  }
+
+  /** Its latest start waits, or waited in vain, for the user to sign in to its service. */
+  get needsSignIn(): boolean {
+    return this.#needsSignIn
   }
 
   get error(): string | undefined {
@@ -125,7 +131,8 @@ export class McpServerConnection {
   }
 
   async #connect(start: Start): Promise<void> {
-    const { title, startupTimeoutMs = STARTUP_TIMEOUT_MS } = this.spec
+    const { title, startupTimeoutMs = STARTUP_TIMEOUT_MS, signInTimeoutMs } = this.spec
+    this.#needsSignIn = false
     this.#setState(this.#stateValue === 'restarting' ? 'restarting' : 'starting')
     try {
       // The protocol's library is large, and most starts of the application need no server.
@@ -137,11 +144,17 @@ export class McpServerConnection {
         onTools: tools => {
           if (this.#run === run) this.#takeTools(tools)
         },
+        onSignIn: () => {
+          if (start.stopped) return
+          this.#needsSignIn = true
+          this.#setState('starting', 'waits for a sign-in')
+        },
       })
       start.run = run
-      const { tools, server } = await run.open(startupTimeoutMs)
+      const { tools, server } = await run.open(startupTimeoutMs, signInTimeoutMs)
       if (start.stopped) throw new Error('stopped')
       this.#run = run
+      this.#needsSignIn = false
       this.#server = server
       this.#error = undefined
       this.#takeTools(tools)

@@ -32,7 +32,7 @@ export class ProgramTransport implements Transport {
   /** Why the program is of no more use, in a sentence; empty while it runs. */
   ending = ''
   readonly #spec: McpServerSpec
-  readonly #errors: StderrTail
+  readonly #errors: ReturnType<StderrTail['listen']>
   /** How much has come of the message that isn't complete yet. */
   #unfinished = 0
   #program: ChildProgram | undefined
@@ -40,15 +40,14 @@ export class ProgramTransport implements Transport {
 
   constructor(spec: McpServerSpec, errors: StderrTail) {
     this.#spec = spec
-    this.#errors = errors
+    this.#errors = errors.listen()
   }
 
   async start(): Promise<void> {
     const { command, args, env, cwd, isOfUser } = this.#spec
-    const errors = this.#errors.listen()
     // Windows runs a script such as "server.cmd" only through its command shell, which needs arguments quoted its way.
     const launch = parse(command, args, {})
-    const plain = { ...getDefaultEnvironment(), ...env }
+    const plain = { ...getDefaultEnvironment(), ...(isOfUser && desktopIn(process.env)), ...env }
     const program = await ChildProgram.start({
       file: launch.command,
       args: launch.args,
@@ -57,15 +56,20 @@ export class ProgramTransport implements Transport {
       env: withOwnFolder(isOfUser ? await withProgramPath(plain) : plain, command),
       onOutput: bytes => this.#measure(bytes),
       onLine: line => this.#receive(line),
-      onErrorOutput: errors.hear,
+      onErrorOutput: this.#errors.hear,
     })
     this.#program = program
     void program.exited.then(exit => {
-      errors.end()
+      this.#errors.end()
       this.#end(sentenceOf(exit))
     })
     // It was closed before it ran.
     if (this.#closing) await program.end()
+  }
+
+  /** Whether the program has named a web address on its error output. */
+  get namesAddress(): boolean {
+    return this.#errors.namesAddress()
   }
 
   async send(message: JSONRPCMessage): Promise<void> {
@@ -111,6 +115,14 @@ export class ProgramTransport implements Transport {
     }
   }
 }
+
+/** Without these, no program can open a page on Linux, as the one where the user signs in. */
+function desktopIn(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  return Object.fromEntries(Object.entries(env).filter(([name]) => DESKTOP.test(name)))
+}
+
+const DESKTOP =
+  /^(?:BROWSER|DBUS_SESSION_BUS_ADDRESS|DESKTOP_SESSION|DISPLAY|WAYLAND_DISPLAY|XAUTHORITY|XDG_(?:CURRENT_DESKTOP|DATA_DIRS|RUNTIME_DIR|SESSION_TYPE))$/
 
 function messageIn(line: string): JSONRPCMessage {
   try {

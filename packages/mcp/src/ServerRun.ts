@@ -27,6 +27,8 @@ interface RunEvents {
   readonly onExit: () => void
   /** The server says that it has other tools now, as once it has reached its service. */
   readonly onTools: (tools: readonly McpTool[]) => void
+  /** The server doesn't answer yet, since it waits for the user to sign in. */
+  readonly onSignIn: () => void
 }
 
 interface CallLimits {
@@ -39,8 +41,10 @@ interface CallLimits {
 export class ServerRun {
   readonly #client = new Client({ name: 'velmora', version: '0.1.0' }, { capabilities: {} })
   readonly #transport: ProgramTransport
+  readonly #onSignIn: () => void
 
-  constructor(spec: McpServerSpec, { errors, onExit, onTools }: RunEvents) {
+  constructor(spec: McpServerSpec, { errors, onExit, onTools, onSignIn }: RunEvents) {
+    this.#onSignIn = onSignIn
     this.#transport = new ProgramTransport(spec, errors)
     this.#client.onclose = onExit
     this.#client.setNotificationHandler(ToolListChangedNotificationSchema, () =>
@@ -48,18 +52,25 @@ export class ServerRun {
     )
   }
 
-  /** Greets the server and reads what it offers. */
-  async open(timeout: number) {
+  /** Greets the server and reads what it offers. Where the user has to sign in first, it may take `signInTimeout`. */
+  async open(timeout: number, signInTimeout = timeout) {
+    const limit = new AbortController()
+    const late = setTimeout(() => {
+      if (signInTimeout > timeout && this.#transport.namesAddress) this.#onSignIn()
+      else limit.abort()
+    }, timeout)
     try {
-      await this.#client.connect(this.#transport, { timeout })
+      await this.#client.connect(this.#transport, { timeout: signInTimeout, signal: limit.signal })
       const tools = await this.#listTools()
       const server = this.#client.getServerVersion()
       if (!this.#transport.ending)
         return { tools, server: server && { name: server.name, version: server.version } }
     } catch (error) {
-      const isLate = isRecord(error) && error.code === ErrorCode.RequestTimeout
+      const isLate = limit.signal.aborted || (isRecord(error) && error.code === ErrorCode.RequestTimeout)
       if (isLate) throw new Error('It did not answer in time.', { cause: error })
       if (!this.#transport.ending) throw error
+    } finally {
+      clearTimeout(late)
     }
     throw new Error(this.#transport.ending)
   }

@@ -6,6 +6,15 @@ const MAX_LINE_LENGTH = 2_000
 /** A line that grows beyond this is not waited for any longer. */
 const STDERR_PARTIAL_MAX = 8_000
 
+interface Listener {
+  readonly hear: (bytes: Buffer) => void
+  readonly end: () => void
+  /** Whether the program has named a web address, as where to sign in. */
+  readonly namesAddress: () => boolean
+}
+
+const ADDRESS = /\bhttps?:\/\/\w/i
+
 /** The last lines that a program wrote to its error output, without secrets. */
 export class StderrTail {
   readonly #redactor: Redactor
@@ -20,20 +29,26 @@ export class StderrTail {
   }
 
   /** What hears one run of the program: its output in pieces, and then its end. */
-  listen(): { readonly hear: (bytes: Buffer) => void; readonly end: () => void } {
+  listen(): Listener {
     const decoder = new StringDecoder('utf8')
     let unfinished = ''
+    let hasAddress = false
+    const add = (line: string) => {
+      hasAddress ||= ADDRESS.test(line)
+      this.#add(line)
+    }
     return {
+      namesAddress: () => hasAddress || ADDRESS.test(unfinished),
       hear: bytes => {
         const lines = (unfinished + decoder.write(bytes)).split(/\r?\n/)
         unfinished = lines.pop() ?? ''
-        for (const line of lines) this.#add(line)
+        for (const line of lines) add(line)
         if (unfinished.length <= STDERR_PARTIAL_MAX) return
-        this.#add(unfinished)
+        add(unfinished)
         unfinished = ''
       },
       end: () => {
-        this.#add(unfinished)
+        add(unfinished)
         unfinished = ''
       },
     }

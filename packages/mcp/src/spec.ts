@@ -16,6 +16,8 @@ export interface McpServerSpec {
   readonly isOfUser?: boolean
   /** How long it may take to answer the first greeting; 2 minutes unless given. */
   readonly startupTimeoutMs?: number
+  /** The same for a server that has named an address by then, as it waits for the user to sign in there. */
+  readonly signInTimeoutMs?: number
   /** For calls without a limit of their own; 1 minute unless given. */
   readonly callTimeoutMs?: number
   /** After a call without an answer, how long it may take to show that it is still there; 10 seconds unless given. */

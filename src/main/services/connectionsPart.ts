@@ -1,4 +1,4 @@
-import { ConnectionService } from '@velmora/connections'
+import { type Connection, ConnectionService } from '@velmora/connections'
 import { defaultRedactor, pause, within } from '@velmora/ground'
 import type { MainWindow } from '../app/MainWindow.ts'
 import { connectionMethods } from '../bridge/connections.ts'
@@ -49,7 +49,8 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
       window = main
       const tell = (id: string) => {
         const { service, trouble } = connections.get(id) ?? {}
-        if (trouble) notifier.warn(`${service} no longer works`, trouble.detail, { view: 'connections' })
+        const title = trouble?.needsSignIn ? `Sign in to ${service}` : `${service} no longer works`
+        if (trouble) notifier.warn(title, trouble.detail, { view: 'connections' })
       }
       const offs = [
         connections.subscribe(({ id, trouble }, { isNews }) => {
@@ -74,11 +75,15 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
         await pause(DRAWING_MS)
       }
       if (isClosed()) return
+      const agents = store.listAgents()
+      // A server that no agent may use would only take memory. Its first call starts it.
+      const isNeeded = ({ id, config }: Connection) =>
+        config.method !== 'mcp' || agents.some(({ accounts }) => accounts.includes(id))
       const startServers = async () => {
         // A keyring that asks for its password holds up only those who need it.
-        const free = connections.start(({ hasSecret }) => !hasSecret)
+        const free = connections.start(each => !each.hasSecret && isNeeded(each))
         if (all.some(({ hasSecret }) => hasSecret)) await secrets.retry()
-        await Promise.all([free, connections.start(({ hasSecret }) => hasSecret)])
+        await Promise.all([free, connections.start(each => each.hasSecret && isNeeded(each))])
       }
       await within(startServers(), START_GRACE_MS)
     },

@@ -20,7 +20,8 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
   // The record keeps what the last test found, but the program may be gone since.
   const failed = useAppValue('providers').find(each => each.id === `conn-${id}` && each.state === 'failed')
   // A server that can't start is tried again by itself; other trouble waits for the user.
-  const isPassing = failed !== undefined && trouble?.kind !== 'token'
+  const needsSignIn = trouble?.needsSignIn === true
+  const isPassing = failed !== undefined && trouble?.kind !== 'token' && !needsSignIn
   const shownStatus = isPassing ? 'unavailable' : trouble ? 'requires_setup' : status
 
   const test = () => act(() => velmora.testConnection(id))
@@ -46,7 +47,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
       <ErrorNote error={error} />
       <div className="actions">
         <button type="button" className="button small" disabled={busy} onClick={test}>
-          {busy ? 'Testing…' : 'Test'}
+          {needsSignIn ? (busy ? 'Signing in…' : 'Sign in') : busy ? 'Testing…' : 'Test'}
         </button>
         {hasTools && (
           <button

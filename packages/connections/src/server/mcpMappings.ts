@@ -3,7 +3,8 @@ import type { McpServerSpec, McpToolMapping } from '@velmora/mcp'
 import { serverToolNames } from '../toolName.ts'
 import type { Connection, McpConfig, ServerTool } from '../types.ts'
 
-const STARTUP_TIMEOUT_MS = 30_000
+/** How long a server may take to answer, and how long where the user signs in: with a password, and a code sent to them. */
+export const SERVER_LIMITS = { startupTimeoutMs: 30_000, signInTimeoutMs: 600_000 }
 const CALL_TIMEOUT_MS = 60_000
 const MAX_INPUT_SHOWN = 160
 
@@ -17,6 +18,7 @@ export function mcpSpec(
   { id, service }: ServerConnection,
   { command, args, secretEnv, tools }: McpConfig,
   secret: () => string | undefined,
+  limits = SERVER_LIMITS,
 ): McpServerSpec {
   return {
     id: `conn-${id}`,
@@ -30,7 +32,7 @@ export function mcpSpec(
       if (!token) throw new Error('its token can’t be read.')
       return { [secretEnv]: token }
     },
-    startupTimeoutMs: STARTUP_TIMEOUT_MS,
+    ...limits,
     callTimeoutMs: CALL_TIMEOUT_MS,
     // Where nobody knows yet what a tool takes, the server checks it.
     knownTools: tools.map(({ mcpName, description, inputSchema = { type: 'object' } }) => {

@@ -2,9 +2,17 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 
-const { pages = [['echo']], crash, silent, errors = [], results = {} } = JSON.parse(process.argv[2] ?? '{}')
+const {
+  pages = [['echo']],
+  crash,
+  silent,
+  signIn,
+  errors = [],
+  results = {},
+} = JSON.parse(process.argv[2] ?? '{}')
 for (const text of errors) process.stderr.write(text)
 if (crash) process.exit(crash)
+if (signIn) await new Promise(resolve => setTimeout(resolve, signIn))
 console.log('Some servers also write their log here.')
 
 const methods = {

@@ -14,6 +14,8 @@ interface Behaviour {
   readonly crash?: number
   /** Answers nothing. */
   readonly silent?: boolean
+  /** Answers only after so many milliseconds. */
+  readonly signIn?: number
   /** What it writes to its error output first. */
   readonly errors?: readonly string[]
   /** Whole answers to calls of tools. */
