@@ -75,6 +75,47 @@ test('a task asks what it must, does what it may, and shows what its result rest
   expect(service.refusals).toEqual([])
 })
 
+test('a list and a picture come back after a wrong “yes”, also after a restart', async ({
+  desktop,
+  start,
+}) => {
+  const folder = fillDownloads(desktop.home, 'wanda.png')
+  const ideas = join(folder, 'ideas.txt')
+  writeFileSync(ideas, 'a boat\na book\n')
+  const { person } = await start({
+    user: 'with a key',
+    model: [
+      call('files_write', { path: ideas, content: 'Wanda gets a plant\n', mode: 'overwrite' }),
+      call('files_delete', { path: join(folder, 'wanda.png') }),
+      finish('Written down.'),
+    ],
+  })
+  await person.sees('What should Velmora do?')
+  await person.types('Write down in ideas.txt: Wanda gets a plant\n')
+  await person.sees('What it holds now', 'Can be put back for a month')
+  await person.press('Approve once')
+  await person.sees('Delete the file', 'wanda.png', 'Can be put back for a month')
+  await person.press('Approve once')
+  await person.sees('Written down.')
+  expect(readdirSync(folder)).toEqual(['ideas.txt'])
+  await person.quits()
+
+  const again = await start({
+    user: 'with a key',
+    model: [call('files_restore', { path: join(folder, 'wanda.png') }), finish('She is back.')],
+  })
+  await again.person.press('Write down in ideas.txt: Wanda gets a plant — Completed')
+  await again.person.sees('What the file held before can be put back until')
+  await again.person.press('Put back')
+  await again.person.sees('What the file held before is back.')
+  expect(readFileSync(ideas, 'utf8')).toBe('a boat\na book\n')
+  await again.person.types('The picture was the good one!\n', 'Reply')
+  await again.person.sees('Put back the file', 'wanda.png')
+  await again.person.press('Approve once')
+  await again.person.sees('She is back.')
+  expect(readFileSync(join(folder, 'wanda.png'), 'utf8')).toBe('wanda.png')
+})
+
 test('without a model a task says what to do, and goes on when that is done', async ({ desktop, start }) => {
   await startKeyring(desktop)
   const { person, service } = await start({ user: 'without a model', model: [finish('On a Tuesday.')] })

@@ -93,6 +93,7 @@ export class CodeProject {
         if (kind === 'file') files.set(path, '')
         return { path, kind, name: path.slice(path.lastIndexOf('/') + 1), size: 0 }
       },
+      bin: ({ path }) => files.delete(path),
       remove: ({ path }) => {
         files.delete(path)
         return null

@@ -92,8 +92,12 @@ export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean
     remove: ({ path, kind }) =>
       act(async () => {
         const what = kind === 'dir' ? `${path} and everything in it` : path
-        if (!(await api.confirm(`Delete ${what}?`, 'Delete'))) return
-        await velmora.code('remove', { path })
+        if (!(await api.confirm(`Move ${what} to the bin?`, 'Move to the bin'))) return
+        if (!(await velmora.code('bin', { path }))) {
+          if (!(await api.confirm(`The bin can’t take ${path}. Delete it for good?`, 'Delete for good')))
+            return
+          await velmora.code('remove', { path })
+        }
         moveOpen(path, null)
       }),
   }

@@ -1,7 +1,7 @@
 import { existsSync, lstatSync, realpathSync } from 'node:fs'
 import { lstat, mkdir, rename, rm, rmdir, writeFile } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, relative, resolve } from 'node:path'
-import { ifPresent, isWindows, isWithin } from '@velmora/ground'
+import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import { hasBin, ifPresent, isWindows, isWithin, moveToBin } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type {
   FileContent,
@@ -177,14 +177,32 @@ export class Workspace {
     await this.#saved.renamed(source, target)
   }
 
+  /** Gives false where the system has no bin for it: then it is still there. */
+  async moveToBin(path: string): Promise<boolean> {
+    const item = this.#removable(path)
+    await this.#saved.leave(item)
+    // What the name leads to stays where it is.
+    const place = join(realpathSync.native(dirname(item)), basename(item))
+    if (!(await hasBin(place))) return false
+    return moveToBin(place).then(
+      () => true,
+      () => false,
+    )
+  }
+
   /** With everything below it, and on request with the folders that were made for it and are empty then. */
   async remove(path: string, withFolders = false): Promise<void> {
-    const item = this.#resolveItem(path)
-    if (item === this.root) throw new InvalidInput('The open folder itself is not removed from here.')
+    const item = this.#removable(path)
     await this.#saved.leave(item)
     await rm(item, { recursive: true, force: true })
     let folder = dirname(item)
     while (withFolders && this.#madeFolders.has(folder) && (await isRemoved(folder))) folder = dirname(folder)
+  }
+
+  #removable(path: string): string {
+    const item = this.#resolveItem(path)
+    if (item === this.root) throw new InvalidInput('The open folder itself is not removed from here.')
+    return item
   }
 
   /** A link counts as existing, whatever it leads to. */

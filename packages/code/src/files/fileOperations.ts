@@ -25,6 +25,7 @@ type FileOperation =
   | 'reviewed'
   | 'create'
   | 'rename'
+  | 'bin'
   | 'remove'
   | 'reveal'
   | 'search'
@@ -78,6 +79,10 @@ export function fileOperations({ need, reveal, plugins, agreed }: Collaborators)
       const { from, to } = record2(input, 'The rename', ['from', 'to'])
       await need().rename(relPath(from), relPath(to))
       return null
+    },
+    bin(input) {
+      const { path } = record2(input, 'The item', ['path'])
+      return need().moveToBin(relPath(path))
     },
     async remove(input) {
       const { path, withFolders } = record2(input, 'The item', ['path', 'withFolders'])

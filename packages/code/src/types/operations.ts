@@ -51,6 +51,8 @@ export interface CodeOperations {
   reviewed(input: AtPath & { readonly version: FileVersion; readonly original: string | null }): null
   create(input: AtPath & { readonly kind: ItemKind }): FileEntry
   rename(input: { readonly from: string; readonly to: string }): null
+  /** Moves the item to the system's bin. Gives false where there is none: nothing is done then. */
+  bin(input: AtPath): boolean
   /** `withFolders`: along with those that were made for it and hold nothing else. */
   remove(input: AtPath & { readonly withFolders?: boolean }): null
   /** Shows the item in the system's file manager. */
