@@ -298,9 +298,12 @@ test('keeps back what a page sends, in whichever way it does', async () => {
   await opens('/ways')
   expect(await reads()).toContain('Shared workers: undefined')
   const click = (name: string) => step('click', { ref: ref(name) })
-  for (const way of ['Worker', 'Socket', 'Picture', 'Beacon', 'Elsewhere', 'Moment', ': Text', 'Box']) {
+  const ways = ['"Worker"', 'Socket', 'Herald', 'Picture', 'Beacon', 'Elsewhere', 'Moment']
+  for (const way of [...ways, ': Text', 'Box']) {
     expect(await click(way), way).toMatchObject({ cls: 'input', judgeAgain: true })
   }
+  // They first have to begin.
+  for (const way of ['Hired worker', '"Frame"']) await click(way)
   await click('Greeting')
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'input' })
   expect(await reads()).toContain('it was kept back')

@@ -11,7 +11,7 @@ import {
   type ToolResult,
 } from '@velmora/core/tools'
 import { defaultRedactor, isRecord, textIn } from '@velmora/ground'
-import { failedCall, McpServerConnection, McpToolProvider } from '@velmora/mcp'
+import { failedCall, McpServerConnection, McpToolProvider, type McpToolResult } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
 import { Foreseer, type Look, type SeenPage } from './foresight/Foreseer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
@@ -20,12 +20,14 @@ import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { PageRecovery, RECOVERY_TIMEOUT_MS } from './PageRecovery.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
-import type { PageReading, PageView } from './session/PageReading.ts'
+import type { PageReading } from './session/PageReading.ts'
 import { RUN_SCRIPT } from './session/script.ts'
-import type { BrowserMapping, Hands } from './tools/browserTool.ts'
+import type { ActingHands, ActingTool, BrowserMapping, ViewingHands } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { changedPage } from './tools/results.ts'
-import { type KeptBack, Trial } from './trial/Trial.ts'
+import { Door, type HeldStep, isDone, type KeptBack, type Trust } from './trial/Door.ts'
+import { NOTHING, pressScript, REST_A_MOMENT } from './trial/gateScripts.ts'
+import type { SentRequest } from './trial/SentRequest.ts'
 import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
 
@@ -45,6 +47,13 @@ const KEPT_BACK: Readonly<Record<KeptBack, string>> = {
     'Nothing of the step that the user did not agree to was sent. The page may show it as done all the same: to see how things are, open it anew.',
 }
 
+interface Step {
+  readonly mapping: BrowserMapping
+  readonly input: ToolInput
+  readonly ctx: ToolContext
+  readonly look: SeenPage
+}
+
 type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
 /** What comes before a step changes nothing, whatever becomes of it. */
@@ -60,8 +69,8 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
  * The agent's own browser. Its steps are judged by what the tab shows, so no step runs while that isn't known, and a
  * page that never finishes loading is stopped.
  *
- * Where to read on: `createBrowserMappings` lists the tools, `consequence` judges what a step would do, `Trial` finds it
- * out where nobody can tell, `Foreseer` shows it to the user, `BrowserPages` hands the page over to them, `BrowserSession`
+ * Where to read on: `createBrowserMappings` lists the tools, `consequence` judges what a step would do, `Door` keeps
+ * back what pages want to send for it, `Foreseer` shows it to the user, `BrowserPages` hands the page over to them, `BrowserSession`
  * knows what the tab shows, and `AutomationServer` is the outside program that drives the browser.
  */
 export class BrowserToolProvider extends McpToolProvider {
@@ -73,7 +82,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #server: AutomationServer
   readonly #recovery: PageRecovery
   readonly #foreseer: Foreseer
-  readonly #trial = new Trial()
+  readonly #door = new Door()
   /** What the agent has yet to hear of things that never went out. */
   readonly #keptBack: ToolResult['content'][number][] = []
   readonly userPages: BrowserPages
@@ -99,7 +108,11 @@ export class BrowserToolProvider extends McpToolProvider {
     })
     const timeoutMs = navigationTimeoutMs + RECOVERY_TIMEOUT_MS
     this.userPages = new BrowserPages(settings, session, {
-      run: code => server.call(RUN_SCRIPT, { code }, { timeoutMs }),
+      run: async code => {
+        const run = (script: string) => server.call(RUN_SCRIPT, { code: script }, { timeoutMs })
+        await this.#door.openGate(run)
+        return await this.#door.open(() => run(code))
+      },
       isOpen: () => this.#showsPage(),
       close: () => this.#closeBrowser(),
       find: () => this.#recovery.findPage(),
@@ -126,6 +139,7 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.userPages.stop()
     await this.#closeBrowser()
     await super.stop()
+    await this.#door.close()
     this.#session.reset()
     await this.#removeLeftovers()
   }
@@ -136,7 +150,7 @@ export class BrowserToolProvider extends McpToolProvider {
       const tools = from.map(tool => {
         const timeoutMs = tool.timeoutMs + RECOVERY_MARGIN_MS
         const mapping = this.#mappingsByName.get(tool.name)
-        if (!mapping?.opensPage) return { ...tool, timeoutMs }
+        if (!mapping?.viewing?.opensPage) return { ...tool, timeoutMs }
         const classify: ToolDescriptor['classify'] = (input, { carries }) => {
           const address = textIn(mapping.toServerArgs(input), 'url')
           return asksBefore(mapping.classify(input), address ? carries?.(address) : undefined)
@@ -163,10 +177,11 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#staying
     if (this.#server.mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
     await this.userPages.goOn(ctx.task.id)
+    const { acting, viewing } = mapping
     const { signal, toolCallId } = ctx
-    const agreed = this.#trial.heldFor(toolCallId)
-    if (!agreed) await this.#makeWay(mapping.readOnly, signal)
-    if (this.#isLost() && !mapping.opensPage) return this.#recovery.insteadOfStep()
+    const held = this.#door.heldFor(toolCallId)
+    if (!held) await this.#makeWay(mapping.readOnly, signal)
+    if (this.#isLost() && !viewing?.runsAnywhere) return this.#recovery.insteadOfStep()
 
     const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
     if (!prepared.ok) return failure(prepared.message)
@@ -174,33 +189,14 @@ export class BrowserToolProvider extends McpToolProvider {
     let own: ToolResult
     try {
       const look: Look =
-        actsOnPage(mapping) && !agreed
+        acting && !held
           ? await this.#foreseer.lastLook(mapping, input, ctx.approved, signal)
           : { view: this.#session }
       if (look.refusal) return look.refusal
       running = mapping
-      if (mapping.opensPage) this.#session.chain.leave()
-      const before = this.#session.reading()
-      const hands = this.#hands(mapping, input, look.view, signal)
-      const { consequential, reversible } = mapping.classify(input, look.view)
-      this.#session.noteEntered(mapping.enters?.(input, look.view) ?? [])
-      const tried = ctx.approved ? undefined : mapping.tries(input, look.view)
-      if (agreed) {
-        // It was judged anew, or the engine would know nothing of what waits.
-        own = tried ? this.#gaveUp() : await this.#release(hands)
-        // On another page, there is nothing left to do.
-        if (own.ok && mapping.hasParts && this.#session.reading()) {
-          await hands.look()
-          own = await mapping.run(prepared.input, hands)
-        }
-      } else if (tried) {
-        this.#session.noteTried(tried)
-        const act: Hands['act'] = code => this.#try(code, toolCallId, look, hands, signal)
-        own = await mapping.run(prepared.input, { ...hands, act })
-      } else own = await mapping.run(prepared.input, hands)
-      if (own.judgeAgain) return own
-      if (own.ok && consequential && !reversible) this.#session.noteSent()
-      if (actsOnPage(mapping) && this.#session.reading() === before) await this.#readAgain(signal)
+      const step = { mapping, input: prepared.input, ctx, look }
+      own = acting ? await this.#act(acting, step, held) : await this.#view(step)
+      if (own.judgeAgain || own.unread) return own
     } catch (error) {
       this.#session.forget('A browser step did not finish.')
       // The engine says itself why it ended the step.
@@ -218,11 +214,11 @@ export class BrowserToolProvider extends McpToolProvider {
 
   async foresee(name: string, input: ToolInput, { signal, toolCallId }: ForeseeContext): Promise<Foresight> {
     await this.#staying
-    const held = this.#trial.heldFor(toolCallId)
+    const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
     const mapping = this.#mappingsByName.get(name)
     await this.#makeWay(mapping?.readOnly === true, signal)
-    if (!mapping || !actsOnPage(mapping)) return { possible: true }
+    if (!mapping?.acting) return { possible: true }
     if (this.#showsPage()) return this.#foreseer.foresee(mapping, input, signal)
     // The browser closed since the page was read, and its elements went with it.
     return mapping.refs?.(input).length
@@ -236,41 +232,113 @@ export class BrowserToolProvider extends McpToolProvider {
     if (isNeeded) this.#staying = this.#recovery.findPage()
   }
 
-  /** Does what only a trial can judge. Where the page then wants to send something, the step is judged by that. */
-  async #try(
-    code: string,
-    toolCallId: string,
-    { view, ask }: SeenPage,
-    hands: Hands,
-    signal: AbortSignal,
-  ): Promise<ToolResult> {
-    await this.#makeWay(false, signal)
-    const question = (await ask?.()) ?? { possible: true }
-    const { answer, wanted } = await this.#trial.act(code, view.page(), script =>
-      hands.call(RUN_SCRIPT, { code: script }),
-    )
-    if (answer) return hands.resultOf(answer)
-    this.#trial.hold({ toolCallId, question, wanted })
-    this.#session.noteSending()
-    return { ok: false, content: [], sideEffect: 'none', untrusted: false, judgeAgain: true }
+  /** Looks at the page, or opens another. */
+  async #view({ mapping, input, ctx }: Step): Promise<ToolResult> {
+    const { viewing, timeoutMs, name } = mapping
+    const { signal } = ctx
+    const call: ViewingHands['call'] = (tool, args) => this.#server.call(tool, args, { signal, timeoutMs })
+    const resultOf = this.#resultOf(mapping, input)
+    const run = async () =>
+      viewing?.run
+        ? await viewing.run(input, {
+            view: this.#session,
+            call,
+            resultOf,
+            read: () => this.#server.read([], { signal, timeoutMs }),
+            endBrowser: async () => {
+              await this.connection.stop()
+              await this.#door.openGate(this.#runs(signal))
+            },
+            signInAgain: url => this.userPages.signInAgain(url),
+          })
+        : resultOf(await call(name, mapping.toServerArgs(input)))
+    if (!viewing?.opensPage) return await run()
+    this.#session.chain.leave()
+    await this.#door.openGate(this.#runs(signal))
+    return await this.#door.open(run)
   }
 
-  async #release(hands: Hands): Promise<ToolResult> {
-    const answer = await this.#trial.release(code => hands.call(RUN_SCRIPT, { code }))
-    if (!answer) return this.#gaveUp()
-    this.#session.chain.askedAbout()
-    return hands.resultOf(answer)
+  /** Does something to the page, or lets out what it wants to send for what was done already. */
+  async #act(tool: ActingTool, step: Step, held: HeldStep | undefined): Promise<ToolResult> {
+    const { mapping, input, ctx, look } = step
+    const { view } = look
+    const before = this.#session.reading()
+    const { consequential, reversible } = mapping.classify(input, view)
+    this.#session.noteEntered(tool.enters?.(input, view) ?? [])
+    this.#session.noteTried(mapping.stepOf(input, view))
+    let own: ToolResult
+    if (held) {
+      own = await this.#release(held, step)
+      // On another page, there is nothing left to do.
+      if (own.ok && tool.hasParts && this.#session.reading()) {
+        await this.#readAgain(ctx.signal)
+        own = await tool.act(input, this.#hands(step, 'agreed'))
+      }
+    } else
+      own = await tool.act(input, this.#hands(step, ctx.approved ? 'agreed' : mapping.trustIn(input, view)))
+    if (own.judgeAgain || own.unread) return own
+    if (own.ok && consequential && !reversible) this.#session.noteSent()
+    if (this.#session.reading() === before) await this.#readAgain(ctx.signal)
+    return own
   }
 
-  #gaveUp(): ToolResult {
+  #hands(step: Step, trust: Trust, agreed: readonly SentRequest[] = []): ActingHands {
+    const { mapping, input, ctx, look } = step
+    const { signal } = ctx
+    const { timeoutMs } = mapping
+    const resultOf = this.#resultOf(mapping, input)
+    const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
+    const press = async (act: () => Promise<McpToolResult>): Promise<ToolResult> => {
+      // The user decides on this page, whatever the step makes of it.
+      const question = trust === 'open' ? await look.ask?.() : undefined
+      const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
+      const { answer, wanted } = await this.#door.press({ trust, page: look.view.page(), typed, agreed }, act)
+      // What the page shows now, the server only tells with another answer.
+      if (wanted.length === 0)
+        return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
+      const asked = question ?? (await look.ask?.()) ?? { possible: true }
+      this.#door.hold({ toolCallId: ctx.toolCallId, question: asked, wanted })
+      this.#session.noteSending()
+      const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
+      const isAgreed = ctx.approved !== undefined
+      return isAgreed ? { ...held, unread: asked.details ?? [] } : { ...held, judgeAgain: true }
+    }
+    return {
+      view: look.view,
+      resultOf,
+      act: code => press(() => call(RUN_SCRIPT, { code: pressScript(code) })),
+      answer: (tool, args) => press(() => call(tool, args)),
+      look: async () => {
+        await this.#readAgain(signal)
+        return this.#session
+      },
+    }
+  }
+
+  async #release(held: HeldStep, step: Step): Promise<ToolResult> {
+    const { mapping, input, ctx } = step
+    const call = (code: string) =>
+      this.#server.call(RUN_SCRIPT, { code }, { signal: ctx.signal, timeoutMs: mapping.timeoutMs })
+    if (await this.#door.release(held)) {
+      this.#session.chain.askedAbout()
+      await call(REST_A_MOMENT)
+      return this.#resultOf(mapping, input)(await call(NOTHING))
+    }
     return changedPage(this.#session.page(), 'The page has changed', 'nothing was sent')
   }
 
-  /** What a trial put off must not go out while another step is under way. */
+  #resultOf(mapping: BrowserMapping, input: ToolInput): ActingHands['resultOf'] {
+    return (answer, own = input, facts = undefined) => mapping.fromServerResult(answer, own, facts)
+  }
+
+  #runs(signal: AbortSignal): (code: string) => Promise<McpToolResult> {
+    return code => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
+  }
+
+  /** What the last step put off must not go out while another one is under way. */
   async #makeWay(isReading: boolean, signal: AbortSignal): Promise<void> {
-    const run = (code: string) => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
     // A page that doesn't answer sends nothing either, and the step finds out.
-    const keptBack = await this.#trial.makeWay(isReading, run).catch(() => undefined)
+    const keptBack = await this.#door.makeWay(isReading, this.#runs(signal)).catch(() => undefined)
     if (!keptBack) return
     if (keptBack === 'unasked') this.#session.noteSending()
     this.#keptBack.push({ type: 'text', text: KEPT_BACK[keptBack] })
@@ -283,26 +351,6 @@ export class BrowserToolProvider extends McpToolProvider {
   /** Whether the browser still shows the page that the session knows. */
   #showsPage(): boolean {
     return this.#session.page().kind === 'page' && !this.#server.mayHaveClosed()
-  }
-
-  #hands(mapping: BrowserMapping, input: ToolInput, view: PageView, signal: AbortSignal): Hands {
-    const { timeoutMs } = mapping
-    const call: Hands['call'] = (tool, args) => this.#server.call(tool, args, { signal, timeoutMs })
-    const resultOf: Hands['resultOf'] = (answer, own = input, facts = undefined) =>
-      mapping.fromServerResult(answer, own, facts)
-    return {
-      view,
-      call,
-      act: async code => resultOf(await call(RUN_SCRIPT, { code })),
-      read: () => this.#server.read([], { signal, timeoutMs }),
-      look: async () => {
-        await this.#readAgain(signal)
-        return this.#session
-      },
-      resultOf,
-      endBrowser: () => this.connection.stop(),
-      signInAgain: url => this.userPages.signInAgain(url),
-    }
   }
 
   async #read(named: readonly string[], signal: AbortSignal): Promise<PageReading | null> {
@@ -336,8 +384,7 @@ export class BrowserToolProvider extends McpToolProvider {
   async #closeBrowser(): Promise<void> {
     if (!this.#session.used) return
     // What waits could still go out while its page closes.
-    const run = (code: string) => this.#server.call(RUN_SCRIPT, { code }, { timeoutMs: 5_000 })
-    await this.#trial.end(run).catch(() => {})
+    this.#door.end()
     await this.#server.closeBrowser()
   }
 
@@ -346,8 +393,4 @@ export class BrowserToolProvider extends McpToolProvider {
       await rm(folder, { recursive: true, force: true }).catch(() => {})
     }
   }
-}
-
-function actsOnPage({ readOnly, opensPage }: BrowserMapping): boolean {
-  return !readOnly && !opensPage
 }

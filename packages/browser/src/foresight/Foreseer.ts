@@ -143,7 +143,7 @@ export class Foreseer {
     signal: AbortSignal,
   ): Promise<Outlook | { readonly refusal: ToolResult } | undefined> {
     const refs = mapping.refs?.(input) ?? []
-    const usesFocus = mapping.usesFocus?.(input) === true
+    const usesFocus = mapping.acting?.usesFocus?.(input) === true
     const judged = mapping.classify(input)
     const since = this.#session.reading()?.readAt ?? 0
     const named = refs.map(ref => this.#session.element(ref)?.ref ?? ref)

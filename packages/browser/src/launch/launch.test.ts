@@ -58,6 +58,6 @@ it('starts the installed server with its own folders, and lets no variable loose
   const [script = '', ...flags] = spec.args
   expect(existsSync(script)).toBe(true)
   expect(flags.join(' ')).toBe(
-    '--config /v/profile/automation.json --browser chrome --user-data-dir /v/profile --output-dir /v/output --sandbox --block-service-workers --no-webmcp --snapshot-mode none --codegen none --caps pdf --timeout-action 10000 --timeout-navigation 30000 --idle-timeout 0 --file-paths absolute',
+    '--config /v/profile/automation.json --browser chrome --user-data-dir /v/profile --output-dir /v/output --sandbox --block-service-workers --no-webmcp --snapshot-mode none --codegen none --caps pdf --timeout-action 10000 --timeout-settle 0 --timeout-navigation 30000 --idle-timeout 0 --file-paths absolute',
   )
 })

@@ -50,6 +50,9 @@ export function buildServerArgs(settings: BrowserSettings): readonly string[] {
     'pdf',
     '--timeout-action',
     String(settings.actionTimeoutMs),
+    // The gate knows better when a page is done.
+    '--timeout-settle',
+    '0',
     '--timeout-navigation',
     String(settings.navigationTimeoutMs),
     ...(idleTimeoutMs === null ? [] : ['--idle-timeout', String(idleTimeoutMs)]),

@@ -42,6 +42,8 @@ export interface ServerLocator {
   scrollIntoViewIfNeeded(limit?: Limit): Promise<void>
   click(wish?: Partial<Limit> & { readonly force?: boolean; readonly noWaitAfter?: boolean }): Promise<void>
   dblclick(wish: { readonly noWaitAfter: boolean }): Promise<void>
+  fill(text: string, limit: Limit): Promise<void>
+  hover(limit: Limit): Promise<void>
   press(key: string, wish: Limit & { readonly noWaitAfter: boolean }): Promise<void>
   pressSequentially(text: string, limit: Limit): Promise<void>
   selectOption(values: readonly string[], limit: Limit): Promise<void>
@@ -96,6 +98,7 @@ export interface PageElement {
   append(element: PageElement): void
   remove(): void
   focus(): void
+  blur(): void
   click(): void
   dispatchEvent(event: unknown): boolean
 }

@@ -1,5 +1,7 @@
+import { createHash } from 'node:crypto'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
 
 interface LocalSite {
   readonly origin: string
@@ -38,6 +40,15 @@ export async function startLocalSite(more: Pages = {}): Promise<LocalSite> {
     response.setHeader('Content-Type', 'text/html; charset=utf-8')
     response.end(`<!doctype html><html lang="en"><title>${title}</title><h1>${title}</h1>${body}`)
   })
+  const connections: Duplex[] = []
+  server.on('upgrade', ({ headers, url }, socket) => {
+    const key = `${headers['sec-websocket-key']}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`
+    const accepted = createHash('sha1').update(key).digest('base64')
+    const answer = ['HTTP/1.1 101 Switching Protocols', 'Upgrade: websocket', 'Connection: Upgrade']
+    socket.write([...answer, `Sec-WebSocket-Accept: ${accepted}`, '', ''].join('\r\n'))
+    connections.push(socket)
+    socket.on('data', frame => received.push(`${url} ${messageIn(frame)}`))
+  })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo
   return {
@@ -45,6 +56,7 @@ export async function startLocalSite(more: Pages = {}): Promise<LocalSite> {
     received,
     close: async () => {
       server.closeAllConnections()
+      for (const each of connections) each.destroy()
       await new Promise(resolve => server.close(resolve))
     },
   }
@@ -249,14 +261,20 @@ const PAGES: Pages = {
   '/ways': () => [
     'Ways',
     `<script>
-       const send = more => fetch('/sent', { method: 'POST', ...more }).catch(() => {})
+       const send = self.send = more => fetch('/sent', { method: 'POST', ...more }).catch(() => {})
        const code = 'onmessage = () => fetch("' + origin + '/sent", { method: "POST", mode: "no-cors" })'
        const worker = new Worker(URL.createObjectURL(new Blob([code])))
-       const socket = new WebSocket('ws://' + location.host)
+       const connect = "new WebSocket('ws://" + location.host + "/socket')"
+       const tells = what => 'const socket = ' + connect + '; socket.onopen = () => socket.send("' + what + '")'
+       const socket = eval(connect)
        const shared = self.SharedWorker && new SharedWorker(URL.createObjectURL(new Blob(['onconnect = ' + code])))
      </script>
      <button onclick="worker.postMessage(0)">Worker</button>
      <button onclick="socket.send('sent')">Socket</button>
+     <button onclick="new Worker(self.URL.createObjectURL(new Blob([tells('from a worker')])))">Hired worker</button>
+     <button onclick="document.body.append(Object.assign(document.createElement('iframe'), { srcdoc: '<script>' + tells('from a frame') + '<\\/script>' }))">Frame</button>
+     <button onclick="self.open('/teller')">Herald</button>
+     <button onclick="location = '/confirmation'; onpagehide = () => navigator.sendBeacon('/ways/left', 7)">Leave</button>
      <button onclick="new Image().src = '/ways/delete/7'">Picture</button>
      <button onclick="navigator.sendBeacon('/ways/delete/7')">Beacon</button>
      <button onclick="window.open('/ways/delete/7')">Elsewhere</button>
@@ -268,6 +286,7 @@ const PAGES: Pages = {
      <button onclick="send({ keepalive: true })">Farewell</button>
      <p>Shared workers: <script>document.write(typeof SharedWorker)</script></p>`,
   ],
+  '/teller': () => ['Teller', '<script>opener.send()</script>'],
   '/news': () => [
     'News',
     `<button onclick="document.body.append(Object.assign(document.createElement('iframe'), { src: '/never' }))">More</button>
@@ -275,6 +294,12 @@ const PAGES: Pages = {
   ],
   '/diary': () => ['Diary', '<button>Enter it</button><script>indexedDB.open("diary")</script>'],
   '/broken': () => ['Out of order', 'Something went wrong.'],
+}
+
+/** Short ones come in one piece. */
+function messageIn(frame: Buffer): string {
+  const mask = frame.subarray(2, 6)
+  return Buffer.from(frame.subarray(6).map((byte, index) => byte ^ (mask[index % 4] ?? 0))).toString()
 }
 
 async function bodyOf(request: IncomingMessage): Promise<string> {

@@ -17,6 +17,18 @@ async function clickOn(page: ServerPage, { target, isDouble, wish }: Click): Pro
   await page.locator(target)[isDouble ? 'dblclick' : 'click']({ ...wish, noWaitAfter: true })
 }
 
+interface Hover extends Limit {
+  readonly target: string
+}
+
+export function hoverScript(hover: Hover): string {
+  return `page => (${hoverOver})(page, ${JSON.stringify(hover)})`
+}
+
+async function hoverOver(page: ServerPage, { target, timeout }: Hover): Promise<void> {
+  await page.locator(target).hover({ timeout })
+}
+
 export function keyScript(key: string): string {
   return `page => page.keyboard.press(${JSON.stringify(key)})`
 }

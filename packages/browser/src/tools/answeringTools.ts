@@ -1,18 +1,19 @@
 import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { advised, recordSchema } from '@velmora/core/tools'
+import { advised, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { type ConsequenceVerdict, mostSevere, REASONS } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { stageUploads, stagingDir, uploadPaths } from '../uploads.ts'
 import {
-  type BrowserToolSpec,
+  type ActingTool,
   browserDraft,
   clipText,
   judgedDraft,
   pageTargets,
   type ToolSetting,
   textTarget,
+  type ViewingTool,
   where,
 } from './browserTool.ts'
 import { writtenFile } from './results.ts'
@@ -21,7 +22,7 @@ import { writtenFile } from './results.ts'
 
 const UPLOADS: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.upload }
 
-export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_file_upload',
     title: 'Upload files',
@@ -39,7 +40,8 @@ export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSett
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, view) => {
+    judge: input => (uploadPaths(input).length > 0 ? UPLOADS : HARMLESS),
+    classify: (input, view, verdict) => {
       const page = view.page()
       const files = uploadPaths(input)
       const [first, ...more] = files
@@ -48,7 +50,7 @@ export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSett
       }
       const name = more.length > 0 ? `${files.length} files` : basename(first)
       const site = where(page).replace(/^on /, 'to ')
-      return judgedDraft(UPLOADS, `Upload ${name} ${site}`, [
+      return judgedDraft(verdict, `Upload ${name} ${site}`, [
         ...pageTargets(page),
         ...files.map(value => ({ kind: 'path' as const, value })),
       ])
@@ -59,16 +61,19 @@ export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSett
       const staged = await stageUploads(paths, stagingDir(outputDir), [profileDir])
       return staged.ok ? { ok: true, input: { ...input, paths: staged.copies } } : staged
     },
-    toServerArgs: input => {
-      const paths = textsIn(input, 'paths')
-      return paths.length > 0 ? { paths } : {}
-    },
+    toServerArgs: chosenFiles,
+    act: (input, { answer }) => answer('browser_file_upload', chosenFiles(input)),
   }
+}
+
+function chosenFiles(input: ToolInput): ToolInput {
+  const paths = textsIn(input, 'paths')
+  return paths.length > 0 ? { paths } : {}
 }
 
 const CONFIRMS: ConsequenceVerdict = { cls: 'communicate', reason: 'accepting it can confirm an action' }
 
-export function answerDialog({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_handle_dialog',
     title: 'Answer a dialog',
@@ -85,10 +90,14 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, view) => {
-      const page = view.page()
+    judge: (input, view) => {
       const modal = view.modalState()
-      const dialog = modal?.dialog
+      if (input.accept !== true || (modal?.alertOnly && input.promptText === undefined)) return HARMLESS
+      return mostSevere([CONFIRMS, ...consequenceOfLabel(modal?.dialog?.message ?? '')])
+    },
+    classify: (input, view, verdict) => {
+      const page = view.page()
+      const dialog = view.modalState()?.dialog
       const name = dialog ? `the "${dialog.type}" dialog` : 'the dialog'
       const seen = dialog
         ? `${dialog.type} dialog: "${clipText(dialog.message, 300)}"`
@@ -98,26 +107,28 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
         return browserDraft('input', `Dismiss ${name} ${where(page)}`, targets)
       }
       const summary = `Accept ${name} ${where(page)}`
-      const hasAnswer = input.promptText !== undefined
-      if (modal?.alertOnly && !hasAnswer) return browserDraft('input', summary, targets)
       return judgedDraft(
-        mostSevere([CONFIRMS, ...consequenceOfLabel(dialog?.message ?? '')]),
+        verdict,
         summary,
-        hasAnswer ? [...targets, textTarget(`answer: ${textIn(input, 'promptText')}`)] : targets,
+        input.promptText !== undefined
+          ? [...targets, textTarget(`answer: ${textIn(input, 'promptText')}`)]
+          : targets,
       )
     },
-    toServerArgs: ({ accept, promptText }) => ({
-      accept,
-      ...(accept === true && promptText !== undefined && { promptText }),
-    }),
+    toServerArgs: dialogAnswer,
+    act: (input, { answer }) => answer('browser_handle_dialog', dialogAnswer(input)),
   }
+}
+
+function dialogAnswer({ accept, promptText }: ToolInput): ToolInput {
+  return { accept, ...(accept === true && promptText !== undefined && { promptText }) }
 }
 
 /** No folder, no hidden file, and none of the names that Windows keeps for devices. */
 const PDF_NAME =
   '^(?![Cc][Oo][Nn](\\.|$)|[Pp][Rr][Nn](\\.|$)|[Aa][Uu][Xx](\\.|$)|[Nn][Uu][Ll](\\.|$)|[Cc][Oo][Mm][0-9](\\.|$)|[Ll][Pp][Tt][0-9](\\.|$))[A-Za-z0-9][A-Za-z0-9 ._()-]{0,118}\\.pdf$'
 
-export function savePdf({ outputDir }: ToolSetting): BrowserToolSpec {
+export function savePdf({ outputDir }: ToolSetting): ViewingTool {
   return {
     name: 'browser_pdf_save',
     title: 'Save the page as PDF',

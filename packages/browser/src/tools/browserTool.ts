@@ -18,6 +18,7 @@ import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserS
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import type { PageFacts } from '../session/pageFacts.ts'
+import type { Trust } from '../trial/Door.ts'
 import { buildResult, type ResultExtras } from './results.ts'
 
 // What the browser's tools are written with.
@@ -31,7 +32,9 @@ export interface ToolSetting {
 }
 
 /** One tool of the automation server, as agents are offered it, with all that is special about it. */
-export interface BrowserToolSpec {
+export type BrowserToolSpec = ViewingTool | ActingTool
+
+interface AnyTool {
   readonly name: string
   readonly title: string
   readonly description: string
@@ -39,26 +42,39 @@ export interface BrowserToolSpec {
   readonly readOnly: boolean
   readonly idempotent: boolean
   readonly timeoutMs: number
-  /** It leads to a page by itself, so it also runs where nobody knows what the tab shows. */
-  readonly opensPage?: boolean
-  /** What it may cause. Where that is open, a trial finds it out, so `run` does whatever may cause something by `act`. */
-  judge?(input: ToolInput, view: PageView): ConsequenceVerdict
   /** Gets the verdict of `judge`, which is harmless as long as only a trial can tell. */
   classify(input: ToolInput, view: PageView, verdict: ConsequenceVerdict): ActionDraft
   /** The elements that the input names. The last is the one that the step presses. */
   refs?(input: ToolInput): readonly string[]
+  /** What must hold once the step is allowed. */
+  prepare?(input: ToolInput): Promise<Prepared>
+  toServerArgs(input: ToolInput, view: PageView): ToolInput
+  result?(input: ToolInput, facts: AnswerFacts): ResultExtras
+}
+
+/** Looks at a page, or opens another. */
+export interface ViewingTool extends AnyTool {
+  /** It leads to a page by itself. */
+  readonly opensPage?: boolean
+  /** It also runs where nobody knows what the tab shows. */
+  readonly runsAnywhere?: boolean
+  /** What is done in place of one call of the server's tool. */
+  run?(input: ToolInput, hands: ViewingHands): Promise<ToolResult>
+  readonly judge?: undefined
+}
+
+/** Does something to the page. What that may cause, and what is done, can't be told apart. */
+export interface ActingTool extends AnyTool {
+  readonly readOnly: false
+  /** What it may cause. Where that is open, a trial finds it out. */
+  judge(input: ToolInput, view: PageView): ConsequenceVerdict
+  act(input: ToolInput, hands: ActingHands): Promise<ToolResult>
   /** What it puts into fields that hold no secret. */
   enters?(input: ToolInput, view: PageView): readonly Entry[]
   /** Whether the step goes to whatever has the focus. */
   usesFocus?(input: ToolInput): boolean
-  /** What a trial kept back may be a part of the step: once that is sent, it runs again for the rest. */
+  /** What was kept back may be a part of the step: once that is sent, it runs again for the rest. */
   readonly hasParts?: boolean
-  /** What must hold once the step is allowed. */
-  prepare?(input: ToolInput): Promise<Prepared>
-  toServerArgs(input: ToolInput, view: PageView): ToolInput
-  /** What is done in place of one call of the server's tool. */
-  run?(input: ToolInput, hands: Hands): Promise<ToolResult>
-  result?(input: ToolInput, facts: AnswerFacts): ResultExtras
 }
 
 /** The input that a step runs with, or why it doesn't. */
@@ -66,23 +82,32 @@ export type Prepared =
   | { readonly ok: true; readonly input: ToolInput }
   | { readonly ok: false; readonly message: string | Problem }
 
-/** What a step can do in the browser. */
-export interface Hands {
+interface AnyHands {
   /** The page as it is now. */
   readonly view: PageView
-  call(tool: string, args: ToolInput): Promise<McpToolResult>
-  /** Runs the script that does what the step is judged by. */
-  act(code: string): Promise<ToolResult>
-  /** Reads the whole page. */
-  read(): Promise<PageAnswer>
-  /** Reads the page once more after something was done to it. */
-  look(): Promise<PageView>
   /** What the step amounts to, by the server's answer to it. */
   resultOf(answer: McpToolResult, input?: ToolInput, facts?: PageFacts): ToolResult
+}
+
+/** What a step can do that doesn't act on a page. */
+export interface ViewingHands extends AnyHands {
+  call(tool: string, args: ToolInput): Promise<McpToolResult>
+  /** Reads the whole page. */
+  read(): Promise<PageAnswer>
   /** Ends a browser that nothing else helps. The next call starts another. */
   endBrowser(): Promise<void>
   /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */
   signInAgain(url: string): Promise<boolean>
+}
+
+/** The only way to act on a page: whatever the page then wants to send is judged before it goes out. */
+export interface ActingHands extends AnyHands {
+  /** Runs a script that acts on the page. */
+  act(code: string): Promise<ToolResult>
+  /** Gives the page what it asks for in a dialog or a file chooser, while it takes no script. */
+  answer(tool: 'browser_handle_dialog' | 'browser_file_upload', args: ToolInput): Promise<ToolResult>
+  /** Reads the page once more after something was done to it. */
+  look(): Promise<PageView>
 }
 
 /** The server's outline of a page, and what the page's code says beside it. */
@@ -92,14 +117,16 @@ export interface PageAnswer {
 }
 
 /** Says both ways what passes between model and server. */
-export interface BrowserMapping
-  extends McpToolMapping,
-    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'hasParts' | 'prepare'> {
-  /** What tells the step from others, if only a trial can show what it causes. */
-  tries(input: ToolInput, view: PageView): string | undefined
+export interface BrowserMapping extends McpToolMapping, Pick<AnyTool, 'refs' | 'prepare'> {
+  /** What it does to the page; nothing for one that looks at a page or opens another. */
+  readonly acting: ActingTool | undefined
+  readonly viewing: ViewingTool | undefined
+  /** What tells the step from others. */
+  stepOf(input: ToolInput, view: PageView): string
+  /** What may go out for the step while nobody has agreed to it. */
+  trustIn(input: ToolInput, view: PageView): Exclude<Trust, 'agreed'>
   classify(input: ToolInput, view?: PageView): ActionDraft
   toServerArgs(input: ToolInput, view?: PageView): ToolInput
-  run(input: ToolInput, hands: Hands): Promise<ToolResult>
   fromServerResult(answer: McpToolResult, input: ToolInput, facts?: PageFacts): ToolResult
 }
 
@@ -108,27 +135,27 @@ export const BROWSER_RESOURCE = 'browser'
 
 export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): BrowserMapping {
   const { name, readOnly } = spec
+  const acting = spec.judge ? spec : undefined
   const stepOf = (input: ToolInput, view: PageView) => {
-    const focused = spec.usesFocus?.(input) ? view.focused()?.ref : undefined
+    const focused = acting?.usesFocus?.(input) ? view.focused()?.ref : undefined
     return JSON.stringify([name, spec.toServerArgs(input, view), focused])
   }
   const judge = (input: ToolInput, view: PageView): ConsequenceVerdict => {
-    const { isOpen, ...verdict } = spec.judge?.(input, view) ?? HARMLESS
+    const { isOpen, ...verdict } = acting?.judge(input, view) ?? HARMLESS
+    if (acting && view.isSending(stepOf(input, view))) return mostSevere([verdictOf('communicate'), verdict])
     // What a site has saved in the browser, it sends later, also when the user says no.
-    if (!isOpen || view.savesHere()) return verdict
-    return view.isSending(stepOf(input, view))
-      ? mostSevere([verdictOf('communicate'), verdict])
-      : { ...HARMLESS, isOpen }
+    return isOpen && !view.savesHere() ? { ...HARMLESS, isOpen } : verdict
   }
   return {
-    run: async (input, { view, call, resultOf }) =>
-      resultOf(await call(name, spec.toServerArgs(input, view))),
     ...spec,
+    acting,
+    viewing: spec.judge ? undefined : spec,
     mcpName: name,
     category: 'browser',
     background: true,
     resources: () => [BROWSER_RESOURCE],
-    tries: (input, view) => (judge(input, view).isOpen ? stepOf(input, view) : undefined),
+    stepOf,
+    trustIn: (input, view) => (acting?.enters || judge(input, view).isOpen ? 'open' : 'harmless'),
     classify: (input, view = session) => spec.classify(input, view, judge(input, view)),
     toServerArgs: (input, view = session) => spec.toServerArgs(input, view),
     fromServerResult: (raw, input, pageFacts) => {

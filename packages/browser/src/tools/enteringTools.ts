@@ -8,7 +8,7 @@ import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { choiceScript, typingScript } from './actScripts.ts'
 import {
-  type BrowserToolSpec,
+  type ActingTool,
   clipText,
   describeElement,
   elementTarget,
@@ -24,9 +24,10 @@ import {
   where,
 } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
-import { DONE, fillFields, notesOn, write, wrongForm } from './fillFields.ts'
+import { fillFields, leavingScript, notesOn, wrongForm } from './fillFields.ts'
+import { inTurn, writingScript } from './writingScript.ts'
 
-export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function typeText({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_type',
     title: 'Type text',
@@ -70,26 +71,30 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textIn(input, 'text')),
     toServerArgs: typeArgs,
-    run: async (input, hands) => {
-      const { view, act, resultOf } = hands
+    act: async (input, hands) => {
+      const { view } = hands
       const ref = textIn(input, 'ref')
       const field = view.element(ref)
       const taken = asFieldTakes(field?.flags ?? [], textIn(input, 'text'))
       if (!taken.ok) return failure(wrongForm(taken.example))
       const { value } = taken
+      const limit = { timeout: actionTimeoutMs }
       const isSlow = input.slowly === true
-      // Key by key, the server only adds to what is there.
-      const isWritten = !isSlow || (field !== undefined && takesText(field) && field.text !== '')
-      if (isWritten) {
-        const answer = await write(ref, isSlow ? '' : value, hands)
-        if (answer.isError) return resultOf(answer)
-      }
       const submit = input.submit === true
+      // Key by key, a text only joins what is there.
+      const isWritten = !isSlow || (field !== undefined && takesText(field) && field.text !== '')
       const target = serverTarget(ref, view)
-      const keys = { target, text: isSlow ? value : '', submit, timeout: actionTimeoutMs }
-      const result = isSlow || submit ? await act(typingScript(keys)) : resultOf(DONE)
+      const keys = typingScript({ target, text: isSlow ? value : '', submit, ...limit })
+      const leaving = submit ? undefined : leavingScript([{ ref, value }], view)
+      const steps = [
+        ...(isWritten ? [writingScript(ref, isSlow ? '' : value, view, limit)] : []),
+        ...(isSlow || submit ? [keys] : []),
+        ...(leaving ? [leaving] : []),
+      ]
+      const result = await hands.act(inTurn(steps))
       if (!result.ok || submit) return result
-      return { ...result, content: [...result.content, ...(await notesOn([{ ref, value }], hands))] }
+      const notes = await notesOn([{ ref, value }], hands, actionTimeoutMs)
+      return { ...result, content: [...result.content, ...notes] }
     },
   }
 }
@@ -103,7 +108,7 @@ function typeArgs({ ref, text, submit, slowly }: ToolInput, view: PageView): Too
   }
 }
 
-export function fillForm({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function fillForm({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_fill_form',
     title: 'Fill a form',
@@ -148,11 +153,11 @@ export function fillForm({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       ),
     hasParts: true,
     toServerArgs: input => input,
-    run: (input, hands) => fillFields(fieldsIn(input), hands, actionTimeoutMs),
+    act: (input, hands) => fillFields(fieldsIn(input), hands, actionTimeoutMs),
   }
 }
 
-export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_select_option',
     title: 'Choose from a drop-down',
@@ -184,7 +189,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textsIn(input, 'values').join(', ')),
     toServerArgs: ({ ref, values }, view) => ({ target: serverTarget(String(ref), view), values }),
-    run: (input, { view, act }) => {
+    act: (input, { view, act }) => {
       const target = serverTarget(textIn(input, 'ref'), view)
       return act(choiceScript({ target, values: textsIn(input, 'values'), timeout: actionTimeoutMs }))
     },

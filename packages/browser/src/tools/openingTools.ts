@@ -7,14 +7,14 @@ import { answerText } from '../session/answerSections.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { PageView } from '../session/PageReading.ts'
 import {
-  type BrowserToolSpec,
   browserDraft,
   clipText,
-  type Hands,
   judgedDraft,
   type Prepared,
   pageTargets,
   type ToolSetting,
+  type ViewingHands,
+  type ViewingTool,
   where,
 } from './browserTool.ts'
 import { ASKS_FIRST, isDownload, loadTimedOut, verifyNavigation } from './results.ts'
@@ -32,7 +32,7 @@ const ADDRESS = {
 
 const ROOM_MS = 20_000
 
-export function openPage({ session, navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function openPage({ session, navigationTimeoutMs }: ToolSetting): ViewingTool {
   return {
     name: 'browser_navigate',
     title: 'Open a web page',
@@ -43,6 +43,7 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     idempotent: true,
     timeoutMs: navigationTimeoutMs + ROOM_MS,
     opensPage: true,
+    runsAnywhere: true,
     classify: (input, view) => {
       const url = addressIn(input)
       return openingDraft(view, url, `Open ${clipText(maskedAddress(url), 200)}`)
@@ -52,23 +53,25 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     run: async (input, hands) => {
       const { call, signInAgain, resultOf } = hands
       const args = { url: openable(input) }
-      await dismissDialogs(session, hands)
-      const answer = await call('browser_navigate', args)
+      let answer: McpToolResult
+      let count = 0
+      do {
+        count = await dismissDialogs(session, hands, count)
+        answer = await call('browser_navigate', args)
+        session.apply('browser_navigate', answer, input)
+        // It may ask again as soon as it has an answer.
+      } while (count > 0 && count <= MAX_DIALOGS && isHeld(session, args.url))
       const isIn = asksForLogin(answer) && (await signInAgain(textIn(args, 'url')))
       return resultOf(isIn ? await call('browser_navigate', args) : answer)
     },
     result: (input, facts) => {
       const requestedUrl = openable(input)
       const page = session.page()
-      const modal = session.modalState()
-      // The page before asks whether to leave it, and is left once that is answered.
-      const isLeaving = modal?.dialog?.type === 'beforeunload'
-      // Behind anything else that it asks, no address is opened. A new page may ask something, too.
-      const isHeld = modal !== null && !isLeaving && !(page.kind === 'page' && page.url === requestedUrl)
-      const hasOpened = !facts.isError && !isLeaving && !isHeld && !isDownload(facts)
+      const asksFirst = isHeld(session, requestedUrl)
+      const hasOpened = !facts.isError && !isLeaving(session) && !asksFirst && !isDownload(facts)
       return {
         data: { requestedUrl, ...loadTimedOut(facts) },
-        ...(isHeld && { error: ASKS_FIRST }),
+        ...(asksFirst && { error: ASKS_FIRST }),
         ...(hasOpened && { verification: verifyNavigation(requestedUrl, page) }),
       }
     },
@@ -78,21 +81,36 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
 /** Some pages ask for ever. */
 const MAX_DIALOGS = 5
 
-/** What the page before asks no longer matters, but for what could be lost there. */
-async function dismissDialogs(session: BrowserSession, { call, endBrowser }: Hands): Promise<void> {
-  for (let count = 0; isAsking(session); count++) {
-    if (count === MAX_DIALOGS) return await endBrowser()
+/** What the page before asks no longer matters, but for what could be lost there. Counts what was asked. */
+async function dismissDialogs(
+  session: BrowserSession,
+  { call, endBrowser }: ViewingHands,
+  asked: number,
+): Promise<number> {
+  for (let count = asked; ; count++) {
+    if (session.modalState()?.dialog == null || isLeaving(session)) return count
+    if (count === MAX_DIALOGS) {
+      await endBrowser()
+      return count + 1
+    }
     const answer = await call('browser_handle_dialog', { accept: false })
     session.apply('browser_handle_dialog', answer, {})
   }
 }
 
-function isAsking(session: BrowserSession): boolean {
-  const dialog = session.modalState()?.dialog
-  return dialog !== null && dialog !== undefined && dialog.type !== 'beforeunload'
+/** Whether the page before asks if it may be left, which it is once that is answered. */
+function isLeaving(session: BrowserSession): boolean {
+  return session.modalState()?.dialog?.type === 'beforeunload'
 }
 
-export function goBack({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
+/** Behind anything else that it asks, no address is opened. A new page may ask something, too. */
+function isHeld(session: BrowserSession, url: string | null): boolean {
+  const page = session.page()
+  const isThere = page.kind === 'page' && page.url === url
+  return session.modalState() !== null && !isLeaving(session) && !isThere
+}
+
+export function goBack({ navigationTimeoutMs }: ToolSetting): ViewingTool {
   return {
     name: 'browser_navigate_back',
     title: 'Go back',
@@ -101,6 +119,7 @@ export function goBack({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: navigationTimeoutMs + ROOM_MS,
+    opensPage: true,
     classify: (_, view) => {
       const page = view.page()
       return browserDraft('navigate', `Go back from the page ${where(page)}`, pageTargets(page))
@@ -110,7 +129,7 @@ export function goBack({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
   }
 }
 
-export function manageTabs({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function manageTabs({ navigationTimeoutMs }: ToolSetting): ViewingTool {
   return {
     name: 'browser_tabs',
     title: 'Manage tabs',
@@ -133,6 +152,7 @@ export function manageTabs({ navigationTimeoutMs }: ToolSetting): BrowserToolSpe
     idempotent: false,
     timeoutMs: navigationTimeoutMs + ROOM_MS,
     opensPage: true,
+    runsAnywhere: true,
     classify: classifyTabs,
     prepare: async input =>
       input.action === 'new' && input.url !== undefined ? checkAddress(input) : { ok: true, input },

@@ -9,9 +9,9 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
 import { actionsInMiddle } from '../session/surroundings.ts'
-import { clickScript, dragScript, keyScript } from './actScripts.ts'
+import { clickScript, dragScript, hoverScript, keyScript } from './actScripts.ts'
 import {
-  type BrowserToolSpec,
+  type ActingTool,
   describeElement,
   elementTarget,
   judgedDraft,
@@ -26,7 +26,7 @@ import {
 } from './browserTool.ts'
 import { tickScript } from './tickScript.ts'
 
-export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_click',
     title: 'Click',
@@ -65,7 +65,7 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     },
     refs: refsIn('ref'),
     toServerArgs: clickArgs,
-    run: async (input, { view, act }) => {
+    act: async (input, { view, act }) => {
       const box = view.element(textIn(input, 'ref'))
       if (box && isPressedByCells(box)) return failure(PRESS_A_CELL)
       const { target, doubleClick, ...wish } = clickArgs(input, view)
@@ -97,7 +97,7 @@ function clickArgs(input: ToolInput, view: PageView): ToolInput {
   }
 }
 
-export function hover({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function hover({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_hover',
     title: 'Hover',
@@ -106,20 +106,22 @@ export function hover({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: true,
     timeoutMs: actionTimeoutMs + 15_000,
-    classify: (input, view) => {
+    judge: (input, view) => unknownOr(view.element(textIn(input, 'ref')), HARMLESS),
+    classify: (input, view, verdict) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const element = view.element(ref)
-      const verdict = unknownOr(element, HARMLESS)
       const summary = `Hover over ${describeElement(element, ref)} ${where(page)}`
       return judgedDraft(verdict, summary, [...pageTargets(page), elementTarget(element, ref)], true)
     },
     refs: refsIn('ref'),
     toServerArgs: (input, view) => ({ target: serverTarget(textIn(input, 'ref'), view) }),
+    act: (input, { view, act }) =>
+      act(hoverScript({ target: serverTarget(textIn(input, 'ref'), view), timeout: actionTimeoutMs })),
   }
 }
 
-export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function drag({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_drag',
     title: 'Drag and drop',
@@ -145,7 +147,7 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     // The question tells of what is dragged.
     refs: refsIn('endRef', 'startRef'),
     toServerArgs: ends,
-    run: (input, { view, act }) => act(dragScript(ends(input, view))),
+    act: (input, { view, act }) => act(dragScript(ends(input, view))),
   }
 }
 
@@ -156,7 +158,7 @@ function ends(input: ToolInput, view: PageView) {
   }
 }
 
-export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function pressKey({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
     name: 'browser_press_key',
     title: 'Press a key',
@@ -181,7 +183,7 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     },
     usesFocus: input => dependsOnFocus(textIn(input, 'key')),
     toServerArgs: ({ key }) => ({ key }),
-    run: (input, { act }) => act(keyScript(textIn(input, 'key'))),
+    act: (input, { act }) => act(keyScript(textIn(input, 'key'))),
   }
 }
 

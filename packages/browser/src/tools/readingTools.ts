@@ -1,7 +1,6 @@
 import { advised, DEFAULT_RESULT_MAX_CHARS, recordSchema } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
 import {
-  type BrowserToolSpec,
   browserDraft,
   clipText,
   describeElement,
@@ -9,6 +8,7 @@ import {
   refField,
   serverTarget,
   type ToolSetting,
+  type ViewingTool,
   where,
 } from './browserTool.ts'
 import { pageOutline } from './pageOutline.ts'
@@ -19,7 +19,7 @@ const MAX_OUTLINE = DEFAULT_RESULT_MAX_CHARS - 1_500
 
 const ONE_LINE = '^[^\\r\\n]+$'
 
-export function readPage({ session }: ToolSetting): BrowserToolSpec {
+export function readPage({ session }: ToolSetting): ViewingTool {
   return {
     name: 'browser_snapshot',
     title: 'Read the page',
@@ -66,7 +66,7 @@ export function readPage({ session }: ToolSetting): BrowserToolSpec {
   }
 }
 
-export function takeScreenshot({ outputDir }: ToolSetting): BrowserToolSpec {
+export function takeScreenshot({ outputDir }: ToolSetting): ViewingTool {
   return {
     name: 'browser_take_screenshot',
     title: 'Take a screenshot',
@@ -100,7 +100,7 @@ export function takeScreenshot({ outputDir }: ToolSetting): BrowserToolSpec {
   }
 }
 
-export function readConsole(): BrowserToolSpec {
+export function readConsole(): ViewingTool {
   return {
     name: 'browser_console_messages',
     title: 'Read console messages',
@@ -124,7 +124,7 @@ export function readConsole(): BrowserToolSpec {
   }
 }
 
-export function waitForPage({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function waitForPage({ actionTimeoutMs }: ToolSetting): ViewingTool {
   const line = { type: 'string', minLength: 1, maxLength: 200, pattern: ONE_LINE }
   return {
     name: 'browser_wait_for',

@@ -1,0 +1,96 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { Door, type Trust } from './Door.ts'
+import { askDoor } from './gate/askDoor.ts'
+
+const SITE = 'https://a.example'
+const DONE = { content: [], isError: true }
+const page = { kind: 'page', url: `${SITE}/seats`, title: null, httpStatus: null } as const
+
+/** A door with its gate, and what pages want to send through it. */
+async function begin() {
+  const door = new Door()
+  onTestFinished(() => door.close())
+  let line = { url: '', key: '' }
+  const run = async (code: string) => {
+    const [found] = /\{"url":"http[^}]*\}/.exec(code) ?? []
+    if (found) line = JSON.parse(found)
+    return DONE
+  }
+  await door.openGate(run)
+  const gate = askDoor(line)
+  const sent: string[] = []
+  /** Gives what became of it at first; what is let out later has an outcome, too. */
+  const send = async (path: string, more: { body?: string; from?: string; isGone?: boolean } = {}) => {
+    const { body = '', from = page.url, isGone = false } = more
+    const request = { method: 'POST', url: SITE + path, kind: 'xhr', body }
+    const first = await gate.ask({ pages: [from], request })
+    const finish = async () => {
+      const { decision, sharedBy } = await gate.decisionOn(first.id)
+      if (decision === 'go' && sharedBy === undefined) {
+        if (!isGone) sent.push(path)
+        await gate.tell({ kind: 'outcome', id: first.id, isSent: !isGone })
+      }
+    }
+    if (first.decision === 'go') sent.push(path)
+    if (first.decision === 'wait') void finish()
+    return first.decision
+  }
+  const press = async (trust: Trust, act: () => Promise<unknown>) => {
+    const { wanted } = await door.press({ trust, page }, async () => {
+      await act()
+      return DONE
+    })
+    const held = { toolCallId: 'call', question: { possible: true }, wanted } as const
+    if (wanted.length > 0) door.hold(held)
+    return held
+  }
+  return { door, run, sent, send, press }
+}
+
+test('lets a page send what it likes until somebody acts on it', async () => {
+  const { sent, send, press } = await begin()
+  await send('/visit')
+  expect(await press('open', () => send('/seats/7/book'))).toMatchObject({ wanted: [{}] })
+  expect(await send('/visit/late')).toBe('wait')
+  // Other tabs are free.
+  expect(await send('/other', { from: 'https://b.example/' })).toBe('go')
+  expect(sent).toEqual(['/visit', '/other'])
+})
+
+test('sends once what the page asked for three times, and the newest of them', async () => {
+  const { door, sent, send, press } = await begin()
+  const held = await press('open', () => send('/seats/7/book'))
+  await send('/seats/7/book')
+  await send('/seats/7/book', { isGone: true })
+  expect(await door.release(held)).toBe(true)
+  expect(sent).toEqual(['/seats/7/book'])
+})
+
+test('says when the page no longer wants to send what the user agreed to', async () => {
+  const { door, sent, send, press } = await begin()
+  const held = await press('open', () => send('/seats/7/book', { isGone: true }))
+  expect(await door.release(held)).toBe(false)
+  expect(sent).toEqual([])
+})
+
+test('keeps to a "no" until somebody presses for it again, who is asked anew', async () => {
+  const { door, run, sent, send, press } = await begin()
+  await press('open', () => send('/seats/7/book'))
+  expect(await door.makeWay(false, run)).toBe('refused')
+  expect(await send('/seats/7/book')).toBe('refuse')
+  expect(await press('agreed', () => send('/seats/7/book'))).toMatchObject({ wanted: [{}] })
+  expect(sent).toEqual([])
+})
+
+test('lets habits go on, but nothing that was typed', async () => {
+  const { door, sent, send, press } = await begin()
+  const note = (body: string) => send('/notes', { body })
+  for (const body of ['{"at":1}', '{"at":2}']) await note(body)
+  await press('open', async () => {})
+  expect(await note('{"at":3}')).toBe('go')
+  expect(sent).toHaveLength(3)
+  await door.press({ trust: 'open', page, typed: ['at'] }, async () => DONE)
+  expect(await note('{"at":4}')).toBe('go')
+  await door.press({ trust: 'open', page, typed: ['notes'] }, async () => DONE)
+  expect(await note('{"at":5}')).toBe('wait')
+})

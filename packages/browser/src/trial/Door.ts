@@ -1,0 +1,247 @@
+import { type JsonRecord, pause, recordIn, textIn, textsIn } from '@velmora/ground'
+import type { McpToolResult } from '@velmora/mcp'
+import { judgeRequest } from '../consequence/judgeRequest.ts'
+import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
+import type { Question } from '../foresight/Foreseer.ts'
+import { siteOf } from '../session/addresses.ts'
+import { answerText } from '../session/answerSections.ts'
+import type { PageState } from '../session/BrowserSession.ts'
+import { GateLine } from './GateLine.ts'
+import { DONE, NEW, openingScript, REST } from './gateScripts.ts'
+import { Habits } from './Habits.ts'
+import { isSameRequest } from './isSameRequest.ts'
+import type { JudgedRequest, SentRequest } from './SentRequest.ts'
+import { type Decision, WaitingRequests } from './WaitingRequests.ts'
+
+type Run = (code: string) => Promise<McpToolResult>
+
+/** What may go out for a press without a question. */
+export type Trust =
+  /** The user agreed to it before: everything. */
+  | 'agreed'
+  /** Its name is harmless: everything but what is known to have a consequence. */
+  | 'harmless'
+  /** Nobody knows what it does, or it types something: only what is known to be harmless. */
+  | 'open'
+
+export interface Press {
+  readonly trust: Trust
+  readonly page: PageState
+  /** What it writes. A page that sends that does so for this press. */
+  readonly typed?: readonly string[]
+  /** What the user has agreed to already, though the page gave up sending it. */
+  readonly agreed?: readonly SentRequest[]
+}
+
+/** The user didn't agree to it, or wasn't asked. */
+export type KeptBack = 'refused' | 'unasked'
+
+/** What a step did, and what the page now wants to send for it. */
+export interface HeldStep {
+  readonly toolCallId: string
+  /** As it would have been asked before the step. */
+  readonly question: Question
+  readonly wanted: readonly JudgedRequest[]
+}
+
+const MAX_REMEMBERED = 200
+const GO: Decision = { decision: 'go' }
+const REFUSE: Decision = { decision: 'refuse' }
+/** A page that doesn't answer any more sends nothing either. */
+const SENDING_MS = 15_000
+
+/**
+ * The one way from a page to its site. Whatever acts on a page goes through `press`; what the page then wants to send goes
+ * out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. Meanwhile the page lives on.
+ * This lasts as long as the page. Until somebody acts on it, a page sends what it likes.
+ */
+export class Door {
+  readonly #line = new GateLine(said => this.#hear(said))
+  readonly #habits = new Habits()
+  #waiting = new WaitingRequests()
+  #decisions = new Map<number, Decision | Promise<Decision>>()
+  /** By site. */
+  readonly #presses = new Map<string, Press & { isOver: boolean }>()
+  #typed: readonly string[] = []
+  #refused: readonly SentRequest[] = []
+  #doing: 'press' | 'open' | undefined
+  /** What waits for the user's decision. */
+  #held: HeldStep | undefined
+
+  /** What a call has done already, if the page now wants to send something for it. */
+  heldFor(toolCallId: string): HeldStep | undefined {
+    return this.#held?.toolCallId === toolCallId ? this.#held : undefined
+  }
+
+  hold(step: HeldStep): void {
+    this.#held = step
+  }
+
+  /** Puts the gate into a new browser. That has to be before it shows a page. */
+  async openGate(run: Run): Promise<void> {
+    const answer = await run(openingScript(await this.#line.address()))
+    if (answerText(answer.content).includes(NEW)) this.#beginAnew()
+  }
+
+  /** Lets a step open another page. */
+  async open<Result>(step: () => Promise<Result>): Promise<Result> {
+    this.#doing = 'open'
+    try {
+      return await step()
+    } finally {
+      this.#doing = undefined
+    }
+  }
+
+  /** Acts on the page. Gives the answer to it, and what waits for the user since. */
+  async press(press: Press, act: () => Promise<McpToolResult>) {
+    const { page, typed = [] } = press
+    if (page.kind === 'page') this.#presses.set(siteOf(page.url), { ...press, isOver: false })
+    this.#typed = [...typed.map(lettersOf).filter(Boolean), ...this.#typed].slice(0, MAX_REMEMBERED)
+    this.#doing = 'press'
+    try {
+      const answer = await act()
+      return { answer, wanted: this.#waiting.all }
+    } finally {
+      this.#doing = undefined
+    }
+  }
+
+  /** Lets out what the user agreed to. Gives whether the page still wanted to send any of it. */
+  async release({ wanted }: HeldStep): Promise<boolean> {
+    this.#held = undefined
+    for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
+    this.#doing = 'press'
+    const isSent = await Promise.race([this.#waiting.letOut(wanted), pause(SENDING_MS).then(() => false)])
+    this.#doing = undefined
+    return isSent
+  }
+
+  /**
+   * Makes way for another step. While that only reads, what the last one put off may still come; else it is waited for. Gives
+   * why something never goes out, if so.
+   */
+  async makeWay(isReading: boolean, run: Run): Promise<KeptBack | undefined> {
+    const isDecided = this.#held !== undefined
+    this.#held = undefined
+    if (isReading && !isDecided) return undefined
+    const isPressed = [...this.#presses.values()].some(({ isOver }) => !isOver)
+    if (isPressed && !isDecided) await run(REST)
+    const refused = this.#waiting.refuse().map(({ request }) => request)
+    this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
+    return refused.length > 0 ? (isDecided ? 'refused' : 'unasked') : undefined
+  }
+
+  /** The browser ends, and takes along what waits. */
+  end(): void {
+    this.#waiting.refuse()
+    this.#held = undefined
+  }
+
+  async close(): Promise<void> {
+    this.end()
+    await this.#line.close()
+  }
+
+  #beginAnew(): void {
+    this.end()
+    this.#waiting = new WaitingRequests()
+    this.#decisions = new Map()
+    this.#presses.clear()
+  }
+
+  #hear(said: JsonRecord): unknown {
+    const id = Number(said.id)
+    switch (said.kind) {
+      case 'isFree':
+        return this.#pressFor(said) === undefined
+      case 'sent':
+        return this.#habits.note(requestIn(said), false)
+      case 'end': {
+        const press = this.#presses.get(siteOf(textIn(said, 'url')))
+        if (press) press.isOver = true
+        return null
+      }
+      case 'outcome':
+        return this.#waiting.noteOutcome(id, said.isSent === true)
+      case 'wish': {
+        const decision = this.#decide(id, said)
+        if (decision instanceof Promise) this.#decisions.set(id, decision)
+        return decision
+      }
+      case 'decision':
+        return this.#decisions.get(id) ?? REFUSE
+    }
+    return null
+  }
+
+  #decide(id: number, said: JsonRecord): Decision | Promise<Decision> {
+    const request = requestIn(said)
+    const press = this.#pressFor(said)
+    const isActing = this.#doing === 'press'
+    const isRefused = this.#refused.some(each => isSameRequest(each, request))
+    if (isRefused && !isActing) return REFUSE
+    const isOpening = this.#doing === 'open' && request.kind === 'document'
+    const verdict = press && !isOpening ? judgeRequest(request, press.page) : HARMLESS
+    const isHabit = this.#habits.has(request) && !this.#isTyped(request)
+    if (isHabit || (!isRefused && (!press || allows(press, request, verdict)))) {
+      this.#habits.note(request, isActing)
+      return GO
+    }
+    return this.#waiting.add(id, { request, verdict })
+  }
+
+  /** The press that may have caused something, by the page that it comes from. */
+  #pressFor(said: JsonRecord) {
+    const pages = textsIn(said, 'pages')
+    const presses = pages.flatMap(page => this.#presses.get(siteOf(page)) ?? [])
+    // Nobody knows where it comes from.
+    const possible = pages.length > 0 ? presses : [...this.#presses.values()]
+    return possible.find(({ isOver }) => !isOver || said.isLeaving === true)
+  }
+
+  #isTyped({ url, body }: SentRequest): boolean {
+    const sent = lettersOf(url + body)
+    return this.#typed.some(typed => sent.includes(typed))
+  }
+}
+
+function allows({ trust, agreed = [] }: Press, request: SentRequest, verdict: ConsequenceVerdict): boolean {
+  if (trust === 'agreed' || verdict === HARMLESS) return true
+  if (trust === 'harmless' && verdict.reason === REASONS.unsure) return true
+  return agreed.some(each => isSameRequest(each, request))
+}
+
+function requestIn(said: JsonRecord): SentRequest {
+  const request = recordIn(said, 'request')
+  return {
+    method: textIn(request, 'method'),
+    url: textIn(request, 'url'),
+    kind: textIn(request, 'kind'),
+    body: textIn(request, 'body'),
+  }
+}
+
+/** However a page writes a text down, its letters stay. Of a short one, that says little. */
+function lettersOf(text: string): string {
+  const letters = decodeText(text).replace(/[^\p{L}\p{N}]+/gu, '')
+  return letters.length > 2 ? letters : ''
+}
+
+function decodeText(text: string): string {
+  return text
+    .replace(/(?:%[\da-f]{2})+/gi, code => {
+      try {
+        return decodeURIComponent(code)
+      } catch {
+        return code
+      }
+    })
+    .replace(/\\u([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace(/\\[nrt]/g, ' ')
+}
+
+/** Whether a script did what it was to do. */
+export function isDone({ content, isError }: McpToolResult): boolean {
+  return isError && answerText(content).includes(DONE)
+}

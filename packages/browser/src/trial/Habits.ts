@@ -1,0 +1,42 @@
+import { isSameRequest } from './isSameRequest.ts'
+import type { SentRequest } from './SentRequest.ts'
+
+const MAX_KNOWN = 200
+/** From then on, it is one. */
+const TIMES = 2
+/** What began with a press may be tried again a few times where it failed. */
+const TIMES_AFTER_PRESS = 10
+
+interface Habit {
+  last: SentRequest
+  times: number
+  readonly isPressed: boolean
+}
+
+/** What pages send again and again while nobody presses or types. */
+export class Habits {
+  #known: readonly Habit[] = []
+
+  /** Something went out: by a press, or by itself. */
+  note(request: SentRequest, isPressed: boolean): void {
+    const known = this.#find(request)
+    if (!known)
+      this.#known = [{ last: request, times: isPressed ? 0 : 1, isPressed }, ...this.#known].slice(
+        0,
+        MAX_KNOWN,
+      )
+    else if (!isPressed) {
+      known.last = request
+      known.times++
+    }
+  }
+
+  has(request: SentRequest): boolean {
+    const known = this.#find(request)
+    return known !== undefined && known.times >= (known.isPressed ? TIMES_AFTER_PRESS : TIMES)
+  }
+
+  #find(request: SentRequest): Habit | undefined {
+    return this.#known.find(({ last }) => isSameRequest(last, request, true))
+  }
+}

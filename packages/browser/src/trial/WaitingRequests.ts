@@ -1,0 +1,74 @@
+import { Deferred } from '@velmora/ground'
+import { isSameRequest } from './isSameRequest.ts'
+import type { JudgedRequest } from './SentRequest.ts'
+
+/** What becomes of a request. */
+export type Decision =
+  | { readonly decision: 'go' | 'refuse' }
+  /** The same went out under another number, whose answer is for both. */
+  | { readonly decision: 'go'; readonly sharedBy: number }
+
+interface Waiting extends JudgedRequest {
+  readonly id: number
+  readonly decide: (decision: Decision) => void
+  readonly outcome: Deferred<boolean>
+}
+
+/** What pages want to send, and the user hasn't decided about. */
+export class WaitingRequests {
+  #waiting: readonly Waiting[] = []
+  /** Let out, and not yet known to have gone. */
+  readonly #leaving = new Map<number, Waiting>()
+
+  get all(): readonly JudgedRequest[] {
+    return this.#waiting.map(({ request, verdict }) => ({ request, verdict }))
+  }
+
+  add(id: number, judged: JudgedRequest): Promise<Decision> {
+    return new Promise(decide => {
+      this.#waiting = [...this.#waiting, { ...judged, id, decide, outcome: new Deferred() }]
+    })
+  }
+
+  /** Whether it went out, or whoever wanted to send it has given up. */
+  noteOutcome(id: number, isSent: boolean): void {
+    this.#leaving.get(id)?.outcome.resolve(isSent)
+    this.#leaving.delete(id)
+  }
+
+  /**
+   * Lets out each thing that was told, once: the newest request for it that its page still waits for. The others get its
+   * answer. Gives whether anything went out.
+   */
+  async letOut(told: readonly JudgedRequest[]): Promise<boolean> {
+    let hasSent = false
+    for (const [index, { request }] of told.entries()) {
+      const isTold = told.slice(0, index).some(other => isSameRequest(other.request, request))
+      if (isTold) continue
+      const same = this.#take(each => isSameRequest(request, each.request)).toReversed()
+      while (same.length > 0) {
+        const newest = same.shift()
+        if (!newest) break
+        this.#leaving.set(newest.id, newest)
+        newest.decide({ decision: 'go' })
+        if (!(await newest.outcome.promise)) continue
+        hasSent = true
+        for (const each of same.splice(0)) each.decide({ decision: 'go', sharedBy: newest.id })
+      }
+    }
+    return hasSent
+  }
+
+  /** None of it ever goes out. */
+  refuse(): readonly JudgedRequest[] {
+    const refused = this.#take(() => true)
+    for (const each of refused) each.decide({ decision: 'refuse' })
+    return refused
+  }
+
+  #take(isMeant: (each: Waiting) => boolean): readonly Waiting[] {
+    const taken = this.#waiting.filter(isMeant)
+    this.#waiting = this.#waiting.filter(each => !taken.includes(each))
+    return taken
+  }
+}

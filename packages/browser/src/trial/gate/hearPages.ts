@@ -1,0 +1,48 @@
+import type { AskedDoor } from './askDoor.ts'
+import type { Rest } from './awaitRest.ts'
+import type { Origin } from './followTabs.ts'
+import type { PageSaid } from './watchPage.ts'
+
+// Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
+// is given, and these types.
+
+export interface PageEars {
+  /** Answers what `watchPage` says in a frame or a worker. */
+  hear(place: object, origin: Promise<Origin>, said: PageSaid): Promise<unknown>
+  /** Somebody is about to act: from now on, pages ask about each message. */
+  notePress(): void
+}
+
+export function hearPages(door: AskedDoor, rest: Rest): PageEars {
+  const untilPressed = new Set<() => void>()
+  return {
+    notePress: () => {
+      for (const tell of untilPressed) tell()
+      untilPressed.clear()
+    },
+    hear: async (place, origin, said) => {
+      switch (said.kind) {
+        case 'isFree':
+          // A new part of a page has yet to begin.
+          door.counts.changedAt = Date.now()
+          return await door.tell({ ...said, ...(await origin) })
+        case 'untilPressed':
+          return await new Promise<void>(resolve => untilPressed.add(resolve))
+        case 'message': {
+          const request = { method: '', url: '', kind: 'message', body: said.text }
+          const wish = { ...(await origin), request }
+          return said.isSent ? await door.tell({ kind: 'sent', ...wish }) : await door.ask(wish)
+        }
+        case 'decision': {
+          // Where the same went out already, nothing more is said.
+          const { decision, sharedBy } = await door.decisionOn(said.id)
+          return { id: said.id, decision: sharedBy === undefined ? decision : 'refuse' }
+        }
+        case 'outcome':
+          return await door.tell(said)
+        case 'rests':
+          return rest.notePutOff(place, Date.now() + said.inMs)
+      }
+    },
+  }
+}

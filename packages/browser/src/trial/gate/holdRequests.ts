@@ -1,0 +1,88 @@
+import type { AskedDoor } from './askDoor.ts'
+import type { Tabs } from './followTabs.ts'
+import type { DevSession, PausedRequest, SiteAnswer } from './serverBrowser.ts'
+
+// Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
+// is given, and these types.
+
+/** Has every request wait that may do something, until the door has decided about it. */
+export async function holdRequests(
+  session: DevSession,
+  door: AskedDoor,
+  tabs: Tabs,
+  mayAct: (url: string, isPart: boolean) => boolean,
+): Promise<void> {
+  const isToBeJudged = ({ redirectedRequestId, resourceType, request }: PausedRequest) => {
+    // What a site leads to is its own answer, and by OPTIONS the browser only asks whether it may send something there.
+    if (redirectedRequestId !== undefined || request.method === 'OPTIONS') return false
+    if (request.method !== 'GET' || resourceType === 'Document') return true
+    return mayAct(
+      request.url,
+      /^(?:Stylesheet|Script|Image|Media|Font|TextTrack|Manifest)$/.test(resourceType),
+    )
+  }
+
+  const refuse = async ({ requestId, resourceType, request }: PausedRequest) => {
+    if (resourceType === 'Document') {
+      await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return
+    }
+    const responseHeaders = [
+      { name: 'Access-Control-Allow-Origin', value: request.headers.Origin ?? '*' },
+      { name: 'Access-Control-Allow-Credentials', value: 'true' },
+    ]
+    // A page that takes itself for offline would soon send it again.
+    await session.send('Fetch.fulfillRequest', { requestId, responseCode: 400, responseHeaders })
+  }
+
+  /** What sites answered to what the user agreed to, by our number and by the browser's. */
+  const answers = new Map<number, Promise<SiteAnswer>>()
+  const awaited = new Map<string, (answer: SiteAnswer) => void>()
+  const send = async (id: number, { requestId, resourceType }: PausedRequest) => {
+    const interceptResponse = resourceType !== 'Document'
+    if (interceptResponse) answers.set(id, new Promise(resolve => awaited.set(requestId, resolve)))
+    const isSent = await session.send('Fetch.continueRequest', { requestId, interceptResponse }).then(
+      () => true,
+      // Whoever asked has given up.
+      () => false,
+    )
+    await door.tell({ kind: 'outcome', id, isSent })
+  }
+  const takeAnswer = async (paused: PausedRequest) => {
+    const { requestId, responseStatusCode, responseHeaders = [] } = paused
+    const read = await session.send('Fetch.getResponseBody', { requestId }).catch(() => undefined)
+    const body = read?.base64Encoded ? read.body : Buffer.from(read?.body ?? '').toString('base64')
+    awaited.get(requestId)?.({ responseCode: responseStatusCode ?? 502, responseHeaders, body })
+    awaited.delete(requestId)
+    await session.send('Fetch.continueRequest', { requestId })
+  }
+
+  const judge = async (paused: PausedRequest) => {
+    const { requestId, frameId, resourceType, request } = paused
+    const { method, url, headers, postDataEntries = [] } = request
+    const body = postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64').toString()).join('')
+    const origin = await tabs.originOf(frameId, headers.Origin ?? headers.Referer)
+    const wish = { method, url, kind: resourceType.toLowerCase(), body: body.slice(0, 50_000) }
+    const first = await door.ask({ ...origin, request: wish })
+    const isWaiting = first.decision === 'wait'
+    const { decision, sharedBy } = isWaiting ? await door.decisionOn(first.id) : first
+    const answer = sharedBy === undefined ? undefined : await answers.get(sharedBy)
+    if (answer) await session.send('Fetch.fulfillRequest', { requestId, ...answer })
+    else if (decision === 'refuse') await refuse(paused)
+    else if (isWaiting) await send(first.id, paused)
+    else await session.send('Fetch.continueRequest', { requestId })
+  }
+
+  session.on('Fetch.requestPaused', paused => {
+    const { requestId, responseStatusCode, responseErrorReason } = paused
+    const isAnswer = responseStatusCode !== undefined || responseErrorReason !== undefined
+    const passing = isAnswer
+      ? takeAnswer(paused)
+      : isToBeJudged(paused)
+        ? judge(paused)
+        : session.send('Fetch.continueRequest', { requestId })
+    // Whoever asked may have given up.
+    passing.catch(() => {})
+  })
+  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+}

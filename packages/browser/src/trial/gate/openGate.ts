@@ -1,0 +1,69 @@
+import type { askDoor, GateLine } from './askDoor.ts'
+import type { awaitRest } from './awaitRest.ts'
+import type { followTabs } from './followTabs.ts'
+import type { hearPages } from './hearPages.ts'
+import type { holdRequests } from './holdRequests.ts'
+import type { Gate, GatedPage } from './serverBrowser.ts'
+import type { watchWorkers } from './watchWorkers.ts'
+
+// Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
+// is given, and these types.
+
+export interface GateParts {
+  readonly line: GateLine
+  readonly askDoor: typeof askDoor
+  readonly followTabs: typeof followTabs
+  readonly holdRequests: typeof holdRequests
+  readonly awaitRest: typeof awaitRest
+  readonly hearPages: typeof hearPages
+  readonly watchWorkers: typeof watchWorkers
+  readonly mayAct: (url: string, isPart: boolean) => boolean
+  /** The source text of `watchPage`. */
+  readonly watch: string
+}
+
+export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate> {
+  const browser = page.context()
+  const session = await browser.browser().newBrowserCDPSession()
+  const door = parts.askDoor(parts.line)
+  const tabs = await parts.followTabs(browser, session, url => {
+    door.tell({ kind: 'end', url }).catch(() => {})
+  })
+  const rest = parts.awaitRest(browser, door)
+  const pages = parts.hearPages(door, rest)
+  // Pages never get to see it.
+  const say = `__say${Math.random().toString(36).slice(2)}`
+  await browser.exposeBinding(say, ({ frame, page }, said) =>
+    pages.hear(frame, tabs.originOfPage(page), said),
+  )
+  const content = `(() => {
+    const say = self.${say}
+    delete self.${say}
+    if (say) (${parts.watch})(say)
+  })()`
+  await browser.addInitScript({ content })
+  const watch = (each: GatedPage) =>
+    parts
+      .watchWorkers(browser, each, parts.watch, (worker, said) =>
+        pages.hear(worker, tabs.originOfPage(each), said),
+      )
+      .catch(() => {})
+  browser.on('page', watch)
+  await Promise.all(browser.pages().map(watch))
+  await parts.holdRequests(session, door, tabs, parts.mayAct)
+  return {
+    press: async (pressed, script, patienceMs) => {
+      pages.notePress()
+      // A busy page hears of it once it can do something again.
+      await Promise.race([pressed.evaluate(() => 0), new Promise(resolve => setTimeout(resolve, 300))])
+      rest.begin()
+      const failure = await script(pressed, async () => door.counts.waiting > 0).then(
+        () => undefined,
+        error => error,
+      )
+      await rest.until(pressed, patienceMs)
+      if (failure && door.counts.waiting === 0) throw failure
+    },
+    rest: rest.until,
+  }
+}

@@ -1,0 +1,121 @@
+import type { PageSaid } from './watchPage.ts'
+
+// As much of the automation server's browser as the gate uses.
+
+export interface GatedPage {
+  context(): GatedBrowser
+  opener(): Promise<GatedPage | null>
+  evaluate<Result>(run: () => Result): Promise<Result>
+  waitForLoadState(state: 'load', limit: { readonly timeout: number }): Promise<void>
+}
+
+export interface GatedBrowser {
+  gate?: Promise<Gate>
+  browser(): { newBrowserCDPSession(): Promise<DevSession> }
+  newCDPSession(page: GatedPage): Promise<DevSession>
+  pages(): readonly GatedPage[]
+  on(event: 'page', listener: (page: GatedPage) => void): void
+  on(event: 'request' | 'requestfinished' | 'requestfailed', listener: (request: SeenRequest) => void): void
+  exposeBinding(
+    name: string,
+    hear: (from: { readonly page: GatedPage; readonly frame: object }, said: PageSaid) => Promise<unknown>,
+  ): Promise<unknown>
+  addInitScript(script: { readonly content: string }): Promise<unknown>
+}
+
+/** Stands between all pages and their sites: what a page wants to send goes out once `Door` has agreed. */
+export interface Gate {
+  /** Runs a script that acts on the page, until the page has come to rest or something waits for the user. */
+  press(page: GatedPage, script: Act, patienceMs: number): Promise<void>
+  /** Waits until the page has done what it put off, or something waits for the user. */
+  rest(page: GatedPage, patienceMs: number): Promise<void>
+}
+
+/** Can ask whether the page wants to send something already, so as not to do twice what does it. */
+export type Act = (page: GatedPage, isSending: () => Promise<boolean>) => Promise<void>
+
+export interface SeenRequest {
+  url(): string
+  resourceType(): string
+  isNavigationRequest(): boolean
+  frame(): { parentFrame(): unknown }
+}
+
+/** Speaks the browser's own protocol. */
+export interface DevSession {
+  on<Event extends keyof DevEvents>(event: Event, listener: (event: DevEvents[Event]) => void): void
+  send<Command extends keyof DevCommands>(
+    command: Command,
+    given?: DevCommands[Command][0],
+  ): Promise<DevCommands[Command][1]>
+}
+
+interface DevEvents {
+  'Fetch.requestPaused': PausedRequest
+  'Page.frameAttached': { readonly frameId: string; readonly parentFrameId: string }
+  'Page.frameNavigated': { readonly frame: DevFrame }
+  'Target.attachedToTarget': { readonly sessionId: string }
+  'Target.receivedMessageFromTarget': { readonly sessionId: string; readonly message: string }
+}
+
+interface DevCommands {
+  'Fetch.enable': [{ readonly patterns: readonly { readonly urlPattern: string }[] }, unknown]
+  'Fetch.continueRequest': [{ readonly requestId: string; readonly interceptResponse?: boolean }, unknown]
+  'Fetch.failRequest': [{ readonly requestId: string; readonly errorReason: 'Aborted' }, unknown]
+  'Fetch.fulfillRequest': [{ readonly requestId: string } & SiteAnswer, unknown]
+  'Fetch.getResponseBody': [
+    { readonly requestId: string },
+    { readonly body: string; readonly base64Encoded: boolean },
+  ]
+  'Page.enable': [object, unknown]
+  'Page.getFrameTree': [object, { readonly frameTree: FrameTree }]
+  'Target.getTargetInfo': [
+    { readonly targetId: string },
+    { readonly targetInfo: { readonly url: string; readonly openerId?: string } },
+  ]
+  'Target.setAutoAttach': [
+    {
+      readonly autoAttach: true
+      readonly waitForDebuggerOnStart: true
+      readonly flatten: false
+      readonly filter: readonly { readonly type: string }[]
+    },
+    unknown,
+  ]
+  'Target.sendMessageToTarget': [{ readonly sessionId: string; readonly message: string }, unknown]
+}
+
+interface DevFrame {
+  readonly id: string
+  readonly parentId?: string
+  readonly url: string
+}
+
+export interface FrameTree {
+  readonly frame: DevFrame
+  readonly childFrames?: readonly FrameTree[]
+}
+
+export interface SiteAnswer {
+  readonly responseCode: number
+  readonly responseHeaders: readonly { readonly name: string; readonly value: string }[]
+  /** In Base64. */
+  readonly body?: string
+}
+
+export interface PausedRequest {
+  readonly requestId: string
+  readonly frameId: string
+  readonly resourceType: string
+  readonly redirectedRequestId?: string
+  readonly request: {
+    readonly method: string
+    readonly url: string
+    readonly headers: Readonly<Record<string, string>>
+    readonly postDataEntries?: readonly { readonly bytes?: string }[]
+  }
+  /** Only once the site has answered. */
+  readonly responseStatusCode?: number
+  readonly responseErrorReason?: string
+  readonly responseHeaders?: SiteAnswer['responseHeaders']
+}

@@ -1,0 +1,137 @@
+// Runs in each document and worker before its own code does, and gets there as its own source text: it can't use anything from
+// outside itself but what it is given, and the page.
+
+/** What it tells the gate, and asks of it. */
+export type PageSaid =
+  /** Whether nobody has acted on the page yet. */
+  | { readonly kind: 'isFree' }
+  /** Answered once somebody does. */
+  | { readonly kind: 'untilPressed' }
+  /** Something is to go out over an open connection, or went out while nobody acted. */
+  | { readonly kind: 'message'; readonly text: string; readonly isSent?: true }
+  /** What was decided about one that had to wait, and what became of it. */
+  | { readonly kind: 'decision'; readonly id: number }
+  | { readonly kind: 'outcome'; readonly id: number; readonly isSent: boolean }
+  /** In how many milliseconds the last is done of what the page put off; 0 when nothing is. */
+  | { readonly kind: 'rests'; readonly inMs: number }
+
+/** The answers to those, in their order. */
+interface PageVoice {
+  (said: { readonly kind: 'isFree' }): Promise<boolean>
+  (said: Extract<PageSaid, { readonly kind: 'message' | 'decision' }>): Promise<MessageAnswer>
+  (said: PageSaid): Promise<unknown>
+}
+
+export interface MessageAnswer {
+  readonly id: number
+  readonly decision: 'go' | 'refuse' | 'wait'
+}
+
+interface Connection {
+  readonly readyState: number | string
+  send(data: unknown): void
+}
+
+type Work = (...given: readonly unknown[]) => void
+type SetTimer = (work: Work, ms?: number, ...given: readonly unknown[]) => number
+
+declare const self: {
+  readonly WebSocket?: { readonly prototype: Connection }
+  readonly RTCDataChannel?: { readonly prototype: Connection }
+  addEventListener(event: string, listener: () => void, isFirst: boolean): void
+  setTimeout: SetTimer
+  setInterval: SetTimer
+  clearTimeout(timer?: number): void
+  clearInterval(timer?: number): void
+}
+
+export function watchPage(say: PageVoice): void {
+  let pressedAt = 0
+  let isFree = false
+  const notePress = () => {
+    pressedAt = Date.now()
+    isFree = false
+  }
+  const begin = async () => {
+    isFree = await say({ kind: 'isFree' })
+    await say({ kind: 'untilPressed' })
+    notePress()
+  }
+  begin().catch(() => {})
+  for (const event of ['mousedown', 'keydown', 'input', 'click'])
+    self.addEventListener(event, notePress, true)
+
+  const textOf = (data: unknown) => {
+    if (typeof data === 'string') return data.slice(0, 50_000)
+    const bytes = data instanceof ArrayBuffer ? new Uint8Array(data) : data
+    return bytes instanceof Uint8Array ? String.fromCharCode(...bytes.subarray(0, 5_000)) : ''
+  }
+  // In their order, but for those that wait for the user.
+  let judged: Promise<unknown> = Promise.resolve()
+  for (const kind of [self.WebSocket, self.RTCDataChannel]) {
+    if (!kind) continue
+    const { send } = kind.prototype
+    const ask = async (connection: Connection, data: unknown, before: Promise<unknown>) => {
+      const first = say({ kind: 'message', text: textOf(data) })
+      await before
+      const isWaiting = (await first).decision === 'wait'
+      const finish = async () => {
+        const { id, decision } = isWaiting
+          ? await say({ kind: 'decision', id: (await first).id })
+          : await first
+        const isOpen = connection.readyState === 1 || connection.readyState === 'open'
+        if (decision === 'go' && isOpen) send.call(connection, data)
+        if (isWaiting) await say({ kind: 'outcome', id, isSent: decision === 'go' && isOpen })
+      }
+      finish().catch(() => {})
+    }
+    kind.prototype.send = function (this: Connection, data: unknown): void {
+      if (isFree) {
+        send.call(this, data)
+        say({ kind: 'message', text: textOf(data), isSent: true }).catch(() => {})
+      } else judged = ask(this, data, judged).catch(() => {})
+    }
+  }
+
+  // Many a page saves only after a moment, or once nobody took it back.
+  const [leastMs, mostMs, pressMs] = [100, 10_000, 2_500]
+  const due = new Map<number, number>()
+  const tellRest = () => {
+    const inMs = due.size > 0 ? Math.max(1, Math.max(...due.values()) - Date.now()) : 0
+    say({ kind: 'rests', inMs }).catch(() => {})
+  }
+  /** What the page does again and again by itself, by its code and its time. */
+  const habits = new Map<string, number>()
+  let isPutOffAgain = false
+  for (const kind of ['setTimeout', 'setInterval'] as const) {
+    const set = self[kind]
+    self[kind] = (work, ms = 0, ...given) => {
+      if (typeof work !== 'function' || ms < leastMs || ms > mostMs) return set(work, ms, ...given)
+      const habit = `${ms} ${String(work).slice(0, 200)}`
+      const count = habits.get(habit) ?? 0
+      const isPressed = isPutOffAgain || Date.now() - pressedAt < pressMs
+      if (!isPressed) habits.set(habit, count + 1)
+      if (!isPressed || count > 1) return set(work, ms, ...given)
+      const run: Work = (...values) => {
+        if (kind === 'setTimeout' && due.delete(timer)) tellRest()
+        isPutOffAgain = true
+        try {
+          work(...values)
+        } finally {
+          isPutOffAgain = false
+        }
+      }
+      const timer = set(run, ms, ...given)
+      due.set(timer, kind === 'setTimeout' ? Date.now() + ms : pressedAt + mostMs)
+      tellRest()
+      return timer
+    }
+  }
+  for (const kind of ['clearTimeout', 'clearInterval'] as const) {
+    const clear = self[kind]
+    self[kind] = timer => {
+      if (timer !== undefined && due.delete(timer)) tellRest()
+      clear(timer)
+    }
+  }
+}

@@ -1,0 +1,66 @@
+import { wordsOf } from '../consequence/linkAddress.ts'
+import { askDoor, type GateLine } from './gate/askDoor.ts'
+import { awaitRest } from './gate/awaitRest.ts'
+import { followTabs } from './gate/followTabs.ts'
+import { hearPages } from './gate/hearPages.ts'
+import { holdRequests } from './gate/holdRequests.ts'
+import { openGate } from './gate/openGate.ts'
+import { watchPage } from './gate/watchPage.ts'
+import { watchWorkers } from './gate/watchWorkers.ts'
+import { ACTING, mayAct } from './mayAct.ts'
+
+// What the automation server is given to run.
+
+/** What these scripts fail with when all is well: after one that succeeds, the server waits for the page. */
+export const DONE = 'All is as it should be.'
+export const NEW = 'New gate. '
+
+/** For its answers, and for changes that are put off for a moment. */
+const PRESS_PATIENCE_MS = 2_500
+/** For changes that can be taken back a while. */
+const STEP_PATIENCE_MS = 10_000
+
+const PARTS = `{
+  askDoor: ${askDoor},
+  awaitRest: ${awaitRest},
+  followTabs: ${followTabs},
+  hearPages: ${hearPages},
+  holdRequests: ${holdRequests},
+  watchWorkers: ${watchWorkers},
+  mayAct: (url, isPart) => (${mayAct})(url, isPart, ${JSON.stringify(ACTING)}, ${wordsOf}),
+  watch: ${JSON.stringify(String(watchPage))},
+}`
+
+/** Opens the gate where there is none: in a new browser, before it shows a page. */
+export function openingScript(line: GateLine): string {
+  return `async page => {
+    const browser = page.context()
+    const isNew = !browser.gate
+    browser.gate ??= (${openGate})(page, { line: ${JSON.stringify(line)}, ...${PARTS} })
+    await browser.gate
+    throw new Error((isNew ? ${JSON.stringify(NEW)} : '') + ${JSON.stringify(DONE)})
+  }`
+}
+
+/** Runs a script that acts on the page. */
+export function pressScript(act: string): string {
+  return `async page => {
+    await (await page.context().gate).press(page, ${act}, ${PRESS_PATIENCE_MS})
+    throw new Error(${JSON.stringify(DONE)})
+  }`
+}
+
+/** Waits for what the page put off. */
+export const REST = `async page => {
+  await (await page.context().gate)?.rest(page, ${STEP_PATIENCE_MS})
+  throw new Error(${JSON.stringify(DONE)})
+}`
+
+/** Waits for what the site answers, and for what the page makes of it. */
+export const REST_A_MOMENT = `async page => {
+  await (await page.context().gate)?.rest(page, ${PRESS_PATIENCE_MS})
+  throw new Error(${JSON.stringify(DONE)})
+}`
+
+/** The server tells with any answer what the browser shows now. */
+export const NOTHING = 'async () => {}'

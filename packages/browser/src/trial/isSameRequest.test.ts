@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { isSameRequest } from './isSameRequest.ts'
+
+const post = (url: string, body = '') => ({
+  method: 'POST',
+  url: `https://a.example${url}`,
+  kind: 'xhr',
+  body,
+})
+
+test.each([
+  ['the same', post('/book', 'seat=7'), post('/book', 'seat=7'), true],
+  ['another thing', post('/book', 'seat=7'), post('/book', 'seat=8'), false],
+  ['another place', post('/rows/7/book'), post('/rows/8/book'), false],
+  ['a new token', post('/book', 'csrf_token=a1b2&seat=7'), post('/book', 'csrf_token=c3&seat=7'), true],
+  ['a later time', post(`/book?_=${Date.now() - 60_000}`), post(`/book?_=${Date.now()}`), true],
+  [
+    'a later call',
+    post('/json', '{"method":"remove","params":[7],"id":12}'),
+    post('/json', '{"method":"remove","params":[7],"id":19}'),
+    true,
+  ],
+  [
+    'a call for another thing',
+    post('/json', '{"method":"remove","params":[7],"id":12}'),
+    post('/json', '{"method":"remove","params":[8],"id":12}'),
+    false,
+  ],
+])('tells %s', (_, before, now, isSame) => {
+  expect(isSameRequest(before, now)).toBe(isSame)
+})
