@@ -1,3 +1,4 @@
+import { mayBeSecret } from './mayBeSecret.ts'
 import { type Given, type Options, optionsNamed } from './options.ts'
 
 /** What a command does, with certain options and words. */
@@ -141,6 +142,11 @@ const CONFIG = `--global --system --local --worktree -t= --type= --bool --int --
 const GET = '--get --get-all --get-regexp --get-urlmatch --get-color --get-colorbool -l --list'
 const CONFIG_GET = `${CONFIG} ${GET} --name-only --default= --all --regexp --url= --value=`
 
+/** Of a single setting. Where it asks for several, `secretAmong` looks at all. */
+const asksForOpen = (given: Given) =>
+  has(given, SEVERAL) || given.words.slice(0, 1).every(name => !mayBeSecret(name))
+const SEVERAL = '--get-regexp --get-urlmatch --regexp -l --list'
+
 const NOTES = '-f --force -m= --message= -F< --file< -c= -C= --reuse-message= --reedit-message= --allow-empty'
 
 /**
@@ -233,7 +239,7 @@ export const COMMANDS: Readonly<Record<string, readonly Row[]>> = {
   config: [
     atSettings(CONFIG_GET, {
       endsAtWord: true,
-      when: given => has(given, GET) || given.words.length === 1,
+      when: given => (has(given, GET) || given.words.length === 1) && asksForOpen(given),
     }),
     row(READS, `${CONFIG_GET} -f< --file< --blob=`, {
       words: 'names',
@@ -245,7 +251,10 @@ export const COMMANDS: Readonly<Record<string, readonly Row[]>> = {
       endsAtWord: true,
     }),
   ],
-  'config get': [atSettings(CONFIG_GET, { endsAtWord: true })],
+  'config get': [
+    atSettings(CONFIG_GET, { endsAtWord: true, when: asksForOpen }),
+    row(READS, `${CONFIG_GET} -f< --file< --blob=`, { words: 'names', endsAtWord: true }),
+  ],
   'config list': [atSettings(CONFIG_GET, { endsAtWord: true })],
   'config set': [
     row(SETS, `${CONFIG} -f< --file< --all --append --value=`, { words: 'names', endsAtWord: true }),

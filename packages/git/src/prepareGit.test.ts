@@ -253,6 +253,23 @@ const EVERYDAY = `
   for-each-ref --sort=-committerdate refs/heads | show-ref | symbolic-ref --short HEAD | cat-file -p HEAD | count-objects -vH
   worktree list | submodule status | notes show | clean -nd | version | check-attr -a a.txt | whatchanged -1`
 
+test('a list of settings shows no password of the user’s own', async () => {
+  const { top, root } = project()
+  vi.stubEnv('GIT_CONFIG_GLOBAL', join(top, 'settings'))
+  writeFileSync(
+    join(top, 'settings'),
+    '[user]\n\tname = Ana\n[credential "https://x.example"]\n\thelper = !/usr/bin/gh auth git-credential\n',
+  )
+  expect(await run('config --list', root)).toContain('user.name=Ana')
+  appendFileSync(join(top, 'settings'), '[sendemail]\n\tsmtpPass = word\n')
+  for (const line of ['config --list', 'config -l --global', 'config --get-regexp send'])
+    for (const folder of [root, top])
+      expect(programsOf(await prepare(line, folder)), line).toContain('"sendemail.smtppass" would show')
+  expect(await run('config user.name', root)).toBe('Ana\n')
+  expect(await run('config --list --local', root)).toContain('core.bare=false')
+  expect(await prepare('config sendemail.smtpPass', root)).not.toHaveProperty('look')
+})
+
 test('a search shows no file from elsewhere that a linked folder has put in the place of one', async () => {
   const { top, root, git, write } = project()
   mkdirSync(join(top, 'keys'))

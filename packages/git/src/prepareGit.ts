@@ -9,6 +9,7 @@ import { prepareLook } from './prepareLook.ts'
 import { findRepository, isPartial, type Repository } from './Repository.ts'
 import { readFiles } from './readFiles.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
+import { refusalOfSecrets } from './refusalOfSecrets.ts'
 import type { Git } from './settings.ts'
 import { isInclude, settingsFilesOf } from './settingsOf.ts'
 import { isLook, placesIn, type Use, useOf } from './useOf.ts'
@@ -39,6 +40,8 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
   const found = await findRepository({ ...git, cwd: folder }, signal)
   if (found.kind === 'unusable') return { ok: false, error: `Nothing was run. ${found.reason}` }
   const repository = found.kind === 'found' ? found.repository : undefined
+  const secrets = await refusalOfSecrets(line, folder, repository, git)
+  if (secrets) return { ok: false, error: secrets }
   if (!repository) return judgeChange(command, line, folder, repository)
   const use = isLook(line) ? useOf(line) : undefined
   const onlyLooks =

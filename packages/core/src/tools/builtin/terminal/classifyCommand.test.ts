@@ -117,6 +117,8 @@ it.each([
   ['git -C part show HEAD~1:a.txt', true],
   ['git branch -a', true],
   ['git --no-pager log', true],
+  ['git config user.name', true],
+  ['git config http.extraHeader', undefined],
   ['git grep -n ../up', true],
   ['git grep -n up ../a', undefined],
   ['git --version', true],
