@@ -87,11 +87,14 @@ function isSlot(cell: SnapshotElement): boolean {
   return cells.filter(each => labelOf(each) === labelOf(cell)).length > 1
 }
 
-/** By the element that holds the page. */
 const LINKS = new WeakMap<SnapshotElement, PageLinks>()
 
 function linksAround(element: SnapshotElement): PageLinks {
-  const page = [...elementsAround(element)].at(-1) ?? element
+  return linksOn([...elementsAround(element)].at(-1) ?? element)
+}
+
+/** By the element that holds the page. */
+export function linksOn(page: SnapshotElement): PageLinks {
   const known = LINKS.get(page)
   if (known) return known
   const links = [...elementsIn(page)].filter(isRealLink)

@@ -166,9 +166,19 @@ it('learns nothing from what stands in most links of a page', () => {
   expect(asking([at('monitor')])).toEqual(['monitor'])
   const menu = Array.from(
     { length: 12 },
-    (_, index): Link => [`${index}`, `/cmd.php?server_id=1&dn=${index}`],
+    (_, index): Link => [`${index}`, `/cmd.php?cmd=entry&server_id=1&dn=${index}`],
   )
   expect(asking([at('monitor'), ...menu])).toEqual([])
+  // The number of a ticket stands in most links of its page, and says what "Open it" opens.
+  const ticket = Array.from(
+    { length: 12 },
+    (_, index): Link => [`${index}`, `/Ticket/Part${index}.html?id=7`],
+  )
+  const acts: readonly Link[] = [
+    ['Open it', '/Ticket/Display.html?Status=open&SubmitTicket=1&id=7'],
+    ['', '/Ticket/Display.html?Status=deleted&SubmitTicket=1&id=7'],
+  ]
+  expect(asking([...acts, ...ticket])).toEqual(acts.map(([name]) => name))
   const each = (url: string) => Array.from({ length: 12 }, (_, index): Link => ['×', `${url}&id=${index}`])
   for (const url of ['/?action=delete', '/?delete=1', '/?what=approve', '/?action=zap']) {
     expect(asking(each(url))).toHaveLength(12)

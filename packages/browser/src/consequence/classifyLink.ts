@@ -35,9 +35,11 @@ export interface PressedLink extends AddressedLink {
 
 /** All links of a page, read once for every decision on it. */
 export interface PageLinks {
-  readonly links: readonly (AddressedLink & { readonly address: LinkAddress; readonly action: string })[]
+  readonly links: readonly (AddressedLink & TellingAddress & { readonly action: string })[]
   /** What stands in most of their addresses beside what to do, and so tells nothing of a single one. */
   readonly common: ReadonlySet<string>
+  /** The names of the parameters that most of them have. */
+  readonly leading: ReadonlySet<string>
   /**
    * The parameters by which most of them lead to a page of their program, if some links also bring what their site knows them
    * by. Then those that act do.
@@ -45,6 +47,12 @@ export interface PageLinks {
   readonly routes: ReadonlySet<string>
   /** What stands around known actions. Other words there are actions, too: "zap" in "/quotes/zap/7" beside "/quotes/edit/7". */
   readonly actionPlaces: ReadonlySet<string>
+}
+
+interface TellingAddress {
+  readonly whole: LinkAddress
+  /** Without what most addresses of the page hold. */
+  readonly address: LinkAddress
 }
 
 const MIN_LINKS = 10
@@ -66,14 +74,21 @@ export function readLinks(given: readonly AddressedLink[]): PageLinks {
   const actionPlaces = new Set(telling.flatMap(knownActionPlaces))
   const links = given.map((link, index) => {
     const address = telling[index] ?? NOWHERE
-    return { ...link, address, action: unknownActionIn(address, actionPlaces) }
+    return {
+      ...link,
+      whole: addresses[index] ?? NOWHERE,
+      address,
+      action: unknownActionIn(address, actionPlaces),
+    }
   })
+  const leading = inMost(({ parameters }) => parameters.map(([name]) => name))
   const haveTokens = links.some(({ address }) => bringsToken(address))
   return {
     links,
     common,
     actionPlaces,
-    routes: haveTokens ? inMost(({ parameters }) => parameters.map(([name]) => name)) : new Set(),
+    leading,
+    routes: haveTokens ? leading : new Set(),
   }
 }
 
@@ -103,7 +118,7 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
   const isActing =
     isSentOrAsked ||
     grave ||
-    (!isInHeader && ((hasToken && bringsToken(address)) || isUnknown(address, link, names, page)))
+    (!isInHeader && ((hasToken && bringsToken(address)) || isUnknown({ whole, address }, link, names, page)))
   if (isActing && !isSmall) {
     const asked = grave ? [verdictOf(grave)] : []
     return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
@@ -122,26 +137,30 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
 
 /** Whether an address does something that neither its words nor the page's other links show to be harmless. */
 function isUnknown(
-  address: LinkAddress,
+  told: TellingAddress,
   link: AddressedLink,
   names: readonly string[],
-  { links, routes, actionPlaces }: PageLinks,
+  { links, leading, routes, actionPlaces }: PageLinks,
 ): boolean {
+  const { address } = told
   const action = unknownActionIn(address, actionPlaces)
   if (!action || tellsBy(address, routes) || (names.length > 0 && names.every(isPlainlyHarmless)))
     return false
   const alike = links.filter(other => other.action === action && !isSame(other.address, address))
   const isRepeated = alike.some(other => areNamedAlike(link, other))
-  if (!isAboutThing(address)) {
+  // On the page of a ticket, most links hold its number, and one of them closes it. In a program whose pages are all called by
+  // the same parameter, such a number says nothing.
+  const isPage = tellsBy(address, leading)
+  const isAbout = (each: TellingAddress) => isAboutThing(isPage ? each.address : each.whole)
+  if (!isAbout(told)) {
     // Without a thing to do it with, "action=users" is a page of its program, unless each row of a list offers the same.
     const isInRows = isRepeated && alike.every(other => areBuiltAlike(other.address, address))
     return isInRows || names.some(name => isCommand(name.split(' ')[0] ?? ''))
   }
-  if (alike.some(other => !isAboutThing(other.address))) return false
+  if (alike.some(other => !isAbout(other))) return false
   // What is done with several things under one name is a command. Under several names, these are titles.
   return (
-    isRepeated ||
-    alike.every(({ labels, address: other }) => labels.length === 0 || areAboutSame(address, other))
+    isRepeated || alike.every(({ labels, whole }) => labels.length === 0 || areAboutSame(told.whole, whole))
   )
 }
 

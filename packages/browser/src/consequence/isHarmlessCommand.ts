@@ -49,14 +49,14 @@ const KEEPS = setOf('save, store, update, auto, new, create, edit, keep, put, wr
 
 const WHOLE = setOf(`
   refresh, heartbeat, ping, pong, poll, keep alive, keepalive, view, read, mark read, mark as read, mark unread,
-  mark as unread, seen, connected, more, spell, headers, diff
+  mark as unread, seen, connected, redirect, more, spell, headers, diff
 `)
-const SHOWN = setOf('help, index, list, show')
+const SHOWN = setOf('help, index, list, show, changelog')
 
 /** Begin the names of what only reads. */
 const BEGINNINGS = setOf(`
   fetch, find, search, query, count, lookup, is, has, can, list, view, read, preview, suggest, autocomplete, compare,
-  parse, render, expand, completions
+  parse, render, expand, completions, catchup
 `)
 
 /** What a field's content is sent for when it is left. */

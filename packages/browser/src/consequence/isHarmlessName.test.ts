@@ -1,12 +1,35 @@
 import { expect, it } from 'vitest'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { phrasesOf } from './phrases.ts'
+import { BUTTON_VOCABULARY, LANGUAGES, VIEW } from './words/index.ts'
 import { SAMPLES } from './words/samples.ts'
 
 const languages = Object.entries(SAMPLES)
 
 it.each(languages)('lets no button with a consequence run in %s', (_, { consequences }) => {
   expect(phrasesOf(consequences).filter(isHarmlessName)).toEqual([])
+})
+
+/** They only show something, or name it. */
+const NO_CONSEQUENCE = phrasesOf(`
+  address book, show password, hide password, passwort anzeigen, afficher le mot de passe, mostrar contraseña, mostra password,
+  mostrar senha, mostrar palavra-passe, toon wachtwoord, wachtwoord weergeven, pokaż hasło, εμφάνιση κωδικού,
+  εμφάνιση κωδικού πρόσβασης, показать пароль, 显示密码, パスワードを表示, continuar a comprar, διακριτή διαγραφή, 删除线,
+  seçimi kaldır, 已发送, 送信済み, 订单
+`)
+
+/** Names that announce what a button does, but for what is shown. */
+function announcing(names: string): readonly string[] {
+  return phrasesOf(names).filter(name => {
+    const announces = BUTTON_VOCABULARY.some(([, fits]) => fits(name.replace(/[…*]/g, ' ').trim()))
+    return announces && !VIEW(name) && !NO_CONSEQUENCE.includes(name)
+  })
+}
+
+it('has no names that announce a consequence', () => {
+  expect(Object.values(LANGUAGES).flatMap(({ harmless }) => announcing(harmless))).toEqual([])
+  const wrong = 'kostenpflichtig buchen, auswahl löschen, pay …'
+  expect(announcing(wrong)).toEqual(phrasesOf(wrong))
 })
 
 it('knows most of the harmless buttons in every language', () => {

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PageState } from '../session/BrowserSession.ts'
+import { readingOf } from '../session/PageReading.ts'
+import { NO_FACTS } from '../session/pageFacts.ts'
 import { ACTING, mayAct } from '../trial/mayAct.ts'
 import { judgeRequest } from './judgeRequest.ts'
 import { wordsOf } from './linkAddress.ts'
@@ -112,4 +114,20 @@ it('lets no address out that holds what was entered', () => {
   const form = { method: 'GET', url: 'https://shop.example/hold?to=Ben', kind: 'document', body: '' }
   const isHarmless = (isWrittenOn: boolean) => judgeRequest(form, { ...SHOP, isWrittenOn }) === HARMLESS
   expect([true, false].map(isHarmless)).toEqual([false, true])
+})
+
+it('knows by what a page asked for by itself which of its requests only read', () => {
+  const harmless = (path: string, asked: readonly string[]) => {
+    const facts = { ...NO_FACTS, asked: asked.map(each => `https://shop.example${each}`) }
+    const page = { ...SHOP, reading: readingOf('', facts) }
+    const request = { method: 'GET', url: `https://shop.example${path}`, kind: 'fetch', body: '' }
+    return judgeRequest(request, page) === HARMLESS
+  }
+  const proof = '_nonce=5d41402abc'
+  expect(harmless(`/ajax?widget=news&${proof}`, [])).toBe(false)
+  expect(harmless(`/ajax?widget=news&${proof}`, [`/ajax?widget=stock&${proof}`])).toBe(true)
+  expect(harmless(`/ajax?widget=news&do=delete&${proof}`, [`/ajax?widget=stock&${proof}`])).toBe(false)
+  expect(harmless('/orders/7/varaa', [])).toBe(false)
+  expect(harmless('/orders/7/varaa', ['/orders/3/varaa'])).toBe(true)
+  expect(harmless('/orders/7/cancel', ['/orders/3/cancel'])).toBe(false)
 })

@@ -31,6 +31,8 @@ export type PageState =
       readonly httpStatus: string | null
       /** Something was entered there that isn't sent yet. */
       readonly isWrittenOn?: boolean
+      /** What it showed when it was last read. */
+      readonly reading?: PageReading
     }
   | { readonly kind: 'unknown'; readonly reason: string }
 
@@ -72,9 +74,12 @@ export class BrowserSession implements PageView {
   }
 
   page(): PageState {
-    return this.#page.kind === 'page' && this.chain.entries().length > 0
-      ? { ...this.#page, isWrittenOn: true }
-      : this.#page
+    if (this.#page.kind !== 'page') return this.#page
+    return {
+      ...this.#page,
+      ...(this.chain.entries().length > 0 && { isWrittenOn: true }),
+      ...(this.#reading && { reading: this.#reading }),
+    }
   }
 
   reading(): PageReading | null {

@@ -1,3 +1,4 @@
+import { askedByItself } from './askedByItself.ts'
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
@@ -78,7 +79,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill})
+      ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill}, ${askedByItself})
   }`
 }
 
@@ -99,13 +100,14 @@ async function lookUp(
   nameButtons: typeof nameTextButtons,
   findDialogs: typeof findDrawnDialogs,
   stop: InPage<PageElement, undefined, void>,
+  findAsked: typeof askedByItself,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [place, surveys, haveNewButtons, dialogs, databases] = await Promise.all([
+  const [place, surveys, haveNewButtons, dialogs, databases, asked] = await Promise.all([
     found(
       frames.slice(0, 1).map(frame =>
         frame.evaluate(() => ({
@@ -118,6 +120,7 @@ async function lookUp(
     found(frames.map(frame => frame.evaluate(nameButtons, texts))),
     found(frames.map(frame => frame.evaluate(findDialogs))),
     found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
+    found(frames.map(frame => frame.evaluate(findAsked))),
   ])
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
@@ -148,6 +151,7 @@ async function lookUp(
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
     databases: databases.flat().map(({ name }) => name),
+    asked: asked.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || haveNewButtons.includes(true),
     elements,

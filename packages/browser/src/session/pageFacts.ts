@@ -49,6 +49,8 @@ export interface PageFacts {
   readonly files: readonly string[]
   /** The databases that the site has in the browser. */
   readonly databases: readonly string[]
+  /** The addresses that the page's code asked for by itself, before anybody pressed anything there. */
+  readonly asked: readonly string[]
 }
 
 export const NO_FACTS: PageFacts = {
@@ -68,6 +70,7 @@ export const NO_FACTS: PageFacts = {
   chosen: [],
   files: [],
   databases: [],
+  asked: [],
 }
 
 export function factsIn({ content }: McpToolResult): PageFacts {
@@ -94,6 +97,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     chosen: textsIn(facts, 'chosen'),
     files: textsIn(facts, 'files'),
     databases: textsIn(facts, 'databases'),
+    asked: textsIn(facts, 'asked'),
   }
 }
 

@@ -38,7 +38,7 @@ export const ENGLISH: LanguageWords = {
     special characters, font, fonts, font family, font size, font sizes, text color, text colour,
     background color, background colour, align left, align center, align right, justify, plain text,
     rich text, indent, outdent, increase indent, decrease indent, highlight, subscript, superscript,
-    horizontal rule, horizontal line, remove formatting, quick edit …, add files, add media files,
+    horizontal rule, horizontal line, quick edit …, add files, add media files,
     printable version, print version, visual, text, folders, identities, responses, headers, threads,
     addresses, labels, tags, accounts, date, time, name, subject, sender, title, author, status, type, size,
     colour, color, price, quantity, address, invoices, conditions, terms, privacy, feedback, returns,
@@ -140,7 +140,8 @@ export const ENGLISH: LanguageWords = {
         connect, turn, update, build, send, post, report, request, archive, place, share, register, deposit
       `,
     },
-    shows: 'show, view, get, list, index, info, phpinfo, download, export, browse, preview, admin',
+    shows:
+      'show, view, get, list, query, parse, compare, index, info, phpinfo, download, export, browse, preview, admin',
     forms: 'edit, new, compose, form, settings',
     adds: 'add, create',
   },

@@ -36,7 +36,7 @@ export const FRENCH: LanguageWords = {
     souligner, barré, titre, paragraphe, lien, liste numérotée, liste à puces, tableau, police,
     taille de police, couleur du texte, couleur de fond, aligner à gauche, centrer, aligner à droite,
     justifier, texte brut, augmenter le retrait, diminuer le retrait, caractères spéciaux, exposant, indice,
-    citation, supprimer la mise en forme, modification rapide, ajouter des fichiers, version imprimable,
+    citation, modification rapide, ajouter des fichiers, version imprimable,
     visuel, texte, dossiers, identités, en-têtes, adresses, étiquettes, comptes, date, heure, l'heure, nom,
     objet, sujet, expéditeur, auteur, statut, état, type, taille, couleur, prix, quantité, adresse, factures,
     conditions, confidentialité, page, page … sur …, étape, étape … sur …, grille, vue en grille, carte, plan,

@@ -34,7 +34,7 @@ export const ITALIAN: LanguageWords = {
     barrato, titolo, paragrafo, collegamento, elenco numerato, elenco puntato, tabella, carattere,
     dimensione carattere, colore testo, colore del testo, colore sfondo, colore di sfondo, allinea a sinistra,
     centra, allinea al centro, allinea a destra, giustifica, testo semplice, aumenta rientro, riduci rientro,
-    caratteri speciali, apice, pedice, citazione, cancella formattazione, rimuovi formattazione,
+    caratteri speciali, apice, pedice, citazione,
     modifica rapida, aggiungi file, versione stampabile, visuale, testo, cartelle, identità, intestazioni,
     indirizzi, etichette, account, data, ora, nome, oggetto, mittente, autore, stato, tipo, dimensione,
     colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy, pagina, pagina … di …, passaggio,

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { browse } from '../testing/browse.ts'
+
+test('asks what a page fetches for a press only where that may do something', async () => {
+  const buttons: readonly (readonly [name: string, fetched: string])[] = [
+    ['', '/termine/loeschen.php?id=7'],
+    ['Row 2', '/api/slots/7/book'],
+    ['Row 3', '/api/slots/7/notes'],
+    // The page proves itself by the same when it only reads.
+    ['Row 4', '/news?part=2&_nonce=5d41402abc'],
+    ['Row 5', '/news?action=zap&part=2&_nonce=5d41402abc'],
+  ]
+  const shown = buttons.map(([name, url]) => `<button onclick="fetch('${url}')">${name || '<i>'}</button>`)
+  const { step, opens, reads, ref } = await browse(
+    {},
+    {
+      '/slots': () => ['Slots', `${shown.join('')}<script>fetch('/news?part=1&_nonce=5d41402abc')</script>`],
+    },
+  )
+  await opens('/slots')
+  const asks: boolean[] = []
+  for (const [name] of buttons) {
+    await reads()
+    const pressed = await step('click', { ref: ref(name || 'button [ref') })
+    asks.push(pressed.judgeAgain === true)
+  }
+  expect(asks).toEqual([true, true, false, false, true])
+})
