@@ -149,6 +149,31 @@ it('brings a server its token, and says why one can’t be started', async () =>
   expect(JSON.stringify(service.list())).not.toContain(TOKEN)
 })
 
+it('gives a server all its settings, and keeps the hidden ones with the tokens', async () => {
+  const variables = [{ name: 'MAIL_HOST', value: 'mail.example' }, { name: 'MAIL_PASSWORD' }]
+  const config = { ...server(testServer({ pages: [['environment']] })), variables }
+  const secretVariables = { MAIL_PASSWORD: TOKEN }
+  const { id } = await service.create({ service: 'Mail', config, secretVariables })
+  const environment = async () => {
+    expect(await service.test(id)).toMatchObject({ status: 'connected' })
+    await service.setMcpTools(id, [{ mcpName: 'environment', enabled: true, readOnly: true }])
+    const result = await registry.providers()[0]?.execute('mail_environment', {}, toolContext())
+    return JSON.stringify(result)
+  }
+  expect(await environment()).toMatch(
+    new RegExp(`"MAIL_HOST\\\\":\\\\"mail.example.*"MAIL_PASSWORD\\\\":\\\\"${TOKEN}`),
+  )
+  // What isn't typed anew stays.
+  const [host, password] = variables
+  await service.update(id, {
+    config: { ...config, variables: [{ ...host, name: 'MAIL_SERVER' }, { name: 'MAIL_PASSWORD' }] },
+  })
+  expect(password && (await environment())).toContain(TOKEN)
+  expect(JSON.stringify(service.list())).not.toContain(TOKEN)
+  await service.remove(id)
+  expect(secrets.size).toBe(0)
+})
+
 it.each([
   [{ status: 200, body: '{"ok":true}' }, 'connected', 'Test request to /me succeeded.'],
   [{ status: 403 }, 'unavailable', 'Wiki refused the token (HTTP 403).'],

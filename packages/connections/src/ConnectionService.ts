@@ -20,6 +20,7 @@ import { capabilitiesOf, NO_CAPABILITIES } from './capabilitiesOf.ts'
 import { type ConnectionEnvironment, planConnection, serviceKey } from './catalogue/planConnection.ts'
 import { checkConfig, validService } from './checkConfig.ts'
 import { freeKey } from './freeKey.ts'
+import { placeOf, secretVariablesOf } from './secretVariables.ts'
 import { SERVER_LIMITS } from './server/mcpMappings.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
 import { isRefusal, needsToken, signInTrouble, tokenMissing } from './trouble.ts'
@@ -29,6 +30,7 @@ import type {
   ConnectionPatch,
   ConnectionPlan,
   ConnectionTrouble,
+  SecretVariables,
   ToolChoice,
 } from './types.ts'
 
@@ -118,11 +120,17 @@ export class ConnectionService {
     return planConnection(service, this.#with.environment(), this.list())
   }
 
-  async create({ service: name, config: given, secret }: ConnectionInput): Promise<Connection> {
+  async create({
+    service: name,
+    config: given,
+    secret,
+    secretVariables,
+  }: ConnectionInput): Promise<Connection> {
     const service = validService(name)
     const config = checkConfig(given)
     const id = newId('conn')
     if (secret) await this.#keepSecret(id, secret)
+    await this.#keepVariables(id, secretVariables)
     const now = this.#now()
     const connection: Connection = {
       id,
@@ -141,7 +149,7 @@ export class ConnectionService {
     return this.#store(connection)
   }
 
-  update(id: string, { service, config, secret }: ConnectionPatch): Promise<Connection> {
+  update(id: string, { service, config, secret, secretVariables }: ConnectionPatch): Promise<Connection> {
     this.#endTest(id)
     return this.#change(id, async present => {
       const checked = {
@@ -150,6 +158,9 @@ export class ConnectionService {
       }
       if (secret) await this.#keepSecret(id, secret)
       else if (secret !== undefined) await this.#with.secrets.delete(id)
+      await this.#keepVariables(id, secretVariables)
+      const left = secretVariablesOf(checked.config ?? present.config)
+      await this.#forgetVariables(present, name => !left.includes(name))
       const changed = this.#store({
         ...present,
         ...checked,
@@ -169,10 +180,11 @@ export class ConnectionService {
   /** Takes it away from every agent, too, and forgets its token. */
   async remove(id: string): Promise<void> {
     this.#endTest(id)
-    await this.#change(id, async () => {
+    await this.#change(id, async present => {
       const { store, secrets } = this.#with
       // First, since it can fail, and the connection then stays as it is.
       await secrets.delete(id)
+      await this.#forgetVariables(present)
       this.#forgetRetries(id)
       await this.#tools.detach(id)
       store.transaction(() => {
@@ -390,6 +402,15 @@ export class ConnectionService {
   async #keepSecret(id: string, secret: string): Promise<void> {
     this.#with.redactor.register(secret)
     await this.#with.secrets.set(id, secret)
+  }
+
+  async #keepVariables(id: string, values: SecretVariables = {}): Promise<void> {
+    for (const [name, value] of Object.entries(values)) await this.#keepSecret(placeOf(id, name), value)
+  }
+
+  async #forgetVariables({ id, config }: Connection, isGone = (_name: string) => true): Promise<void> {
+    for (const name of secretVariablesOf(config).filter(isGone))
+      await this.#with.secrets.delete(placeOf(id, name))
   }
 
   #now(): string {

@@ -12,6 +12,7 @@ import { messageOf, type Redactor, sleep2 } from '@velmora/ground'
 import { McpServerConnection, type McpTool, McpToolProvider } from '@velmora/mcp'
 import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
+import { placeOf } from './secretVariables.ts'
 import { mcpMappings, mcpSpec, type SERVER_LIMITS } from './server/mcpMappings.ts'
 import {
   needsToken,
@@ -67,10 +68,10 @@ export class ConnectionTools {
     const spec = mcpSpec(
       { id, ...named },
       config,
-      () => {
-        const token = secret(id)
-        if (token) redactor.register(token)
-        return token
+      variable => {
+        const value = secret(variable === undefined ? id : placeOf(id, variable))
+        if (value) redactor.register(value)
+        return value
       },
       this.#with.serverLimits,
     )

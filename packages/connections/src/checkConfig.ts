@@ -111,7 +111,12 @@ function checkAuth(auth: ApiAuth): ApiAuth {
   return auth
 }
 
-function checkServer({ command: path, args, secretEnv }: McpConfig): Omit<McpConfig, 'tools'> {
+function checkServer({
+  command: path,
+  args,
+  secretEnv,
+  variables = [],
+}: McpConfig): Omit<McpConfig, 'tools'> {
   const command = path.trim()
   if (!isAbsolutePath(command))
     throw new ConnectionError(
@@ -124,5 +129,13 @@ function checkServer({ command: path, args, secretEnv }: McpConfig): Omit<McpCon
     throw new ConnectionError('Too many or too long arguments.')
   if (secretEnv !== null && !(TOKEN_VARIABLE.test(secretEnv) && secretEnv.length <= tokenVariable))
     throw new ConnectionError('The token variable name must look like MY_SERVICE_TOKEN.')
-  return { method: 'mcp', command, args, secretEnv }
+  const names = [secretEnv, ...variables.map(({ name }) => name)].filter(name => name !== null)
+  for (const [index, name] of names.entries()) {
+    if (!TOKEN_VARIABLE.test(name))
+      throw new ConnectionError(`The setting "${name}" must look like MAIL_HOST.`)
+    if (names.indexOf(name) < index) throw new ConnectionError(`${name} is given twice.`)
+  }
+  if (variables.length > CONNECTION_LIMITS.variables)
+    throw new ConnectionError(`At most ${CONNECTION_LIMITS.variables} settings.`)
+  return { method: 'mcp', command, args, secretEnv, ...(variables.length > 0 && { variables }) }
 }

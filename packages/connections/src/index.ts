@@ -2,5 +2,6 @@
 
 export { ConnectionError } from './ConnectionError.ts'
 export { type ConnectionDeps, ConnectionService } from './ConnectionService.ts'
+export { keepsSecrets } from './secretVariables.ts'
 export { connectionToolName } from './toolName.ts'
 export type * from './types.ts'

@@ -6,6 +6,8 @@ export const CONNECTION_LIMITS = {
   arguments: 30,
   argument: 500,
   tokenVariable: 60,
+  variables: 20,
+  variable: 1_000,
   headerName: 60,
   headerValue: 200,
   /** What the user does by hand. */

@@ -79,8 +79,16 @@ export interface McpConfig {
   readonly args: readonly string[]
   /** The environment variable that brings the server its token. */
   readonly secretEnv: string | null
+  /** What else it is told by its environment, such as the host of a mail server. */
+  readonly variables?: readonly ServerVariable[]
   /** What the server published at its latest test, with the user's choices. */
   readonly tools: readonly ServerTool[]
+}
+
+/** One without a value is kept with the tokens. */
+export interface ServerVariable {
+  readonly name: string
+  readonly value?: string
 }
 
 export interface ToolChoice {
@@ -126,11 +134,17 @@ export interface ConnectionInput {
   readonly service: string
   readonly config: ConnectionConfig
   readonly secret?: string
+  readonly secretVariables?: SecretVariables
 }
+
+/** The values of a server's hidden variables, by their names. */
+export type SecretVariables = Readonly<Record<string, string>>
 
 export interface ConnectionPatch {
   readonly service?: string
   readonly config?: ConnectionConfig
   /** Null or empty removes the stored token. */
   readonly secret?: string | null
+  /** Those that are absent stay as they are. */
+  readonly secretVariables?: SecretVariables
 }

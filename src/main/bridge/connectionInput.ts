@@ -16,6 +16,7 @@ const FIELDS = [
   'command',
   'args',
   'secretEnv',
+  'variables',
   'tools',
   'baseUrl',
   'testPath',
@@ -63,7 +64,7 @@ export function parseSecret(value: unknown): string {
 }
 
 /** The server itself says which tools it has. */
-function toolServer({ command, args, secretEnv }: Fields) {
+function toolServer({ command, args, secretEnv, variables }: Fields) {
   return {
     command: str(command, 'The server program', { max: 1000 }),
     args: list(args, 'Arguments', CONNECTION_LIMITS.arguments, CONNECTION_LIMITS.argument),
@@ -75,8 +76,33 @@ function toolServer({ command, args, secretEnv }: Fields) {
             pattern: TOKEN_VARIABLE,
             patternHint: 'The token variable name must look like MY_SERVICE_TOKEN.',
           }),
+    ...(variables !== undefined && { variables: serverVariables(variables) }),
     tools: [],
   }
+}
+
+function serverVariables(value: unknown) {
+  if (!Array.isArray(value) || value.length > CONNECTION_LIMITS.variables)
+    throw new InvalidInput(`At most ${CONNECTION_LIMITS.variables} settings.`)
+  return value.map(item => {
+    const fields = record2(item, 'A setting', ['name', 'value'])
+    const name = str(fields.name, 'The name of a setting', { max: CONNECTION_LIMITS.tokenVariable })
+    const text = optionalStr(fields.value, name, { max: CONNECTION_LIMITS.variable })
+    return fields.value === undefined ? { name } : { name, value: text ?? '' }
+  })
+}
+
+/** The values of a server's hidden settings. */
+export function parseSecretVariables(value: unknown): Readonly<Record<string, string>> {
+  const given = Object.entries(optionalRecord(value, 'The hidden settings'))
+  if (given.length > CONNECTION_LIMITS.variables)
+    throw new InvalidInput(`At most ${CONNECTION_LIMITS.variables} settings.`)
+  return Object.fromEntries(
+    given.map(([name, text]) => [
+      str(name, 'The name of a setting', { max: CONNECTION_LIMITS.tokenVariable, pattern: TOKEN_VARIABLE }),
+      str(text, 'A hidden setting', { max: 4000 }),
+    ]),
+  )
 }
 
 function api(fields: Fields) {

@@ -3,7 +3,7 @@ import { CONNECTION_LIMITS } from '@velmora/connections/types'
 import { bool, entityId, InvalidInput, record2, str, whenSent } from '@velmora/ground/validate'
 import type { AppWindow, Platform } from '@velmora/platform'
 import type { ConnectionMethods, ToolChoice } from '../../shared/bridge/index.ts'
-import { parseConnectionConfig, parseSecret } from './connectionInput.ts'
+import { parseConnectionConfig, parseSecret, parseSecretVariables } from './connectionInput.ts'
 import type { Handlers } from './registerIpc.ts'
 
 interface ConnectionServices {
@@ -37,6 +37,9 @@ export function connectionMethods(services: ConnectionServices): Handlers<Connec
           service: serviceName(fields.service),
           config: parseConnectionConfig(fields.config),
           ...(secret && { secret }),
+          ...(fields.secretVariables !== undefined && {
+            secretVariables: parseSecretVariables(fields.secretVariables),
+          }),
         }),
       )
     },
@@ -45,6 +48,7 @@ export function connectionMethods(services: ConnectionServices): Handlers<Connec
         service: serviceName,
         config: parseConnectionConfig,
         secret: optionalSecret,
+        secretVariables: parseSecretVariables,
       })
       return changedOne(connections.update(connectionId(id), change))
     },
@@ -73,7 +77,7 @@ function shown(connection: Connection): Connection {
   return { ...connection, config: { ...config, tools } }
 }
 
-const FIELDS = ['service', 'config', 'secret'] as const
+const FIELDS = ['service', 'config', 'secret', 'secretVariables'] as const
 const MAX_CHOICES = 200
 
 function connectionId(value: unknown): string {

@@ -1,4 +1,4 @@
-import { type Connection, ConnectionService } from '@velmora/connections'
+import { type Connection, ConnectionService, keepsSecrets } from '@velmora/connections'
 import { defaultRedactor, pause, within } from '@velmora/ground'
 import type { MainWindow } from '../app/MainWindow.ts'
 import { connectionMethods } from '../bridge/connections.ts'
@@ -81,9 +81,9 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
         config.method !== 'mcp' || agents.some(({ accounts }) => accounts.includes(id))
       const startServers = async () => {
         // A keyring that asks for its password holds up only those who need it.
-        const free = connections.start(each => !each.hasSecret && isNeeded(each))
-        if (all.some(({ hasSecret }) => hasSecret)) await secrets.retry()
-        await Promise.all([free, connections.start(each => each.hasSecret && isNeeded(each))])
+        const free = connections.start(each => !keepsSecrets(each) && isNeeded(each))
+        if (all.some(keepsSecrets)) await secrets.retry()
+        await Promise.all([free, connections.start(each => keepsSecrets(each) && isNeeded(each))])
       }
       await within(startServers(), START_GRACE_MS)
     },

@@ -6,6 +6,7 @@ import { useAppValue } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { formatWhen, plural } from '../../text/index.ts'
 import { CONNECTION_METHOD_LABELS, CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
+import { EditConnection } from './EditConnection.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
 
 /** One connection: how it stands, and what can be done about it. The list brings every change. */
@@ -15,6 +16,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
   const { busy, act } = useAction(attempt)
   const [showsTools, setShowsTools] = useState(false)
   const [showsToken, setShowsToken] = useState(false)
+  const [form, setForm] = useState<'unopened' | 'open' | 'closed'>('unopened')
   const hasTools = config.method === 'mcp' && config.tools.length > 0
   const takesToken = config.method === 'mcp' || config.method === 'api'
   // The record keeps what the last test found, but the program may be gone since.
@@ -32,6 +34,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
       setShowsToken(false)
       await velmora.testConnection(id)
     })
+  if (form === 'open') return <EditConnection connection={connection} onDone={() => setForm('closed')} />
   return (
     <article className="card item" data-connection={id} aria-label={service}>
       <div className="item-head">
@@ -48,6 +51,15 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
       <div className="actions">
         <button type="button" className="button small" disabled={busy} onClick={test}>
           {needsSignIn ? (busy ? 'Signing in…' : 'Sign in') : busy ? 'Testing…' : 'Test'}
+        </button>
+        <button
+          ref={form === 'closed' ? takeFocus : undefined}
+          type="button"
+          className="button small"
+          disabled={busy}
+          onClick={() => setForm('open')}
+        >
+          Edit
         </button>
         {hasTools && (
           <button

@@ -8,8 +8,9 @@ import { StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { ItemForm } from '../ItemForm.tsx'
 import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
+import { ServerSettings } from './ServerSettings.tsx'
 import { SetupFields } from './SetupFields.tsx'
-import { asksForToken, connectionConfig, type SetupForm } from './setupForm.ts'
+import { asksForToken, connectionConfig, type SetupForm, secretVariables } from './setupForm.ts'
 
 /** One way of reaching a service, as far as it is filled in. Its token is a secret, and waits nowhere. */
 export interface BegunSetup {
@@ -24,35 +25,42 @@ interface ConnectionSetupProps {
   readonly onChange: (begun: BegunSetup) => void
   readonly onTested: (connection: Connection) => void
   readonly onCancel: () => void
+  readonly label?: string
 }
 
 /** Sets up one way of reaching a service, saves it and tests it in one step. */
-export function ConnectionSetup({ begun, onChange, onTested, onCancel }: ConnectionSetupProps) {
+export function ConnectionSetup({ begun, label, onChange, onTested, onCancel }: ConnectionSetupProps) {
   const { option, form } = begun
   const { method, title, what, needs } = option
   const [token, setToken] = useState('')
+  /** Of the server's hidden settings. */
+  const [typed, setTyped] = useState<Readonly<Record<number, string>>>({})
   const { busy, error, act } = useAction()
   const change = (fields: Partial<SetupForm>) => onChange({ ...begun, form: { ...form, ...fields } })
 
   const save = () =>
     act(async () => {
+      const hidden = secretVariables(form, typed)
       const input = {
         service: form.name,
         config: connectionConfig(method, form),
         ...(token && { secret: token }),
+        ...(Object.keys(hidden).length > 0 && { secretVariables: hidden }),
       }
       // After a test that could not be run, another press changes what it made.
       const { id } = begun.madeId
         ? await velmora.updateConnection(begun.madeId, input)
         : await velmora.createConnection(input)
-      onChange({ ...begun, madeId: id })
+      const settings = form.settings.map(each => ({ ...each, isStored: each.isHidden }))
+      onChange({ ...begun, form: { ...form, settings }, madeId: id })
       setToken('')
+      setTyped({})
       onTested(await velmora.testConnection(id))
     })
   return (
     <ItemForm
       kept
-      label={`Set up ${title}`}
+      label={label ?? `Set up ${title}`}
       title={title}
       error={error}
       buttons={
@@ -102,8 +110,19 @@ export function ConnectionSetup({ begun, onChange, onTested, onCancel }: Connect
             value={token}
             onChange={event => setToken(event.target.value)}
           />
-          <p className="hint">Stored encrypted by your operating system; agents never see it.</p>
+          <p className="hint">
+            Stored encrypted by your operating system; agents never see it.
+            {begun.madeId && ' Leave it empty to keep the one that is stored.'}
+          </p>
         </div>
+      )}
+      {method === 'mcp' && (
+        <ServerSettings
+          settings={form.settings}
+          typed={typed}
+          onChange={settings => change({ settings })}
+          onType={setTyped}
+        />
       )}
     </ItemForm>
   )

@@ -1,8 +1,8 @@
-import type { ChangeEvent } from 'react'
 import type { ApiAuth, ConnectionMethod } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Select, type SelectProps } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { splitLines } from '../../text/index.ts'
+import { capitals } from './capitals.ts'
 import type { SetupForm } from './setupForm.ts'
 
 interface FieldsProps {
@@ -88,14 +88,6 @@ function ServerFields({ form, onChange }: FieldsProps) {
       </label>
     </>
   )
-}
-
-/** Written into the field at once: a value that differs from what was typed would move the caret to the end. */
-function capitals({ target }: ChangeEvent<HTMLInputElement>): string {
-  const { selectionStart, selectionEnd, value } = target
-  target.value = value.toUpperCase()
-  target.setSelectionRange(selectionStart, selectionEnd)
-  return target.value
 }
 
 const TOKEN_KINDS: SelectProps<ApiAuth['kind']>['options'] = [

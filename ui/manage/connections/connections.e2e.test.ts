@@ -25,6 +25,13 @@ test('Every state of the page reads well, also in the smallest window', async ({
     await page.getByRole('button', { name: 'Set up' }).first().click()
     await page.getByLabel('Token', { exact: true }).fill('ntn_0123456789012345678901')
     await look('setup')
+    await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+    await page.getByRole('article', { name: 'GitHub' }).getByRole('button', { name: 'Edit' }).click()
+    await page.getByRole('button', { name: 'Add a setting' }).click()
+    await page.getByLabel('Name of setting 1').fill('GITHUB_HOST')
+    await page.getByRole('button', { name: 'Add a setting' }).click()
+    await page.getByLabel('Hide setting 2').check()
+    await look('edit')
     expect(faults).toEqual([])
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
   }
@@ -161,7 +168,44 @@ test('A card replaces its token, and asks before it removes the connection', asy
   await card.getByRole('button', { name: 'Yes, remove' }).click()
   await card.getByRole('alert').getByText('That connection no longer exists.').waitFor()
   const outlook = page.getByRole('article', { name: CONNECTIONS[1]?.service ?? '' })
-  expect(await outlook.getByRole('button').allTextContents()).toEqual(['Test', 'Remove'])
+  expect(await outlook.getByRole('button').allTextContents()).toEqual(['Test', 'Edit', 'Remove'])
+})
+
+test('A connection is put right without typing all of it anew, and gets several settings', async ({
+  open,
+}) => {
+  const { page, bridge } = await open({
+    route,
+    answers: { updateConnection: () => GITHUB, testConnection: () => GITHUB },
+  })
+  const card = page.getByRole('article', { name: 'GitHub' })
+  await card.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabel(/^Server program/).fill('/opt/github/server')
+  for (const [index, name, value] of [
+    [1, 'github_host', 'git.example'],
+    [2, 'GITHUB_PASSWORD', 'a secret'],
+  ] as const) {
+    await page.getByRole('button', { name: 'Add a setting' }).click()
+    await page.getByLabel(`Name of setting ${index}`).fill(name)
+    await page.getByLabel(`Value of ${name.toUpperCase()}`).fill(value)
+  }
+  await page.getByLabel('Hide GITHUB_PASSWORD').check()
+  expect(await page.getByLabel('Value of GITHUB_PASSWORD').getAttribute('type')).toBe('password')
+  await page.getByRole('button', { name: 'Save and test' }).click()
+  await card.getByRole('button', { name: 'Edit' }).waitFor()
+  expect(bridge.callsOf('updateConnection')).toMatchObject([
+    [
+      GITHUB.id,
+      {
+        service: 'GitHub',
+        config: {
+          command: '/opt/github/server',
+          variables: [{ name: 'GITHUB_HOST', value: 'git.example' }, { name: 'GITHUB_PASSWORD' }],
+        },
+        secretVariables: { GITHUB_PASSWORD: 'a secret' },
+      },
+    ],
+  ])
 })
 
 test('A card tells when its server no longer starts', async ({ open }) => {

@@ -14,6 +14,14 @@ const option = (preset: ConnectionConfig): ConnectionOption => ({
 it.each<ConnectionConfig>([
   { method: 'mcp', command: '/bin/server', args: ['a b', 'c'], secretEnv: 'MY_TOKEN', tools: [] },
   {
+    method: 'mcp',
+    command: '/bin/mail',
+    args: [],
+    secretEnv: null,
+    variables: [{ name: 'MAIL_HOST', value: 'mail.example' }, { name: 'MAIL_PASSWORD' }],
+    tools: [],
+  },
+  {
     method: 'api',
     baseUrl: 'https://a.example',
     testPath: '/me',

@@ -12,6 +12,7 @@ export interface SetupForm {
   readonly program: string
   readonly argumentsText: string
   readonly tokenVariable: string
+  readonly settings: readonly ServerSetting[]
   readonly baseAddress: string
   readonly testPath: string
   readonly tokenKind: ApiAuth['kind']
@@ -20,6 +21,16 @@ export interface SetupForm {
   /** Websites, programs or folders. */
   readonly itemsText: string
   readonly stepsText: string
+}
+
+/** What a server is told besides. The value of a hidden one is a secret, and stands elsewhere. */
+export interface ServerSetting {
+  readonly id: number
+  readonly name: string
+  readonly value: string
+  readonly isHidden: boolean
+  /** Its hidden value is kept already. */
+  readonly isStored: boolean
 }
 
 /** The form as it opens, with what the chosen way proposes. */
@@ -32,6 +43,7 @@ const EMPTY: SetupForm = {
   program: '',
   argumentsText: '',
   tokenVariable: '',
+  settings: [],
   baseAddress: '',
   testPath: '/',
   tokenKind: 'bearer',
@@ -48,6 +60,13 @@ function presetFields(preset: ConnectionConfig): Partial<SetupForm> {
         program: preset.command,
         argumentsText: preset.args.join('\n'),
         tokenVariable: preset.secretEnv ?? '',
+        settings: (preset.variables ?? []).map(({ name, value }, id) => ({
+          id,
+          name,
+          value: value ?? '',
+          isHidden: value === undefined,
+          isStored: value === undefined,
+        })),
       }
     case 'api':
       return {
@@ -84,6 +103,11 @@ export function connectionConfig(method: ConnectionMethod, form: SetupForm): Con
         command: form.program.trim(),
         args: splitLines(form.argumentsText),
         secretEnv: form.tokenVariable.trim() || null,
+        ...(form.settings.some(isNamed) && {
+          variables: form.settings
+            .filter(isNamed)
+            .map(({ name, value, isHidden }) => ({ name: name.trim(), ...(!isHidden && { value }) })),
+        }),
         tools: [],
       }
     case 'api':
@@ -106,6 +130,19 @@ export function connectionConfig(method: ConnectionMethod, form: SetupForm): Con
     case 'manual':
       return { method, steps: form.stepsText }
   }
+}
+
+/** The values of hidden settings by their names; one that wasn't typed stays as it is stored. */
+export function secretVariables(
+  { settings }: SetupForm,
+  typed: Readonly<Record<number, string>>,
+): Readonly<Record<string, string>> {
+  const given = settings.filter(setting => isNamed(setting) && setting.isHidden && typed[setting.id])
+  return Object.fromEntries(given.map(({ id, name }) => [name.trim(), typed[id] ?? '']))
+}
+
+function isNamed({ name }: ServerSetting): boolean {
+  return name.trim() !== ''
 }
 
 function headersOf(text: string): Readonly<Record<string, string>> {

@@ -3,21 +3,24 @@ import type { Way } from '../types.ts'
 const SITE = /^[\p{L}\p{M}\p{Nd}-]+(\.[\p{L}\p{M}\p{Nd}-]+)+$/u
 const PASSWORD_IS_YOURS = 'You sign in once — Velmora never types or stores your password.'
 
+/** For many services somebody publishes one. */
+export const TOOL_SERVER: Way = {
+  method: 'mcp',
+  title: 'An MCP server for it',
+  what: 'If the service publishes an MCP server, Velmora can use the tools you allow from it.',
+  needs: [
+    'Install the server yourself and give Velmora its full path (Velmora never installs software for you).',
+  ],
+  preset: { method: 'mcp', command: '', args: [], secretEnv: null, tools: [] },
+}
+
 /** Ways that may work for a service that Velmora knows nothing about but the name. */
 export function otherWays(name: string): readonly Way[] {
   const lower = name.toLowerCase()
   const isApp = lower.endsWith('.exe')
   const isSite = !isApp && SITE.test(name)
   return [
-    {
-      method: 'mcp',
-      title: 'An MCP server for it',
-      what: 'If the service publishes an MCP server, Velmora can use the tools you allow from it.',
-      needs: [
-        'Install the server yourself and give Velmora its full path (Velmora never installs software for you).',
-      ],
-      preset: { method: 'mcp', command: '', args: [], secretEnv: null, tools: [] },
-    },
+    TOOL_SERVER,
     {
       method: 'api',
       title: 'Its documented API with a scoped token',

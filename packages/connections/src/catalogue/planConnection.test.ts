@@ -10,8 +10,8 @@ const plan = (service: string, connections: readonly Connection[] = []) =>
 it.each([
   ['GitHub', 'GitHub', 'mcp requires_setup, api requires_setup, browser available_browser'],
   [' GIT HUB ', 'GitHub', 'mcp requires_setup, api requires_setup, browser available_browser'],
-  ['outlook', 'Outlook', 'browser available_browser, desktop unavailable'],
-  ['Spreadsheet', 'Excel', 'desktop unavailable, files requires_setup'],
+  ['outlook', 'Outlook', 'mcp requires_setup, browser available_browser, desktop unavailable'],
+  ['Spreadsheet', 'Excel', 'mcp requires_setup, desktop unavailable, files requires_setup'],
   [
     'Studio wiki',
     'Studio wiki',

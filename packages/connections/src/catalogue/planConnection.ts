@@ -1,7 +1,7 @@
 import type { ConnectionStatus } from '@velmora/core/types'
 import type { Connection, ConnectionMethod, ConnectionPlan, Way } from '../types.ts'
 import { KNOWN, type KnownService } from './knownServices.ts'
-import { otherWays } from './otherWays.ts'
+import { otherWays, TOOL_SERVER } from './otherWays.ts'
 
 /** Whether the tools are running on which a browser or desktop connection stands. */
 export interface ConnectionEnvironment {
@@ -34,7 +34,8 @@ export function planConnection(
   const name = service.trim()
   const known = knownService(name)
   const key = serviceKey(name)
-  const ways = [...(known?.ways ?? otherWays(name)), MANUAL]
+  const own = known?.ways ?? otherWays(name)
+  const ways = [...own, ...(own.some(({ method }) => method === 'mcp') ? [] : [TOOL_SERVER]), MANUAL]
   return {
     service: known?.name ?? name,
     known: known !== undefined,

@@ -16,8 +16,8 @@ type ServerConnection = Pick<Connection, 'id' | 'service' | 'key'>
  */
 export function mcpSpec(
   { id, service }: ServerConnection,
-  { command, args, secretEnv, tools }: McpConfig,
-  secret: () => string | undefined,
+  { command, args, secretEnv, variables = [], tools }: McpConfig,
+  secret: (variable?: string) => string | undefined,
   limits = SERVER_LIMITS,
 ): McpServerSpec {
   return {
@@ -27,10 +27,13 @@ export function mcpSpec(
     args,
     isOfUser: true,
     get env() {
-      if (!secretEnv) return {}
-      const token = secret()
-      if (!token) throw new Error('its token can’t be read.')
-      return { [secretEnv]: token }
+      const settings = variables.map(({ name, value = secret(name) }) => {
+        if (value === undefined) throw new Error(`its hidden setting ${name} can’t be read.`)
+        return [name, value] as const
+      })
+      const token = secretEnv ? secret() : undefined
+      if (secretEnv && !token) throw new Error('its token can’t be read.')
+      return { ...Object.fromEntries(settings), ...(secretEnv && token && { [secretEnv]: token }) }
     },
     ...limits,
     callTimeoutMs: CALL_TIMEOUT_MS,
