@@ -2,9 +2,9 @@ import { numberIn, textIn } from '@velmora/ground'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
 import { isFolder } from './disk.ts'
-import { globToFilenameRegExp } from './fileNamePattern.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { searchByName } from './searchByName.ts'
+import { searchPattern } from './searchPattern.ts'
 
 const DEFAULT_SEARCH_RESULTS = 200
 const MAX_SEARCH_RESULTS = 1_000
@@ -14,7 +14,7 @@ export const filesSearch = fileTool({
   name: 'files_search',
   title: 'Search files',
   description:
-    'Find files and folders by name under a folder, using a glob pattern such as "*.md" or "report-??.csv". Observation only. Hidden and machine folders (node_modules, .git, …) are skipped. Results are capped.',
+    'Find files and folders by name under a folder, using a glob pattern such as "*.md", "report-??.csv", "*.{jpg,png}" or "Club/*.csv"; a word without wildcards is found anywhere in a name. Observation only. Hidden and machine folders (node_modules, .git, …) are skipped. Results are capped.',
   verb: 'search',
   readOnly: true,
   idempotent: true,
@@ -31,7 +31,7 @@ export const filesSearch = fileTool({
   },
   async run(directory, input, { signal }) {
     const pattern = textIn(input, 'pattern')
-    const { matches, truncated } = await searchByName(directory, globToFilenameRegExp(pattern.normalize()), {
+    const { matches, truncated } = await searchByName(directory, searchPattern(pattern.normalize()), {
       matches: Math.min(numberIn(input, 'maxResults') ?? DEFAULT_SEARCH_RESULTS, MAX_SEARCH_RESULTS),
       visits: MAX_SEARCH_VISITS,
       signal,

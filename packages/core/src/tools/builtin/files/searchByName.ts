@@ -3,6 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import { systemPath } from '@velmora/ground'
 import { type EntryType, typeOf } from './disk.ts'
+import type { SearchPattern } from './searchPattern.ts'
 
 /** Their own names are found, their contents are not searched. */
 const SKIP_DIRS = new Set([
@@ -36,7 +37,7 @@ interface SearchOutcome {
 /** Finds what lies below a folder by name, the nearest first. Links are found but never followed. */
 export async function searchByName(
   start: string,
-  name: Pick<RegExp, 'test'>,
+  pattern: SearchPattern,
   limits: SearchLimits,
 ): Promise<SearchOutcome> {
   const { join } = systemPath()
@@ -60,7 +61,7 @@ export async function searchByName(
       }
       if (++visits >= limits.visits) return { matches, truncated: true }
       // Names from a Mac have their accents as characters of their own.
-      if (name.test(entry.name.normalize())) {
+      if (pattern.test(entry.name.normalize(), folder)) {
         matches.push({ path: join(folder, entry.name), type: typeOf(entry) })
         if (matches.length >= limits.matches) return { matches, truncated: true }
       }

@@ -1,33 +1,7 @@
+import { decodeHTMLStrict } from 'entities'
 import { TextBuilder } from './TextBuilder.ts'
 
-const ENTITIES: ReadonlyMap<string, string> = new Map([
-  ['amp', '&'],
-  ['lt', '<'],
-  ['gt', '>'],
-  ['quot', '"'],
-  ['apos', "'"],
-  // An ordinary space: the reader has no use for lines that don't break.
-  ['nbsp', ' '],
-  ['mdash', '—'],
-  ['ndash', '–'],
-  ['hellip', '…'],
-  ['rsquo', '’'],
-  ['lsquo', '‘'],
-  ['rdquo', '”'],
-  ['ldquo', '“'],
-  ['copy', '©'],
-  ['reg', '®'],
-  ['trade', '™'],
-  ['middot', '·'],
-  ['bull', '•'],
-  ['euro', '€'],
-  ['pound', '£'],
-  ['laquo', '«'],
-  ['raquo', '»'],
-  ['times', '×'],
-])
-
-const REFERENCE = /&(?:#(\d+)|#x([\da-f]+)|([a-z]+));/iy
+const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/iy
 
 /** Replaces references to characters, by name or number. One that names no character stays as it is written. */
 export function decodeEntities(text: string): string {
@@ -47,8 +21,12 @@ export function decodeEntities(text: string): string {
 
 function characterOf(reference: RegExpExecArray | null): string | undefined {
   if (!reference) return undefined
-  const [, decimal, hex, name] = reference
-  if (name) return ENTITIES.get(name.toLowerCase())
-  const code = decimal ? Number.parseInt(decimal, 10) : Number.parseInt(hex ?? '', 16)
-  return code > 0 && code < 0x110000 ? String.fromCodePoint(code) : undefined
+  const [written] = reference
+  // An ordinary space: the reader has no use for lines that don't break.
+  if (written === '&nbsp;') return ' '
+  const character = decodeHTMLStrict(written)
+  return character === written || character === UNKNOWN ? undefined : character
 }
+
+/** What stands for a number that names no character. */
+const UNKNOWN = '\uFFFD'

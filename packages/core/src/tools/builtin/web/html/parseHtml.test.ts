@@ -46,7 +46,8 @@ test('attributes', () => {
 })
 
 test('references to characters', () => {
+  expect(decodeEntities('M&uuml;ller &Uuml;, 1&frac12; cups')).toBe('Müller Ü, 1½ cups')
   expect(decodeEntities('&AMP;lt; &#65;&#x41;&#X1F600; a&nbsp;b &mdash;')).toBe('&lt; AA😀 a b —')
-  const unknown = '&#0; &#1114112; &bogus; &frac12; & &amp'
+  const unknown = '&#0; &#1114112; &bogus; & &amp'
   expect(decodeEntities(unknown)).toBe(unknown)
 })
