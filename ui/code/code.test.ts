@@ -2,7 +2,8 @@ import { insertNewlineAndIndent } from '@codemirror/commands'
 import { Text } from '@codemirror/state'
 import { expect, test, vi } from 'vitest'
 import { CLAUDE, LOCAL_MODEL } from '../testing/codeProject.ts'
-import { createEditorState, indentationOf } from './editor/createEditorState.ts'
+import { createEditorState } from './editor/createEditorState.ts'
+import { indentationOf } from './editor/indentation.ts'
 import { languageFor } from './editor/languageFor.ts'
 import { placeIn, rankFiles } from './panels/rankFiles.ts'
 import { runCommandFor } from './panels/runCommandFor.ts'
@@ -22,12 +23,17 @@ test.each([
 })
 
 test.each([
-  ['a\n    b', '    '],
-  ['a\n        b', '  '],
-  ['    a\nb', '  '],
-  ['a "\t"\n    b', '\t'],
-])('%j is indented by %j', (text, indentation) => {
-  expect(indentationOf(text)).toBe(indentation)
+  ['a.ts', 'a\n  b\n    c\nd\n  e', '  ', 4],
+  ['a.ts', '/*\n * a\n */\na\n    b\n', '    ', 4],
+  ['a.ts', 'a "\t"\n    b', '    ', 4],
+  ['a.c', '/* a\n   b */\nf()\n{\n\tif (a)\n\t\tb();\n}', '\t', 4],
+  ['a.c', 'f()\n{\n  a\n    b\n      c\n\td\n\t  e\n  a\n', '  ', 8],
+  ['a.py', 'a', '    ', 4],
+  ['Makefile', 'all: a b', '\t', 4],
+  ['a.go', 'package a', '\t', 4],
+  ['a.json', '{}', '  ', 4],
+])('in %s, %j is indented by %j, with tabs of %i columns', (name, text, unit, tabSize) => {
+  expect(indentationOf(text, name)).toMatchObject({ unit, tabSize })
 })
 
 test.each([
@@ -35,11 +41,19 @@ test.each([
   ['function f() {\n  a()|b()\n}\n', 'function f() {\n  a()\n  b()\n}\n'],
   ['let a = b + |c\n', 'let a = b + \n  c\n'],
   ['f({|})\n', 'f({\n  \n})\n'],
-])('a line broken at the bar in %j', (text, broken) => {
+  ['a\n  .b()|\n  .c()\n', 'a\n  .b()\n  \n  .c()\n'],
+  ['const a = `\n    b|\n`\n', 'const a = `\n    b\n    \n`\n'],
+  ['a:\n  - b:|\n', 'a:\n  - b:\n      \n', 'a.yml'],
+  [
+    'f()\n{\n  if (a)\n    {\n      if (b)|\n\tc;\n    }\n  d;\n}\n',
+    'f()\n{\n  if (a)\n    {\n      if (b)\n\t\n\tc;\n    }\n  d;\n}\n',
+    'a.c',
+  ],
+])('a line broken at the bar in %j', (text, broken, name = 'a.ts') => {
   const at = text.indexOf('|')
   const callbacks = { onUpdate() {}, onSave() {}, onInlineEdit() {}, onAddToChat() {} }
   const completion = { complete: async () => '', completionOn: () => false, mayFind: async () => true }
-  const made = createEditorState(Text.of(text.replace('|', '').split('\n')), 'a.ts', {
+  const made = createEditorState(Text.of(text.replace('|', '').split('\n')), name, {
     ...callbacks,
     ...completion,
   })

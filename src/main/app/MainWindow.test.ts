@@ -75,6 +75,11 @@ test('a crashed page comes back by itself once a minute, and whenever the user o
   expect(window?.loaded).toHaveLength(3)
   vi.advanceTimersByTime(60_000)
   expect(crash()).toBe(4)
+  expect(crash()).toBe(4)
+  vi.advanceTimersByTime(59_999)
+  expect(window?.loaded).toHaveLength(4)
+  vi.advanceTimersByTime(1)
+  expect(window?.loaded).toHaveLength(5)
 })
 
 test('who follows a page can load another one after a crash, which has all of its time again', () => {

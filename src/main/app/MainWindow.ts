@@ -3,7 +3,7 @@ import type { AppWindow, Cancellable, Off } from '@velmora/platform'
 import { type AppEvent, EVENT_CHANNEL } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 
-/** A page that crashes again within this time is left until the user asks for the window. */
+/** A page that crashes again within this time is loaded again once it is over, or when the user asks for the window. */
 const RELOAD_EVERY_MS = 60_000
 
 /** Far longer than a slow computer takes for the first picture of a page that has loaded. */
@@ -180,9 +180,14 @@ export class MainWindow {
     this.#followers.notify('gone', reason)
     // A follower may have loaded another page already.
     const isBack = !this.#pageGone
-    if (!isBack && Date.now() - this.#lastReload < RELOAD_EVERY_MS) return
+    const wait = this.#lastReload + RELOAD_EVERY_MS - Date.now()
+    if (isBack || wait <= 0) this.#reloadGone()
+    else setTimeout(() => this.#pageGone && this.#reloadGone(), wait).unref()
+  }
+
+  #reloadGone(): void {
     this.#lastReload = Date.now()
-    if (!isBack) this.reload()
+    if (this.#pageGone && !this.#with.isQuitting()) this.reload()
   }
 
   async #loadInterface(window: AppWindow): Promise<void> {

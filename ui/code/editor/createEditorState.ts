@@ -38,8 +38,12 @@ import { nameOf } from '../files/paths.ts'
 import { EDITOR_HIGHLIGHT, EDITOR_THEME } from './editorTheme.ts'
 import { acceptGhostText, clearGhostText, ghostTextField } from './ghostText.ts'
 import { goToLine } from './goToLine.ts'
+import { indentationOf } from './indentation.ts'
+import { indentBetween } from './indentBetween.ts'
+import { indentText } from './indentText.ts'
 import { type Complete, inlineCompletion } from './inlineCompletion.ts'
 import { languageFor } from './languageFor.ts'
+import { mixedTabs } from './mixedTabs.ts'
 import { type MayFind, patientSearch } from './patientSearch.ts'
 import { reviewSlot } from './review.ts'
 
@@ -56,8 +60,12 @@ export interface EditorCallbacks {
 /** What depends on the file's name. */
 const pathSlot = new Compartment()
 
+/** In characters. More would hold up the opening of a long file. */
+const SHOWS_INDENTATION = 64_000
+
 /** The editor's state for one file. */
 export function createEditorState(text: Text, path: string, callbacks: EditorCallbacks): EditorState {
+  const { unit, tabSize, isMixed } = indentationOf(text.sliceString(0, SHOWS_INDENTATION), nameOf(path))
   return EditorState.create({
     doc: text,
     extensions: [
@@ -72,7 +80,11 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       dropCursor(),
       EditorState.allowMultipleSelections.of(true),
       indentOnInput(),
-      indentUnit.of(indentationOf(text.sliceString(0, 4000))),
+      indentUnit.of(unit),
+      EditorState.tabSize.of(tabSize),
+      isMixed ? mixedTabs : [],
+      indentText,
+      indentBetween,
       syntaxHighlighting(EDITOR_HIGHLIGHT),
       bracketMatching(),
       closeBrackets(),
@@ -112,12 +124,6 @@ function forPath(path: string): Extension {
     languageFor(nameOf(path)).support?.() ?? [],
     EditorView.contentAttributes.of({ 'aria-label': path, tabindex: '0' }),
   ]
-}
-
-/** A tab, or as many blanks as the start of a file shows. */
-export function indentationOf(text: string): string {
-  if (text.includes('\t')) return '\t'
-  return /\n {4}\S/.test(text) ? '    ' : '  '
 }
 
 function ownKeys({ onSave, onInlineEdit, onAddToChat }: EditorCallbacks): Extension {

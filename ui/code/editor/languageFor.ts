@@ -13,7 +13,9 @@ import { sql } from '@codemirror/lang-sql'
 import { xml } from '@codemirror/lang-xml'
 import { yaml } from '@codemirror/lang-yaml'
 import { LanguageSupport } from '@codemirror/language'
+import type { Extension } from '@codemirror/state'
 import { indentBroken } from './indentBroken.ts'
+import { indentEntries } from './indentEntries.ts'
 
 export interface LanguageInfo {
   readonly label: string
@@ -30,9 +32,13 @@ export function languageFor(name: string): LanguageInfo {
   return { label: lower.includes('.') ? extension.toUpperCase() : 'Plain text', support: null }
 }
 
+function indentedBy({ language, support }: LanguageSupport, service: Extension): LanguageSupport {
+  return new LanguageSupport(language, [support, service])
+}
+
 /** For languages whose lines may end without one. */
-function withoutSemicolons({ language, support }: LanguageSupport): LanguageSupport {
-  return new LanguageSupport(language, [support, indentBroken])
+function withoutSemicolons(support: LanguageSupport): LanguageSupport {
+  return indentedBy(support, indentBroken)
 }
 
 const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
@@ -59,7 +65,7 @@ const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
       ['go', 'Go', () => withoutSemicolons(go())],
       ['php', 'PHP', php],
       ['sql', 'SQL', sql],
-      ['yml yaml', 'YAML', yaml],
+      ['yml yaml', 'YAML', () => indentedBy(yaml(), indentEntries)],
       ['xml svg plist', 'XML', xml],
       ['sh bash zsh', 'Shell', null],
     ] as const

@@ -86,9 +86,14 @@ export class EditorTabs {
     }
   }
 
-  focus(): void {
+  /** `then` is for what has to be in sight: the browser scrolls to the cursor that gets the focus. */
+  focus(then = () => {}): void {
     // What was pressed takes the focus first.
-    setTimeout(() => this.#active && this.#view?.focus())
+    setTimeout(() => {
+      if (!this.#active) return
+      this.#view?.focus()
+      then()
+    })
   }
 
   /** `version` is the one on the disk; none without a file. */

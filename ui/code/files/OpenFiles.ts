@@ -209,8 +209,7 @@ export class OpenFiles {
     const { tabs } = this.#with
     file.review = { original, label, isOwn: true }
     tabs.apply(file, { effects: startReview(original ?? file.state.toText('')) })
-    this.#activate(file)
-    tabs.apply(file, showFirstChange(file.state))
+    this.#activateReview(file)
   }
 
   /** Shows what a change makes of the text as the user sees it, so that nothing they have typed gets lost. */
@@ -261,8 +260,7 @@ export class OpenFiles {
     })
     // A proposal that nobody has saved yet, even if it changes nothing.
     if (!open) file.dirty = true
-    this.#activate(file)
-    tabs.apply(file, showFirstChange(file.state))
+    this.#activateReview(file)
   }
 
   /** Puts the text back with which the review compares. */
@@ -292,6 +290,16 @@ export class OpenFiles {
   #activate(file: OpenFile): void {
     this.#wish += 1
     this.#with.tabs.activate(file)
+  }
+
+  #activateReview(file: OpenFile): void {
+    const { tabs } = this.#with
+    const show = () => {
+      if (tabs.active === file) tabs.apply(file, showFirstChange(file.state))
+    }
+    this.#activate(file)
+    show()
+    tabs.focus(show)
   }
 
   /** Writes one text after another. A failure is told, and leaves the file as unsaved as it was. */

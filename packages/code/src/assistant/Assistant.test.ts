@@ -675,6 +675,21 @@ test('what the model knows is not told again, and of a changed file only what ha
   )
 })
 
+test('of files that failures name, the model is shown the places, and the others when they are named', async () => {
+  const text = Array.from({ length: 400 }, (_, index) => `line ${index + 1}`).join('\n')
+  const { ask, server } = await open(Array(2).fill({ text: 'Yes.' }), { 'src/a.ts': text, 'b.py': text })
+  const content = 'Fix it:\nsrc/a.ts:200:5 - error TS1005\n  File "b.py", line 7, in <module>'
+  const [event] = await ask({ mode: 'ask', messages: [{ role: 'user', content }] })
+  const shown = () => messagesOf(server.requests.at(-1)).at(-1)?.[1] ?? ''
+  expect(shown()).toMatch(/src\/a\.ts \(shown in part.*\):\n```\n… \(189 lines left out\) …\nline 190\n/)
+  expect(shown()).toMatch(/b\.py \(.*\):\n```\nline 1\n/)
+  expect(shown().length).toBeLessThan(1_500)
+  const again = { role: 'user', content: 'a.ts(300,1): error TS1005' } as const
+  const answer = { role: 'assistant', content: 'Yes.', chatId: event?.chatId ?? '' } as const
+  await ask({ mode: 'ask', messages: [{ role: 'user', content }, answer, again] })
+  expect(shown()).toContain('line 300\n')
+})
+
 test('the part that a small model sees of a long file is told again only when it lacks what stands at the cursor', async () => {
   const lines = Array.from({ length: 3_000 }, (_, index) => `line ${index + 1}`)
   const { ask, server } = await open(Array(3).fill({ text: 'Yes.' }), { 'a.txt': lines.join('\n') })

@@ -16,6 +16,26 @@ export function clipAround(line: number, text: string, max: number): string {
   return clip3(text.slice(0, before), room) + clip3(text.slice(before), max - room)
 }
 
+/** Only these lines, counted from 1, and so many above and below each. */
+export function clipToLines(text: string, places: readonly number[], around: number): string {
+  const lines = text.split('\n')
+  const isShown = (number: number) => places.some(place => Math.abs(place - number) <= around)
+  const pieces: string[] = []
+  let left = 0
+  const tellLeft = () => {
+    if (left > 0) pieces.push(`… (${left} lines left out) …`)
+    left = 0
+  }
+  for (const [at, line] of lines.entries()) {
+    if (isShown(at + 1)) {
+      tellLeft()
+      pieces.push(line)
+    } else left += 1
+  }
+  tellLeft()
+  return pieces.join('\n')
+}
+
 /** As many whole lines as fit. */
 export function beginningOf(lines: readonly string[], characters: number): readonly string[] {
   let left = characters

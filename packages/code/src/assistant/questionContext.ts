@@ -2,8 +2,9 @@ import { countSame } from '../files/lineEnds.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { ContextPart } from '../models/conversation.ts'
 import { type ChatContext, type FileVersion, fenced } from '../types/index.ts'
-import { clip3, clipAround } from './clip.ts'
+import { clip3, clipAround, clipToLines } from './clip.ts'
 import type { KnownFiles } from './KnownFiles.ts'
+import { placesIn } from './placesIn.ts'
 import { filesNamedIn, overviewFiles, projectOverview } from './projectOverview.ts'
 import type { Talk } from './Talk.ts'
 
@@ -12,8 +13,10 @@ const MAX_ATTACHED = 8
 const MIN_SHARE = 2_000
 /** Lines that show where a change stands. */
 const AROUND = 2
-/** The model sees at least so many above and below the cursor. */
+/** The model sees at least so many above and below the cursor, and the places that the question names. */
 const IN_SIGHT = 10
+/** One fault can show in hundreds. The model reads on where it has to. */
+const MAX_PLACES = 5
 
 interface Room {
   /** How many characters all of it may take. */
@@ -49,8 +52,16 @@ export async function questionContext(
     const { text, version } = seen
     const before = known.at(path)?.text
     const line = path === context.activeFile ? (context.cursorLine ?? 1) : undefined
-    if (before !== text && !told.some(part => showsEnough(part, path, text, line))) {
-      const shown = line === undefined ? clip3(text, Math.floor(share / 2)) : clipAround(line, text, share)
+    const places = placesIn(question, path).slice(0, MAX_PLACES)
+    const inSight = line === undefined ? places : [...places, line]
+    if (before !== text && !told.some(part => showsEnough(part, path, text, inSight))) {
+      const size = line === undefined ? Math.floor(share / 2) : share
+      const shown =
+        places.length > 0 && text.length > MIN_SHARE
+          ? clip3(clipToLines(text, inSight, IN_SIGHT), size)
+          : line === undefined
+            ? clip3(text, size)
+            : clipAround(line, text, size)
       files.push(changedPart(path, before, text) ?? filePart(path, { ...seen, shown }, answer))
     }
     known.read(path, version, before === text || files.at(-1)?.shows === path ? text : undefined)
@@ -94,17 +105,18 @@ function filePart(
   return { kind: 'file', text: `${title}:\n${fenced(shown)}`, ...about } as const
 }
 
-/** Whether a part of this very text was told before that holds what stands around the line. */
+/** Whether a part of this very text was told before that holds what stands around these lines. */
 function showsEnough(
   { partOf, text: told }: ContextPart,
   path: string,
   text: string,
-  line: number | undefined,
+  inSight: readonly number[],
 ): boolean {
   if (partOf?.path !== path || partOf.whole !== text) return false
-  if (line === undefined) return true
-  const lines = text.split('\n').slice(Math.max(0, line - 1 - IN_SIGHT), line + IN_SIGHT)
-  return told.includes(lines.join('\n'))
+  const lines = text.split('\n')
+  return inSight.every(line =>
+    told.includes(lines.slice(Math.max(0, line - 1 - IN_SIGHT), line + IN_SIGHT).join('\n')),
+  )
 }
 
 /** The open file, those that the user has chosen or names, and what they have typed elsewhere. */

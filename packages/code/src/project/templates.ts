@@ -9,9 +9,18 @@ export function templateFiles(template: ProjectTemplate, name: string): Readonly
     case 'web':
       return { 'index.html': page(name), 'style.css': STYLE, 'app.js': hello }
     case 'node':
-      return { 'package.json': packageFile(name), 'index.js': hello, 'index.test.js': NODE_TEST }
+      return {
+        'package.json': packageFile(name),
+        'index.js': hello,
+        'index.test.js': NODE_TEST,
+        '.gitignore': 'node_modules/\n',
+      }
     case 'python':
-      return { 'main.py': pythonProgram(name), 'tests/test_main.py': PYTHON_TEST }
+      return {
+        'main.py': pythonProgram(name),
+        'tests/test_main.py': PYTHON_TEST,
+        '.gitignore': '.venv/\n__pycache__/\n',
+      }
   }
 }
 
