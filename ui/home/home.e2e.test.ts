@@ -136,6 +136,10 @@ test('Options count for one task, and a new default replaces them', async ({ ope
   await page.getByRole('radio', { name: 'Plan only' }).click()
   const limit = page.getByLabel('Spending limit for this task')
   await field(page).fill('Rent or buy?')
+  await limit.fill('0.01')
+  await limit.press('Enter')
+  await page.getByText('$0.05 is the least.').waitFor()
+  expect(await lookAt(page, 'least-limit')).toEqual([])
   await limit.fill('5')
   await limit.press('Enter')
   const chosen = { autonomy: 'suggest', budgetUsd: 5, agentId: 'researcher' }

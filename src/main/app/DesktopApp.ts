@@ -75,7 +75,7 @@ export class DesktopApp {
       established: () => anthropicKey(secrets) !== undefined || store.listTasks({ limit: 1 }).length > 0,
     })
     this.#window = new MainWindow({
-      create: () => createMainWindow(platform, paths, appIcon),
+      create: () => createMainWindow(platform, paths, appIcon, store),
       address: interfaceUrl,
       log,
       isQuitting,

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import type { SettingsTable } from '@velmora/ground'
 import type { AppWindow, Platform } from '@velmora/platform'
 import type { AppPaths } from '../start/paths.ts'
 
@@ -9,6 +10,7 @@ const COLOURS = {
   dark: { background: '#0c0c0c', caption: { colour: '#0c0c0c', symbols: '#c4c4c2' } },
 } as const
 
+const ZOOM = 'desktop.zoom'
 const ZOOM_STEP = 0.5
 const MAX_ZOOM = 4
 const MIN_ZOOM = -3
@@ -18,6 +20,7 @@ export function createMainWindow(
   { createWindow, host, theme }: Pick<Platform, 'createWindow' | 'host' | 'theme'>,
   { bridgeScript }: Pick<AppPaths, 'bridgeScript'>,
   icon: () => Uint8Array,
+  settings: SettingsTable,
 ): AppWindow {
   const colours = () => COLOURS[theme.dark() ? 'dark' : 'light']
   const window = createWindow({
@@ -40,7 +43,16 @@ export function createMainWindow(
   })
   window.on('closed', off)
   const { page } = window
-  page.claimKeys(['=', '+', '-', '0'], key => page.setZoom(nextZoom(page.zoom(), key)))
+  page.claimKeys(['=', '+', '-', '0'], key => {
+    page.setZoom(nextZoom(page.zoom(), key))
+    settings.setSetting(ZOOM, page.zoom())
+  })
+  // Only then it is known how sharp the screen is.
+  const offLoaded = page.on('loaded', () => {
+    offLoaded()
+    const level = settings.getSetting(ZOOM)
+    if (typeof level === 'number' && level !== 0) page.setZoom(level)
+  })
   return window
 }
 

@@ -8,7 +8,7 @@ const PLACES = [
 ] as const
 
 test.each<[PolicyDecision['effect'], PolicyDecision['cause'], string | null]>([
-  ['allow', { kind: 'class', class: 'navigate' }, null],
+  ['allow', { kind: 'class', class: 'observe' }, 'looking needs no question where Velmora may look.'],
   ['deny', { kind: 'only_plan' }, 'This task only makes a plan.'],
   ['deny', { kind: 'tool_not_granted', tool: 'web_read' }, 'This agent may not do that.'],
   ['deny', { kind: 'outside_grants', targets: PLACES }, 'This agent may not use "/a", "b.c".'],

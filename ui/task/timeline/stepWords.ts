@@ -1,9 +1,16 @@
-import { factIn, type PolicyDecision, type ToolCall } from '@velmora/core/types'
+import { type ActionClass, factIn, type PolicyDecision, type ToolCall } from '@velmora/core/types'
 
 /*
  * What the engine and the tools say about a step is written for the agent. The user reads what it means for them, or
  * nothing where it means nothing.
  */
+
+/** What needs no question where the agent may work. */
+const UNASKED: Partial<Record<ActionClass, string>> = {
+  observe: 'looking needs no question where Velmora may look.',
+  navigate: 'opening it needs no question where Velmora may look.',
+  input: 'typing and clicking need no question where nothing follows from them.',
+}
 
 /** Why a step was denied, or could be done without a question. */
 export function permissionWords({ effect, cause, reason }: PolicyDecision): string | null {
@@ -17,8 +24,7 @@ export function permissionWords({ effect, cause, reason }: PolicyDecision): stri
     case 'outside_grants':
       return `This agent may not use ${cause.targets.map(({ value }) => `"${value}"`).join(', ')}.`
     case 'class':
-    case 'only_looks':
-      return effect === 'allow' ? null : reason
+      return effect === 'allow' ? (UNASKED[cause.class] ?? reason) : reason
     default:
       return reason
   }

@@ -22,7 +22,7 @@ test("the prompt names the computer, the user's day and the tool groups", () => 
   expect(buildSystemPrompt(facts).split('\n\n').at(-1)).toBe(
     [
       '# Environment',
-      'Operating system: Debian (6.1, x64); locale de-DE; today is 2026-02-28.',
+      'Operating system: Debian (6.1, x64); locale de-DE; today is Saturday, 2026-02-28.',
       'Displays: not available to this task.',
       'Tool groups available to you: browser, files, task.',
       'Paths in the files tools may begin with "~/", the user\'s own folder.',

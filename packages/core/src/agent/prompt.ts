@@ -1,4 +1,4 @@
-import { localDay } from '../observation/localDay.ts'
+import { localDay, localTime } from '../observation/localDay.ts'
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { Agent } from '../types/agent.ts'
 import type { EnvironmentRecord } from '../types/environment.ts'
@@ -42,7 +42,15 @@ export const CARRY_OUT =
   'The user has read your plan above and pressed "Do it": carry it out now, with what they may have added.'
 
 export function todayIs(date: Date): string {
-  return `today is ${localDay(date)}`
+  return `today is ${WEEKDAYS[date.getDay()]}, ${localDay(date)}`
+}
+
+const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
+/** Follows a request of the user's: "this evening" depends on it. */
+export function writtenAt(time: Date, now: Date): string {
+  const day = localDay(time) === localDay(now) ? '' : ` on ${localDay(time)}`
+  return `The user wrote this at ${localTime(time)}${day}.`
 }
 
 const IDENTITY =

@@ -1,4 +1,5 @@
 import { isRecord, type Json } from '@velmora/ground/json'
+import { runsAtHome } from '../engine/commandFolder.ts'
 import { givenIn } from '../tools/resultText.ts'
 import type { Target } from '../types/action.ts'
 import type { Task } from '../types/task.ts'
@@ -51,12 +52,18 @@ function entryOf(
   return {
     summary: `“${redactor.redact(call.action?.summary ?? call.tool)}”`,
     // A step that never began holds only what the agent itself wrote.
-    targets: call.startedAt === null ? [] : (call.action?.targets ?? []),
+    targets: call.startedAt === null ? [] : touchedBy(call),
     text: () => {
       const clean = redactor.redactValue(call, 'model')
       return `${givenTo(clean)}\n\nIt gave (${call.state}):\n${givenIn(clean.resultText ?? '')}`
     },
   }
+}
+
+/** An answer to a command in the home folder opens nothing, but what the command gave was for the agent. */
+function touchedBy({ action }: ToolCall): readonly Target[] {
+  if (!action) return []
+  return runsAtHome(action) ? action.targets.filter(({ kind }) => kind !== 'path') : action.targets
 }
 
 /** Texts stand as they are, not as JSON, so that they can be put back as they were. */

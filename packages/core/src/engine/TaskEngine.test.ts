@@ -133,7 +133,9 @@ it('pauses a task whose approval expired, also when the decision comes before an
   engine.resumeTask(id)
   await engine.idle()
   expect(engine.listPendingApprovals()).toHaveLength(1)
-  expect(engine.getTaskDetail(id)?.task.pendingNotes.at(-1)).toMatch(/^A new day has begun: today is \d/)
+  expect(engine.getTaskDetail(id)?.task.pendingNotes.at(-1)).toMatch(
+    /^A new day has begun: today is \w+day, \d/,
+  )
   // Once for all runs of that day.
   for (let calls = 0; calls < 2; calls++) {
     engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', here)

@@ -104,11 +104,15 @@ export function collectDelegation(engine: EngineContext, call: ToolCall): 'done'
   finishCall(engine, call, completed ? 'succeeded' : 'failed', contentToText(content), {
     resultData: { childTaskId: child.id, childState: child.state, costUsd },
     error: completed ? null : `The delegated task ended ${child.state}.`,
-    verification: {
-      passed: grade === 'verified',
-      method: 'delegated task',
-      detail: `${name}: ${grade ?? child.state}`,
-    },
+    // Where nothing was to be shown, nothing was checked.
+    verification:
+      grade === 'unverified' && child.result?.evidence.length === 0
+        ? null
+        : {
+            passed: grade === 'verified',
+            method: 'delegated task',
+            detail: `${name}: ${grade ?? child.state}`,
+          },
   })
   return 'done'
 }

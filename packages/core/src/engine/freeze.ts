@@ -1,7 +1,14 @@
 import { withAbort } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../agent/contract.ts'
-import { buildSystemPrompt, buildTaskMessage, CARRY_OUT, DO_IT_BUTTON, ONLY_LOOK } from '../agent/prompt.ts'
+import {
+  buildSystemPrompt,
+  buildTaskMessage,
+  CARRY_OUT,
+  DO_IT_BUTTON,
+  ONLY_LOOK,
+  writtenAt,
+} from '../agent/prompt.ts'
 import { conversationBefore } from '../conversation/readConversation.ts'
 import { requestOf } from '../conversation/requestText.ts'
 import { tellChanges } from '../conversation/tellChanges.ts'
@@ -45,6 +52,9 @@ export async function freeze(
     const told = tellConversation(earlier, room, (part, number) => tellChanges(engine, part, number))
     const opening = [
       buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),
+      ...(task.parentId === null && task.origin.kind !== 'schedule'
+        ? [writtenAt(new Date(task.createdAt), engine.clock.now())]
+        : []),
       ...aboutPlans(engine, task),
       scheduledRun(engine, task),
     ]

@@ -1,3 +1,4 @@
+import { localTime } from '../observation/localDay.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { hasEnded } from './states.ts'
@@ -23,11 +24,13 @@ export function hasUnread(engine: EngineContext, taskId: string): boolean {
   return (engine.mustTask(taskId).unread ?? []).length > 0
 }
 
-const WROTE = 'The user wrote to you while you were at this task:\n'
+const wrote = (now: string) => `The user wrote to you while you were at this task (it is ${now} now):\n`
+/** Earlier versions told no time. */
+const WROTE = /The user wrote to you while you were at this task(?: \(it is \d\d:\d\d now\))?:\n/
 
 /** What the user wrote meanwhile, as the model reads it. */
-export function userMessages({ unread = [] }: Pick<Task, 'unread'>): readonly string[] {
-  return unread.map(text => WROTE + text)
+export function userMessages({ unread = [] }: Pick<Task, 'unread'>, now: Date): readonly string[] {
+  return unread.map(text => wrote(localTime(now)) + text)
 }
 
 /** The user's own words in what the model read so. */
