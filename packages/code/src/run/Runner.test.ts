@@ -184,3 +184,16 @@ test('each system has its own shell', () => {
   windows.mockRestore()
   expect(shellFor('ls').args).toEqual(['-lc', 'ls'])
 })
+
+test('what only waits to be talked with is not left to wait', async () => {
+  const { runner, folder } = start()
+  for (const command of ['python3', 'node', 'sqlite3 shop.db']) {
+    const { code, output } = await runner.start(command, folder).completion
+    expect([code, output]).toEqual([
+      null,
+      expect.stringContaining(`${command} waits for somebody to talk with`),
+    ])
+  }
+  for (const command of ['node --version', 'echo "console.log(2)" | node'])
+    expect((await runner.start(command, folder).completion).code).toBe(0)
+})

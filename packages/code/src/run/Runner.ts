@@ -13,6 +13,7 @@ import {
 import type { RunEvent, RunQuestion } from '../types/index.ts'
 import type { Asking, AskProgram } from './AskProgram.ts'
 import { CommandOutput } from './CommandOutput.ts'
+import { onlyTalks } from './onlyTalks.ts'
 import { shellFor } from './shellFor.ts'
 
 const GRACE_MS = 5_000
@@ -167,13 +168,18 @@ export class Runner {
 
 type Program = Pick<ProgramStart, 'file' | 'args' | 'verbatim'> & { readonly env?: NodeJS.ProcessEnv }
 
-/** Gives nothing when the program can't start; the output then says why. */
+/** Gives nothing when the program can't start or would be of no use; the output then says why. */
 async function startProgram(
   what: Program | { readonly command: string; readonly byItself: boolean },
   cwd: string,
   output: CommandOutput,
   more: NodeJS.ProcessEnv = {},
 ): Promise<ChildProgram | undefined> {
+  const hint = 'command' in what ? onlyTalks(what.command) : undefined
+  if (hint) {
+    output.add(`${hint}\r\n`)
+    return undefined
+  }
   const { env, ...program }: Program = 'command' in what ? await inShell(what) : what
   try {
     const child = await ChildProgram.start({
