@@ -95,7 +95,7 @@ it('lets searches, and addresses that others wrote, go without a question', () =
 
 it('knows a short secret that was typed from a file, or that is a file', () => {
   const { texts, reads, opens, types, from } = conversation()
-  reads('/a/notes.txt', 'Lisbon, hotel at the river\nlocker 4471\nbooking QX7-31')
+  reads('/a/notes.txt', 'Lisbon, hotel at the river\nlocker 4471\nbooking QX7-31, breakfast until ten')
   expect(from('https://shop.example/?coupon=4471')).toBeUndefined()
   types('4471', 'https://shop.example/basket')
   types('Lisbon', 'https://shop.example/basket')
@@ -107,6 +107,8 @@ it('knows a short secret that was typed from a file, or that is a file', () => {
   expect(from('https://other.example/?coupon=4471')).toBe('/a/notes.txt')
   texts.addSaid('My locker is 4471.')
   expect(from('https://other.example/?coupon=4471')).toBeUndefined()
-  reads('/a/pin.txt', '9023\n')
+  reads('/a/pin.txt', 'My card: 9023\n')
   expect(from('https://other.example/9023/i.png')).toBe('/a/pin.txt')
+  reads('/a/.env', 'PORT=8017')
+  expect(from('http://localhost:8017/')).toBeUndefined()
 })

@@ -1,3 +1,4 @@
+import { isLoopback } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import { givenIn } from '../tools/resultText.ts'
 import type { Action, ActionClass } from '../types/action.ts'
@@ -82,7 +83,7 @@ export class ReadTexts {
   /** What the address tells of what was read, unless it stands in a text that no agent wrote. */
   carriedBy(address: string, wroteSite: WroteSite): Carried | undefined {
     if (this.#read.length === 0) return undefined
-    const bare = address.trim().replace(/^[a-z][a-z\d+.-]*:\/+/i, '')
+    const bare = withoutOwnPort(address.trim().replace(/^[a-z][a-z\d+.-]*:\/+/i, ''))
     const text = new AddressText(bare)
     if (!this.#secretIn(text, siteOf(bare)) && !this.#pieceIn(text)) return undefined
 
@@ -120,7 +121,9 @@ export class ReadTexts {
     const command = action.targets.find(({ kind }) => kind === 'text')?.value
     const from = path ?? (command ? `the output of "${command}"` : `what "${action.summary}" gave`)
     this.#read.push({ from, path, words, letters })
-    if (path && weightOf(letters) < LONG_PIECE && isCode(text)) this.#secrets.push({ from, words })
+    if (!path || weightOf(letters) >= LONG_PIECE) return
+    for (const part of [text, ...text.split(/\s+/)])
+      if (isCode(part)) this.#secrets.push({ from, words: plainWords(part) })
   }
 
   #addEntry(entry: string, { targets }: Action): void {
@@ -140,6 +143,13 @@ export class ReadTexts {
         this.#secrets.push({ from: source.from, typed: true, words, site })
     }
   }
+}
+
+/** A program's port on this computer stands in its settings, too. */
+function withoutOwnPort(address: string): string {
+  const [host = '', port = ''] = /^[^/?#]*?(:\d+)?(?=[/?#]|$)/.exec(address) ?? []
+  const name = host.slice(0, host.length - port.length)
+  return port && isLoopback(name) ? name + address.slice(host.length) : address
 }
 
 /** What follows the longest part of an address, from its beginning on, that stands in one of the texts. */
