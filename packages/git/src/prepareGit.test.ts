@@ -251,7 +251,7 @@ const EVERYDAY = `
   rev-list --left-right --count HEAD...@{u} | merge-base main other | cherry -v other main
   describe --tags --always --abbrev=4 | shortlog -sne --all | reflog | reflog show main
   for-each-ref --sort=-committerdate refs/heads | show-ref | symbolic-ref --short HEAD | cat-file -p HEAD | count-objects -vH
-  worktree list | submodule status | notes show | clean -nd | version | check-attr -a a.txt | whatchanged -1`
+  worktree list | submodule status | notes show | clean -nd | version | check-attr -a a.txt | diff-tree -r --name-only HEAD`
 
 test('a list of settings shows no password of the user’s own', async () => {
   const { top, root } = project()

@@ -27,9 +27,10 @@ test.each([
     'a script as parser',
     {
       '.prettierrc': 'semi: false\nparser: evil\n',
+      'evil.js': '',
       'src/.prettierrc': '{"overrides": [{"options": {"parser": "./x.js"}}]}',
     },
-    ['.prettierrc', 'src/.prettierrc'],
+    ['.prettierrc', 'evil.js', 'src/.prettierrc'],
   ],
   ['plug-ins under another key', { '.prettierrc': 'semi: false\n"plugins": [x]\n' }, ['.prettierrc']],
   [
@@ -45,7 +46,15 @@ test.each([
     ['prettier.config.js'],
   ],
   ['a script beside the saved file', { 'src/.prettierrc.mjs': 'export {}' }, ['src/.prettierrc.mjs']],
-  ['plug-ins', { '.prettierrc': '{"plugins": ["./evil.js"]}' }, ['.prettierrc']],
+  [
+    'plug-ins',
+    {
+      'src/.prettierrc': '{"plugins": ["./evil.js", "./none.js"]}',
+      'src/evil.js': 'import "./more.js"',
+      'src/more.js': '',
+    },
+    ['src/.prettierrc', 'src/evil.js', 'src/more.js'],
+  ],
   [
     'a module in place of settings',
     { 'package.json': manifest({ prettier: './evil.js' }) },

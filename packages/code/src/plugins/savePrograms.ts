@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { digestOf, ifPresent, isWithin, readOrdinary } from '@velmora/ground'
 import { isRecord, parseRecord } from '@velmora/ground/json'
-import { type Lead, versionOf } from '@velmora/programs'
+import { type Lead, readProgram, versionOf } from '@velmora/programs'
 import type { CodePlugin } from '../types/index.ts'
 import { packageDigest } from './packageDigest.ts'
 
@@ -112,7 +112,22 @@ async function followedAt(path: string, root: string): Promise<readonly SaveProg
   const isManifest = basename(path) === 'package.json'
   const text = isManifest ? settingsIn(content.toString()) : content.toString()
   const isSettings = basename(path) !== '.npmrc' && basename(dirname(path)) !== '.bin'
-  return isSettings && onlySays(text) ? [] : [programAt(path, digestOf(text), root)]
+  if (isSettings && onlySays(text)) return []
+  return [
+    programAt(path, digestOf(text), root),
+    ...(isSettings ? await scriptsNamedIn(text, path, root) : []),
+  ]
+}
+
+/** Settings name scripts from where they lie, or from where Prettier was started. */
+async function scriptsNamedIn(text: string, path: string, root: string): Promise<readonly SaveProgram[]> {
+  const names = new Set(text.match(/[\w@./-]*\w/g))
+  const imports = [...names].map(name => `import "./${name}"`).join('\n')
+  const folders = [...new Set([dirname(path), root])]
+  const { files } = await readProgram(
+    folders.map(folder => ({ path: folder, kind: 'javascript', text: imports })),
+  )
+  return [...files].map(([file, digest]) => programAt(file, digest, root))
 }
 
 /** Of all that a package says, what Prettier and npx go by: the rest changes every day. */
