@@ -5,6 +5,7 @@ import { activityOf } from '../app/frame/activity.ts'
 import { SegmentedControl, StatusDot, TabList, tabId } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { DONE_FILTERS, type DoneFilter, DonePanel } from './DonePanel.tsx'
+import { placeInDone } from './donePlace.ts'
 import { NeedsYouPanel } from './NeedsYouPanel.tsx'
 import { NowPanel } from './NowPanel.tsx'
 
@@ -31,7 +32,7 @@ const PANEL_ID = 'activity'
 
 /** What goes on across all tasks. */
 export function ActivityPage({ route }: { readonly route: Route }) {
-  const [filter, setFilter] = useState<DoneFilter>('all')
+  const [filter, setFilter] = useState<DoneFilter>(() => placeInDone()?.filter ?? 'all')
   const { id: tab, lede } = ACTIVITY_TABS.find(({ id }) => id === route.view) ?? ACTIVITY_TABS[0]
   const { waiting, open } = activityOf(useAppStore())
 

@@ -292,6 +292,15 @@ test('The finished tasks go on as one scrolls, and the filter looks through all'
   await page.getByRole('radio', { name: 'Cancelled' }).click()
   await oldest('Task 498')
   expect(await page.locator('.task-row').count()).toBe(250)
+
+  // Who looks for an older one looks at several.
+  const row = page.locator('.task-row', { hasText: 'Task 440' })
+  await row.scrollIntoViewIfNeeded()
+  await row.click()
+  await row.waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await expect.poll(() => row.evaluate(isInSight)).toBe(true)
+  expect(await page.getByRole('radio', { name: 'Cancelled' }).isChecked()).toBe(true)
 })
 
 test('Open tasks are controlled in their list, those that need the user first', async ({ open }) => {

@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { DONE_PAGE, type FinishedState, type TaskView } from '../../src/shared/bridge/index.ts'
+import { type Conversation, conversationsOf } from '../store/conversations.ts'
 import { useAppValue } from '../store/useAppStore.ts'
 import { isFinishedTask } from '../text/index.ts'
 
-interface Read {
+export interface Read {
   readonly tasks: readonly TaskView[]
   /** There are no older ones. */
   readonly isAll: boolean
@@ -11,18 +12,21 @@ interface Read {
 
 export interface DoneTasks {
   /** The latest first. */
-  readonly tasks: readonly TaskView[]
+  readonly tasks: readonly Conversation[]
+  /** What has been read so far, to go on from there. */
+  readonly read: Read | null
   /** As the `ref` of what stands at the list's end: more is read when it comes into view. */
   readonly end: (element: Element | null) => void
 }
 
 /**
- * The finished tasks, however many there are: the latest at once, older ones as the user scrolls. For another `state`,
+ * The finished tasks, however many there are, each conversation at its latest: the newest at once, older ones as the user
+ * scrolls. For another `state`,
  * the component needs another key.
  */
-export function useDoneTasks(state: FinishedState | undefined): DoneTasks {
+export function useDoneTasks(state: FinishedState | undefined, before: Read | null): DoneTasks {
   const held = useAppValue('tasks')
-  const [read, setRead] = useState<Read | null>(null)
+  const [read, setRead] = useState<Read | null>(before)
   const isReading = useRef(false)
   const [endElement, setEnd] = useState<Element | null>(null)
 
@@ -59,9 +63,10 @@ export function useDoneTasks(state: FinishedState | undefined): DoneTasks {
       const isWanted = state ? task.state === state : isFinishedTask(task.state)
       if (isWanted && (!oldest || task.updatedAt >= oldest)) shown.set(task.id, task)
     }
-    return [...shown.values()].sort((a, b) => Date.parse(endOf(b)) - Date.parse(endOf(a)))
+    const latest = [...shown.values()].sort((a, b) => Date.parse(endOf(b)) - Date.parse(endOf(a)))
+    return conversationsOf(latest, latest.length, { runsApart: true })
   }, [read, held, state])
-  return { tasks, end: setEnd }
+  return { tasks, read, end: setEnd }
 }
 
 const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt

@@ -13,15 +13,19 @@ export interface Conversation {
 
 /**
  * The latest conversations of these tasks, which come newest first: each stands where its latest message would. What a
- * schedule has finished is found at its latest run, or an hourly one would soon fill the list.
+ * schedule has finished is found at its latest run, or an hourly one would soon fill the list, unless `runsApart` is set.
  */
-export function conversationsOf(tasks: readonly TaskView[], most: number): readonly Conversation[] {
+export function conversationsOf(
+  tasks: readonly TaskView[],
+  most: number,
+  { runsApart = false } = {},
+): readonly Conversation[] {
   const known = new Map(tasks.map(task => [task.id, task]))
   const found = new Map<string, Conversation & { readonly messages: string[] }>()
   const latestRuns = new Map<string, string>()
   for (const task of tasks) {
     const { id, title } = beginningOf(task, known)
-    const schedule = task.origin.kind === 'schedule' ? task.origin.scheduleId : undefined
+    const schedule = task.origin.kind === 'schedule' && !runsApart ? task.origin.scheduleId : undefined
     const latestRun = schedule && FINISHED_TASK_STATES.includes(task.state) && latestRuns.get(schedule)
     const conversation = found.get(id) ?? (latestRun ? found.get(latestRun) : undefined)
     if (conversation) {

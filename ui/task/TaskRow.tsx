@@ -5,21 +5,24 @@ import { plainAnswer } from './taskFacts.ts'
 
 interface TaskRowProps {
   readonly task: TaskView
+  /** That of its conversation, if it isn't its own. */
+  readonly title?: string
   readonly onOpen: () => void
   /** `done` shows how the task ended and when, in place of its state and creation time. */
   readonly variant?: 'recent' | 'done'
 }
 
-export function TaskRow({ task, onOpen, variant = 'recent' }: TaskRowProps) {
+export function TaskRow({ task, title = task.title, onOpen, variant = 'recent' }: TaskRowProps) {
+  const shown = cleanTitle(title)
   const done = variant === 'done'
   // An answer that its own page shows without a verdict has none here either.
   const graded = done && plainAnswer(task) === null ? task.result : null
   const info = graded ? verificationStatus(graded.verification) : taskStateLabel(task.state)
   const time = done ? (task.endedAt ?? task.updatedAt) : task.createdAt
   return (
-    <button type="button" className="row task-row" onClick={onOpen}>
+    <button type="button" className="row task-row" title={shown} onClick={onOpen}>
       <StatusLabel info={info} label={done ? (endLabel(task) ?? info.label) : info.label} />
-      <span className="grow">{cleanTitle(task.title)}</span>
+      <span className="grow">{shown}</span>
       <span className="figures">
         <span>{formatCost(task.usage.costUsd)}</span>
         <span>{formatWhen(time)}</span>

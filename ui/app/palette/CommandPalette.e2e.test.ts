@@ -40,8 +40,12 @@ test('The palette finds, chooses and runs everything from its field', async ({ o
   await press('Enter')
   expect(await footer.textContent()).toBe('Observation is off, so there is nothing to pause.')
   await page.getByRole('combobox').fill('  zzz ')
-  await page.getByText('No command or setting matches “zzz”.').waitFor()
+  await page.getByText('No command, setting or conversation matches “zzz”.').waitFor()
   await press('Enter')
+
+  // By a word of a request; commands that only have its letters somewhere are no answer.
+  await page.getByRole('combobox').fill('landlord')
+  await expect.poll(() => options.allInnerTexts()).toEqual(['Draft a reply to the landlord'])
 
   await page.getByRole('combobox').fill('budget')
   await options.first().click()

@@ -3,8 +3,16 @@ import { ModalDialog } from '../../kit/index.ts'
 import { useObservationStatus } from '../../manage/observation/useObservationStatus.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { thrownMessage } from '../../text/index.ts'
-import { type PaletteActions, type PaletteEntry, paletteEntries, searchPalette } from './entries.ts'
+import {
+  conversationEntries,
+  isNamed,
+  type PaletteActions,
+  type PaletteEntry,
+  paletteEntries,
+  searchPalette,
+} from './entries.ts'
 import { PaletteField } from './PaletteField.tsx'
+import { useConversations } from './useConversations.ts'
 
 const LIST_ID = 'palette-list'
 const entryId = (entry: PaletteEntry) => `palette-${entry.id}`
@@ -22,7 +30,10 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
   const [message, setMessage] = useState<string | null>(null)
 
   const query = text.trim()
-  const entries = searchPalette(paletteEntries(snapshot, observation, actions), query)
+  const found = conversationEntries(useConversations(query !== ''), query, actions.go)
+  const commands = searchPalette(paletteEntries(snapshot, observation, actions), query)
+  // A command that only has the letters somewhere is hardly what was meant.
+  const entries = found.length > 0 ? [...commands.filter(isNamed(query)), ...found] : commands
   const last = entries.length - 1
   const selectedIndex = Math.min(index, last)
   const selected = entries[selectedIndex]
@@ -59,7 +70,7 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
     <ModalDialog label="Command palette" className="palette" onClose={onClose}>
       <PaletteField
         label="Command"
-        placeholder="Type a command or a setting…"
+        placeholder="Type a command, a setting or what you once asked for…"
         listId={LIST_ID}
         activeId={selectedId}
         value={text}
@@ -71,7 +82,7 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
       />
       {entries.length === 0 ? (
         <p className="palette-nothing" {...keepFocus}>
-          No command or setting matches “{query}”.
+          No command, setting or conversation matches “{query}”.
         </p>
       ) : (
         <div id={LIST_ID} className="palette-list" role="listbox" aria-label="Commands" {...keepFocus}>

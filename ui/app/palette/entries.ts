@@ -9,14 +9,15 @@ import {
 } from '../../manage/settings/settingsSections.ts'
 import type { AppSnapshot } from '../../store/snapshot.ts'
 import { appStore } from '../../store/useAppStore.ts'
-import { fuzzyScore } from '../../text/index.ts'
+import { cleanTitle, fuzzyScore, normaliseForSearch, wordsOf } from '../../text/index.ts'
 import { activityOf } from '../frame/activity.ts'
 import { PAGES } from '../pages.ts'
 import { revealAnchor } from '../revealAnchor.ts'
 import type { Go } from '../routes.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
+import type { FoundConversation } from './useConversations.ts'
 
-export const PALETTE_GROUPS = ['Actions', 'Go to', 'Settings'] as const
+export const PALETTE_GROUPS = ['Actions', 'Go to', 'Settings', 'Conversations'] as const
 export type PaletteGroup = (typeof PALETTE_GROUPS)[number]
 
 export interface PaletteEntry {
@@ -51,6 +52,28 @@ export function paletteEntries(
   ]
 }
 
+/** As many as one looks through. */
+const MAX_FOUND = 12
+
+/** The conversations in which every word of the query was asked for, the latest first. */
+export function conversationEntries(
+  conversations: readonly FoundConversation[],
+  query: string,
+  go: Go,
+): readonly PaletteEntry[] {
+  const words = wordsOf(query)
+  if (words.length === 0) return []
+  return conversations
+    .filter(conversation => words.every(word => ` ${conversation.words}`.includes(` ${word}`)))
+    .slice(0, MAX_FOUND)
+    .map(({ id, title, taskId }) => ({
+      id: `conversation-${id}`,
+      label: cleanTitle(title),
+      group: 'Conversations',
+      run: () => go({ view: 'task', taskId }),
+    }))
+}
+
 /** Settings appear only in a search, best match first. */
 export function searchPalette(entries: readonly PaletteEntry[], query: string): readonly PaletteEntry[] {
   if (!query) return entries.filter(entry => entry.group !== 'Settings')
@@ -62,6 +85,15 @@ export function searchPalette(entries: readonly PaletteEntry[], query: string): 
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score || rank(a.entry) - rank(b.entry))
     .map(({ entry }) => entry)
+}
+
+/** Whether an entry has each word of the query, and not only its letters. */
+export function isNamed(query: string): (entry: PaletteEntry) => boolean {
+  const words = wordsOf(query)
+  return ({ label, keywords = '', aside = '', group }) => {
+    const text = normaliseForSearch([label, keywords, aside, group].join(' '))
+    return words.every(word => text.includes(word))
+  }
 }
 
 function rank(entry: PaletteEntry): number {
