@@ -22,7 +22,7 @@ it.each([
   ['if command -v node; then env A=1 sh b.sh; fi', ['/boats/b.sh']],
   ['git diff --name-only | xargs -r ./a', ['/boats/a']],
   ["trap './clean' EXIT", ['./clean']],
-  ['npx lint-staged notes.md', ['/boats/package.json', '/boats/lint-staged']],
+  ['npx lint-staged notes.md', ['/boats/package.json', '/boats/package.json', '/boats/lint-staged']],
   ['echo "$(./a)"', ['/boats/a']],
   ['cat a.txt | grep x > b.txt; npx prettier --check a.md', ['/boats/package.json', '/boats/prettier']],
   ['make -frules.txt', ['/boats/Makefile', '/boats/makefile', '/boats/GNUmakefile', '/boats/rules.txt']],

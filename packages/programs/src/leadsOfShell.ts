@@ -15,6 +15,7 @@ import {
 import { isPlainText } from './isPlainText.ts'
 import { type Lead, UNCLEAR } from './Lead.ts'
 import { leadsOfCommand } from './leadsOfCommand.ts'
+import { STAGED } from './leadsOfScript.ts'
 
 interface Script {
   /** Its own path, as "$0" gives it. */
@@ -127,7 +128,9 @@ class ScriptReader {
     this.#followsTexts ||= !ignoresTexts
     return [
       { path: cwd, kind: 'installed', ...(ignoresTexts && { ignoresTexts }) },
-      ...(script ? [{ path: resolve(cwd, 'package.json'), kind: 'scripts', self: script } as const] : []),
+      ...(script || tool === STAGED
+        ? [{ path: resolve(cwd, 'package.json'), kind: 'scripts', self: script || STAGED } as const]
+        : []),
       ...[...(MANIFESTS[program] ?? []), ...named]
         .map(each => resolve(cwd, each ?? ''))
         .filter(path => !isPlainText(path))
@@ -251,7 +254,7 @@ const RUNS_SCRIPTS = /^(?:npm|pnpm|yarn)$/
 /** These run nothing that a text says. */
 const READS_TEXTS = new Set(
   `biome clang-format codespell commitlint cspell eslint git-crypt gofmt jq lint-staged markdownlint markdownlint-cli2
-  nbstripout pre-commit prettier remark stylelint textlint tsc typos vale`.split(/\s+/),
+  nbstripout prettier remark stylelint textlint tsc typos vale`.split(/\s+/),
 )
 
 /** Where an installed program finds what it is to run. */

@@ -145,6 +145,16 @@ it('reads on where a part is unclear, and names what has changed', async () => {
   expect(after.files.get(join(top, 'check'))).not.toBe(before.files.get(join(top, 'check')))
 })
 
+it.each([
+  ['{"lint-staged": {"*.{js,md}": ["eslint --fix", "prettier --write"]}}', false],
+  ['{"lint-staged": {"*": "vitest related"}}', true],
+  ['{}', true],
+])('knows by %s whether lint-staged could follow a text: %s', async (manifest, followsTexts) => {
+  const { top } = folderWith({ 'package.json': manifest })
+  const lead = { path: top, kind: 'shell', text: 'npx lint-staged', top } as const
+  expect(await readProgram([lead])).toMatchObject({ isUnclear: false, followsTexts })
+})
+
 it('takes for a change what agents have written where a program may look', async () => {
   const { top, writes, version } = folderWith({ 'work/a.js': "import 'p'" })
   let last = await version('node a.js')

@@ -13,7 +13,8 @@ export function RunNotice({ schedule }: { readonly schedule: ScheduleView }) {
     <Notice
       tone="attention"
       actions={
-        lastTask && (
+        lastTask &&
+        !schedule.isStuck && (
           <button
             type="button"
             className="button small"
