@@ -23,7 +23,7 @@ test('a recurring job is described, watched once, turned on, and found again aft
   await first.person.press('Create schedule')
   await first.person.sees('Downloads summary', 'Off — needs a test run')
   await first.person.press('Run test now')
-  await first.person.sees('Completed', 'Nothing new in Downloads.')
+  await first.person.sees('Answered', 'Nothing new in Downloads.')
   await first.person.press('Schedules')
   await first.person.press('Turn on Downloads summary')
   await first.person.sees('Downloads summary', 'On', 'Every day at 08:00 · next')
@@ -36,7 +36,7 @@ test('a recurring job is described, watched once, turned on, and found again aft
   await second.person.press('History')
   await second.person.sees('Missed — ran once', '3 runs fell due while Velmora was not running', 'Test run')
   await second.person.press('Turn off Downloads summary')
-  await second.person.sees('Downloads summary', 'Off — tested')
+  await second.person.sees('Downloads summary', 'Off — only answered')
   expect(second.service.requests).toHaveLength(1)
 })
 

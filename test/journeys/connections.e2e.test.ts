@@ -81,7 +81,7 @@ test('a tool server on a drive that comes late works by itself, and its tools ar
   })
   await person.sees('What should Velmora do?')
   await person.types('Say hello\n', 'What should Velmora do?')
-  await person.sees('Completed', 'It isn’t there yet.')
+  await person.sees('Answered', 'It isn’t there yet.')
   const [opening] = service.requests
   expect(JSON.stringify(opening?.tools)).toContain('What to say')
   await person.press('Settings')

@@ -43,7 +43,7 @@ test.skipIf(!llamaServer)(
     await person.keys('ctrl+n')
     await person.sees('Tiny Worker · on this computer')
     await person.types('Say hello\n')
-    await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
+    await person.sees('Say hello', 'Answered', 'Hello from a model on this computer.')
   },
 )
 
@@ -68,7 +68,7 @@ test.skipIf(!llamaServer)(
     await person.types('Say hello', 'Your first task')
     await person.sees('Tiny Worker runs on this computer.')
     await person.press('Run')
-    await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
+    await person.sees('Say hello', 'Answered', 'Hello from a model on this computer.')
     expect(service.requests).toEqual([])
   },
 )

@@ -22,7 +22,7 @@ test('neither a lost connection nor a restart costs the user a click', async ({ 
   await first.person.sees('Running')
   await first.person.sees(...waiting)
   await line.mend()
-  await first.person.sees('Completed', 'Nothing new.')
+  await first.person.sees('Answered', 'Nothing new.')
 
   await first.person.keys('ctrl+n')
   await first.person.types('And what is old?\n')

@@ -10,7 +10,7 @@ test.skipIf(!llamaServer)(
     const { person } = await start({ user: 'without a model', model: [] })
     await person.sees('Velmora Orvessa 4B · on this computer', 'What should Velmora do?')
     await person.types('Say hello\n')
-    await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
+    await person.sees('Say hello', 'Answered', 'Hello from a model on this computer.')
   },
 )
 

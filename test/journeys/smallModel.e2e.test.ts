@@ -33,7 +33,7 @@ test('what a small model does wrong is asked for again, or told as it is', async
   const { person } = await start({ user: 'without a model', model: [] })
   await person.sees('Velmora Orvessa 4B · on this computer', 'What should Velmora do?')
   await person.types('Count the boats\n')
-  await person.sees('Count the boats', 'Completed', 'Three.')
+  await person.sees('Count the boats', 'Answered', 'Three.')
 
   await person.keys('ctrl+n')
   await person.types('Say something\n')

@@ -133,7 +133,7 @@ test('without a model a task says what to do, and goes on when that is done', as
   await person.sees('Key set')
   await person.press('When was the meeting? — needs you')
   await person.press('Resume')
-  await person.sees('Completed', 'On a Tuesday.')
+  await person.sees('Answered', 'On a Tuesday.')
 })
 
 test('everything stops at one key press, and nothing goes on unasked', async ({ shell, start }) => {
@@ -195,7 +195,7 @@ test('the first start leads to a first task, also with the keyboard alone', asyn
   await person.keys('Tab', 'Tab', 'Tab')
   await person.types('When was the meeting?')
   await person.keys('Tab', 'Return')
-  await person.sees('Completed', 'On a Tuesday.')
+  await person.sees('Answered', 'On a Tuesday.')
 })
 
 function fillDownloads(home: string, ...names: readonly string[]): string {

@@ -33,7 +33,7 @@ test('a few answers bring ideas, and one of them becomes a schedule that waits f
   await person.press('Set it up')
   await person.sees('Schedules', 'Morning summary of new files in Downloads', 'Off — needs a test run')
   await person.press('Run test now')
-  await person.sees('Completed', 'Two new files.')
+  await person.sees('Answered', 'Two new files.')
   expect(JSON.stringify(service.requests[0])).toContain('[repeats] Filing what arrives in Downloads')
   expect(service.refusals).toEqual([])
 })

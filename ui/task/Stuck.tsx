@@ -11,7 +11,7 @@ import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 
 /** The pauses of which another model may be the way out. */
-const STUCK: readonly TaskCause['kind'][] = ['repeated_failure', 'no_answer', 'in_circles']
+const STUCK: readonly TaskCause['kind'][] = ['repeated_failure', 'repeated_step', 'no_answer', 'in_circles']
 
 export function isStuck({ state, cause }: TaskView): boolean {
   return state === 'paused' && cause !== null && cause !== undefined && STUCK.includes(cause.kind)
@@ -22,7 +22,7 @@ export function Stuck({ task: { agentId, cause } }: { readonly task: TaskView })
   const { error, attempt } = useAttempt()
   const { switching, choose } = useModelSwitch(attempt)
   const { choices, current } = useModelChoices()
-  const said = cause?.kind === 'repeated_failure' ? cause.said : ''
+  const said = cause && 'said' in cause ? cause.said : ''
   return (
     <section className="card result" aria-label="Stuck">
       {said && (

@@ -4,7 +4,7 @@ import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAppStore } from '../store/useAppStore.ts'
-import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
+import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
 import { useTaskChange } from './useTaskChange.ts'
 
@@ -36,7 +36,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
   return (
     <>
       <div className="task-state">
-        <StatusLabel info={taskStateLabel(state)} />
+        <StatusLabel info={taskLabel(task)} />
         {reason && !SAID_BELOW.includes(state) && (
           <span className="state-reason">
             <WithSettingsLinks text={reason} />

@@ -1,6 +1,6 @@
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { StatusLabel } from '../kit/index.ts'
-import { cleanTitle, formatCost, formatWhen, taskStateLabel, verificationStatus } from '../text/index.ts'
+import { cleanTitle, formatCost, formatWhen, taskLabel, verificationStatus } from '../text/index.ts'
 import { plainAnswer } from './taskFacts.ts'
 
 interface TaskRowProps {
@@ -16,8 +16,9 @@ export function TaskRow({ task, title = task.title, onOpen, variant = 'recent' }
   const shown = cleanTitle(title)
   const done = variant === 'done'
   // An answer that its own page shows without a verdict has none here either.
-  const graded = done && plainAnswer(task) === null ? task.result : null
-  const info = graded ? verificationStatus(graded.verification) : taskStateLabel(task.state)
+  const isGraded = done && !task.result?.onlyAnswered && plainAnswer(task) === null
+  const graded = isGraded ? task.result : null
+  const info = graded ? verificationStatus(graded.verification) : taskLabel(task)
   const time = done ? (task.endedAt ?? task.updatedAt) : task.createdAt
   return (
     <button type="button" className="row task-row" title={shown} onClick={onOpen}>

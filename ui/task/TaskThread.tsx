@@ -85,6 +85,9 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
             <TaskResult task={task} toolCalls={toolCalls} onShowCall={revealToolCall} />
           )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
+          {task.state === 'completed' && task.result?.onlyAnswered && (
+            <p className="hint">Velmora only answered; it did nothing on this computer.</p>
+          )}
         </section>
         <Unread task={task} isSent={followUps.length > 0} />
         {subtasks.length > 0 && (

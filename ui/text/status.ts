@@ -2,6 +2,7 @@ import {
   type ActionClass,
   type PolicyDecision,
   type ProviderState,
+  type Task,
   type TaskState,
   TERMINAL_TASK_STATES,
   type ToolCallState,
@@ -100,6 +101,13 @@ export const RESUMABLE_TASK_STATES: readonly TaskState[] = ['paused', 'waiting_f
 export const BUSY_TASK_STATES: readonly TaskState[] = ['queued', 'planning', 'running']
 
 export const taskStateLabel = (state: TaskState): StatusInfo => TASK_STATE_LABELS[state]
+
+/** The same of a task whose result is known: "Completed" says that something was done. */
+export function taskLabel({ state, result }: Pick<Task, 'state' | 'result'>): StatusInfo {
+  const onlyAnswered = state === 'completed' && result?.onlyAnswered
+  return onlyAnswered ? { label: 'Answered', tone: 'idle' } : taskStateLabel(state)
+}
+
 export const stepStateLabel = (state: ToolCallState): StatusInfo => STEP_STATE_LABELS[state]
 export const verificationStatus = (verification: Verification): StatusInfo =>
   VERIFICATION_LABELS[verification]

@@ -130,6 +130,20 @@ test('a model that fails says so, and the others go on without it', async () => 
   expect(council?.verdict?.text).toBe('Buy soon.')
 })
 
+test('endless thoughts are no answer, and don’t go into the verdict', async () => {
+  const thoughts = 'Wait, let me think about this again. '.repeat(100)
+  const { ask, requests } = await convene({
+    local: {
+      Ada: [{ text: thoughts, stopReason: 'max_tokens' }],
+      Bea: [{ text: 'Buy.' }, { text: 'Buy it.' }, { text: 'Buy soon.' }],
+      Cleo: [{ text: 'Rent.' }, { text: 'Rent it.' }],
+    },
+  })
+  const council = await ask()
+  expect(textsOf(council)?.[0]?.[0]).toMatch(/^It gave no answer/)
+  expect(JSON.stringify(requests.Bea)).not.toContain('think about this again')
+})
+
 test('a model that can’t be reached any more says what to do', async () => {
   const { ask, running } = await convene({ claude: [] })
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('fetch failed')))

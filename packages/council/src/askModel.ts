@@ -41,7 +41,8 @@ export async function askModel(
   })
   if (answer.stopReason === 'refusal') throw new Error('It declined to answer this question.')
   const cut = answer.stopReason === 'max_tokens'
-  const said = stripThinking(answer.text, 'unfinished')
+  // Thoughts without an end aren't always marked as such.
+  const said = answer.gotNowhere ? '' : stripThinking(answer.text, 'unfinished')
   return { text: said || (target.kind === 'local' && !cut ? answer.reasoning.trim() : ''), cut }
 }
 

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import type { TaskView } from '../../../src/shared/bridge/index.ts'
 import { StatusDot, showWhole } from '../../kit/index.ts'
-import { cleanTitle, taskStateLabel } from '../../text/index.ts'
+import { cleanTitle, taskLabel } from '../../text/index.ts'
 
 interface RailTaskProps {
   /** The latest of its conversation. */
@@ -31,7 +31,7 @@ export const RailTask = memo(function RailTask(props: RailTaskProps) {
     >
       <span className="grow">{title}</span>
       {waiting ? <StatusDot tone="attention" lit /> : busy && <StatusDot tone="live" lit pulse />}
-      <span className="hidden-text"> — {waiting ? 'needs you' : taskStateLabel(task.state).label}</span>
+      <span className="hidden-text"> — {waiting ? 'needs you' : taskLabel(task).label}</span>
     </button>
   )
 })

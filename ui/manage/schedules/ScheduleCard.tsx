@@ -116,7 +116,9 @@ function LastRun({ schedule: { lastRun } }: { readonly schedule: ScheduleView })
 function testLine({ test }: ScheduleView): string {
   switch (test.state) {
     case 'passed':
-      return 'Test run passed.'
+      return test.onlyAnswered
+        ? 'It only answered: nothing was done on this computer. Turn it on if that is all you want of it.'
+        : 'Test run passed.'
     case 'running':
       return duringTest(test, 'schedule')
     case 'failed':

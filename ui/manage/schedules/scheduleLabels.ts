@@ -44,9 +44,10 @@ export function scheduleStatusLabel({ enabled, test }: Pick<ScheduleView, 'enabl
 }
 
 /** Of a schedule or a specialist that is off: how far it is from being turned on. */
-export function untilTurnedOn({ state, isPaused }: TestState): StatusInfo {
+export function untilTurnedOn({ state, isPaused, onlyAnswered }: TestState): StatusInfo {
   if (isPaused) return { ...taskStateLabel('paused'), label: 'Test paused' }
   if (state === 'running') return { label: 'Testing', tone: 'live', pulse: true }
+  if (onlyAnswered) return { label: 'Off — only answered', tone: 'attention' }
   if (state === 'passed') return { label: 'Off — tested', tone: 'idle' }
   return { label: 'Off — needs a test run', tone: 'attention' }
 }

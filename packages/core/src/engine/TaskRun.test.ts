@@ -48,6 +48,29 @@ it.each<[string, ScriptedTurn, number]>([
   expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
 })
 
+it.each<[string, readonly string[], boolean]>([
+  ['looks the same up', ['look'], false],
+  ['presses, and each time finds the page as it was', ['press', 'look'], false],
+  ['presses without a look', ['press'], true],
+  ['waits in between', ['look', 'wait'], true],
+])('notices when a model %s', async (_, round, goesOn) => {
+  const press = testTool('press', { class: 'input', category: 'browser' })
+  const turns = Array.from({ length: 6 }, () =>
+    round.map(tool => call(tool, tool === 'wait' ? { seconds: 0.1 } : {})),
+  )
+  const model = new ScriptedProvider([...turns.flat(), finish('Done.')])
+  const { engine } = await testEngine({ model, tools: [look, press] })
+  const { id } = engine.createTask({ intent: 'Look', autonomy: 'guided' })
+  await engine.idle()
+  for (const approval of engine.listPendingApprovals())
+    engine.decideApproval(approval.id, 'approve', { kind: 'local' })
+  await engine.idle()
+  const { task } = engine.getTaskDetail(id) ?? {}
+  expect(task?.state).toBe(goesOn ? 'completed' : 'paused')
+  if (!goesOn)
+    expect(task?.stateReason).toMatch(/the same step 5 times in a row.*: Use \w+(?:, then Use \w+)?\. Resume/)
+})
+
 it('never runs a call that the output limit cut off, and tells the model', async () => {
   const model = new ScriptedProvider([{ ...call('look'), stopReason: 'max_tokens' }, finish('Done.')])
   const { engine } = await testEngine({ model, tools: [look] })

@@ -11,7 +11,7 @@ import { checkBudget } from '../budget/checkBudget.ts'
 import { askInRoom } from '../conversation/askInRoom.ts'
 import { TaskTalk } from '../conversation/TaskTalk.ts'
 import type { StoredMessage } from '../store/records.ts'
-import type { RepeatedFailure } from '../types/taskCause.ts'
+import type { RepeatedFailure, RepeatedStep } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { callModel } from './callModel.ts'
 import { endingText, failed } from './calls/callEndings.ts'
@@ -19,6 +19,7 @@ import { executeCall } from './calls/executeCall.ts'
 import { foreseeCall } from './calls/foreseeCall.ts'
 import type { JudgedCall } from './calls/judgeCall.ts'
 import { askForeseen, concludeCall, resolveCall } from './calls/resolveCall.ts'
+import { CIRCLE_CALLS, circleIn } from './circle.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { subtreeCostUsd } from './family.ts'
 import { finishWithoutCompletion, latestWords } from './lastWords.ts'
@@ -34,6 +35,9 @@ import type { WorkTime } from './WorkTime.ts'
 
 /** Answers in a row that got nowhere, before the user decides. */
 const MAX_LOST = 2
+
+/** The tools of these press and type, and what comes of that doesn't stand in their results. */
+const HANDS = ['browser', 'desktop']
 
 /** What a run waits for next. */
 type Next =
@@ -52,6 +56,8 @@ export class TaskRun {
   /** The ids of the calls that the last message proposed. */
   #turn: readonly string[]
   #nudges = 0
+  /** The latest calls of this run, by which a circle shows. */
+  #latest: readonly ToolCall[] = []
   /** How many of the model's latest answers got nowhere. */
   #lost = 0
 
@@ -163,7 +169,7 @@ export class TaskRun {
 
   /** Answers the last turn and asks for the next step, unless the run has to end here. */
   #nextRequest(): Omit<ModelRequest, 'messages'> | undefined {
-    const problem = this.#turn.length > 0 ? this.#repeatedFailure() : undefined
+    const problem = this.#turn.length > 0 ? (this.#repeatedFailure() ?? this.#circle()) : undefined
     if (this.#turn.length > 0) this.#sendResults()
     else if (!this.#nudge()) return undefined
     if (problem) {
@@ -192,6 +198,23 @@ export class TaskRun {
     const summary = isRecord(last.input) ? textIn(last.input, 'summary') : ''
     const said = summary ? redactor.redact(summary, 'model') : latestWords(this.#engine, this.#taskId)
     return { ...failure, said, isLocal: this.#isLocal }
+  }
+
+  #circle(): RepeatedStep | undefined {
+    const { registry } = this.#engine
+    const calls = this.#turn.map(callId => this.#engine.mustCall(callId))
+    this.#latest = [...this.#latest, ...calls].slice(-CIRCLE_CALLS)
+    const circle = circleIn(this.#latest, ({ tool, action }) => {
+      const { category = '' } = registry.resolve(tool)?.tool ?? {}
+      return HANDS.includes(category) && action?.class !== 'observe'
+    })
+    if (!circle || hasUnread(this.#engine, this.#taskId)) return undefined
+    const { times, round } = circle
+    const step = this.#engine.redactor.redact(
+      round.map(({ action, tool }) => action?.summary ?? tool).join(', then '),
+    )
+    const said = latestWords(this.#engine, this.#taskId)
+    return { kind: 'repeated_step', times, step, said, isLocal: this.#isLocal }
   }
 
   /** Gives whether the run goes on. */

@@ -96,6 +96,10 @@ export function causeWords(cause: TaskCause): CauseWords {
         record: `${failed}: ${asSentence(step ?? tool)} ${asSentence(error)} ${next}`,
       }
     }
+    case 'repeated_step':
+      return {
+        told: `The agent has taken the same step ${cause.times} times in a row, each time with the same result: ${asSentence(cause.step)} ${anotherModel(cause)}`,
+      }
     case 'resource': {
       const { resource, holder } = cause
       const isDesktop = resource === FOREGROUND_RESOURCE

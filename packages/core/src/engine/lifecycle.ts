@@ -3,6 +3,7 @@ import type { TaskCause } from '../types/taskCause.ts'
 import { recordedSentence } from './causeWords.ts'
 import type { AbortIntent, EngineContext, Pause } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
+import { hasActed } from './hasActed.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
 import { verificationLabel } from './taskTexts.ts'
 import { transition } from './transition.ts'
@@ -117,9 +118,10 @@ function withoutSecrets({ redactor }: EngineContext, cause: TaskCause): TaskCaus
 }
 
 /** Ends a task with the graded result of its own work. */
-export function completeTask(engine: EngineContext, taskId: string, result: CompletionResult): void {
+export function completeTask(engine: EngineContext, taskId: string, graded: CompletionResult): void {
   const task = engine.mustTask(taskId)
   const endedAt = engine.nowIso()
+  const result: CompletionResult = hasActed(engine, taskId) ? graded : { ...graded, onlyAnswered: true }
   if (result.verification === 'failed') {
     const error = result.summary.slice(0, MAX_ERROR_CHARS)
     const stateReason = 'The agent could not complete the task.'

@@ -6,8 +6,8 @@ import type { EngineContext } from './EngineContext.ts'
 const USUAL_CONTEXT = 200_000
 /** Of Velmora's own texts. */
 const CHARS_PER_TOKEN = 4
-/** Of what was said, in whatever language: better too little than a request that the model refuses. */
-const LEAST_CHARS_PER_TOKEN = 3
+/** Of what is said and read, in most languages. What the model refuses as too long is shortened further. */
+const CHARS_PER_TOKEN_READ = 3.5
 
 /** In characters. Tools that leave less are no reason to show nothing. */
 const LEAST_ROOM = 4_000
@@ -20,5 +20,5 @@ export function taskRoom(
 ): number {
   const answer = Math.min(options.maxTokensPerStep, context / 4)
   const fixed = JSON.stringify([systemPrompt, toolSpecs]).length / CHARS_PER_TOKEN
-  return Math.max(LEAST_ROOM, (context - answer - fixed) * LEAST_CHARS_PER_TOKEN)
+  return Math.max(LEAST_ROOM, (context - answer - fixed) * CHARS_PER_TOKEN_READ)
 }

@@ -14,8 +14,11 @@ export function testState(
   task: Task | null,
   untested = 'Not tested yet.',
 ): TestState {
-  if (testPassedAt)
-    return { state: 'passed', taskId: testTaskId ?? null, detail: `Test passed ${testPassedAt}.` }
+  if (testPassedAt) {
+    const { onlyAnswered } = task?.result ?? {}
+    const detail = onlyAnswered ? 'It only answered.' : `Test passed ${testPassedAt}.`
+    return { state: 'passed', ...(onlyAnswered && { onlyAnswered }), taskId: testTaskId ?? null, detail }
+  }
   if (!testTaskId) return { state: 'none', taskId: null, detail: untested }
   if (!task) return { state: 'none', taskId: null, detail: 'The test run no longer exists.' }
   const { id: taskId, state } = task

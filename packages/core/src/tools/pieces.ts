@@ -5,11 +5,12 @@ import { DEFAULT_RESULT_MAX_CHARS } from './resultText.ts'
 const ROOM_FOR_NOTE = 200
 
 /**
- * How many characters of a long text one result shows, from which the model reads on: at most half of what it takes in at
- * once, however much it has read before.
+ * How many characters one result shows of a text that has so many left. A long one comes in pieces of half of what the
+ * task's model takes in at once, however much that has read before.
  */
-export function longestPiece({ room }: Pick<ToolContext, 'room'>): number {
-  return (
-    Math.floor(Math.min(DEFAULT_RESULT_MAX_CHARS, (room?.() ?? Number.POSITIVE_INFINITY) / 2)) - ROOM_FOR_NOTE
-  )
+export function longestPiece({ room }: Pick<ToolContext, 'room'>, left: number): number {
+  const all = room?.() ?? Number.POSITIVE_INFINITY
+  const once = (all * 3) / 4
+  const most = left <= once ? once : all / 2
+  return Math.floor(Math.min(DEFAULT_RESULT_MAX_CHARS - ROOM_FOR_NOTE, most))
 }

@@ -109,6 +109,8 @@ export interface CompletionResult {
   readonly summary: string
   readonly verification: Verification
   readonly evidence: readonly CriterionEvidence[]
+  /** Nothing was looked at or changed for it. Absent in records of earlier versions. */
+  readonly onlyAnswered?: true
 }
 
 export type ConversationStart = Pick<Task, 'id' | 'title'>

@@ -36,6 +36,7 @@ export type TaskCause = (
   /** The model ended its turns with nothing, or was cut off while it only thought or repeated itself. */
   | { readonly kind: 'no_answer' | 'in_circles'; readonly times: number; readonly isLocal: boolean }
   | RepeatedFailure
+  | RepeatedStep
   | { readonly kind: 'resource'; readonly resource: string; readonly holder: string }
   /** The rest end a task. */
   | { readonly kind: 'refused'; readonly category: string | null; readonly explanation: string | null }
@@ -45,6 +46,16 @@ export type TaskCause = (
 ) & {
   /** The step before may have taken effect, so that the task doesn't go on by itself. */
   readonly lastStepUnsure?: true
+}
+
+/** The model did the same again and again, and each time it came to the same. */
+export interface RepeatedStep {
+  readonly kind: 'repeated_step'
+  readonly times: number
+  readonly step: string
+  readonly isLocal: boolean
+  /** The model's last words. */
+  readonly said: string
 }
 
 export interface ModelTrouble {

@@ -12,6 +12,8 @@ export interface TestState {
   readonly state: 'none' | 'running' | 'passed' | 'failed'
   /** A running one that stands still until it is resumed. */
   readonly isPaused?: true
+  /** One that passed, but in which nothing was done. */
+  readonly onlyAnswered?: true
   readonly taskId: string | null
   /** One sentence. */
   readonly detail: string

@@ -16,7 +16,7 @@ const request = (...messages: TranscriptMessage[]): ModelRequest => {
 }
 
 const read = (message: JsonRecord, finish_reason = 'stop') =>
-  readAnswer({ choices: [{ message, finish_reason }] }, 'm', [])
+  readAnswer({ choices: [{ message, finish_reason }] }, 'm')
 
 let close = async () => {}
 afterEach(() => close())

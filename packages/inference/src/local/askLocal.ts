@@ -64,7 +64,7 @@ export function askLocal(
       signal,
       timeoutMs,
     } as const
-    return readAnswer(await postWhole(endpoint, posted), endpoint.model, request.tools ?? [])
+    return readAnswer(await postWhole(endpoint, posted), endpoint.model, request)
   })
 }
 

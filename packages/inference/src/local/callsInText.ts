@@ -1,3 +1,4 @@
+import { compileInputCheck } from '@velmora/core/tools'
 import { type ModelToolSpec, stripThinking } from '@velmora/core/types'
 import { recordIn, textIn } from '@velmora/ground'
 import { isRecord, parseJson } from '@velmora/ground/json'
@@ -13,24 +14,71 @@ interface CallsInText {
 }
 
 /**
- * The calls that a model wrote into its text, where its server doesn't find them. Between the tags that many models
- * use, a call is one; without them, only where the answer holds nothing else and names a tool.
+ * The calls that a model wrote into its text, where its server doesn't find them. Between the tags that many models use,
+ * a call is one; without them, only where it ends the answer and names a tool. What stood in a text that the model has
+ * read is never one, whoever wrote it there.
  */
-export function callsInText(text: string, tools: readonly ModelToolSpec[]): CallsInText | undefined {
+export function callsInText(
+  text: string,
+  tools: readonly ModelToolSpec[],
+  read: readonly string[] = [],
+): CallsInText | undefined {
   if (tools.length === 0) return undefined
   // What it only thought of calling stays a thought.
-  const said = stripThinking(text, 'begun')
-  const tagged = [...said.matchAll(TAGGED)].flatMap(([, inside = '']) => callsIn(inside, tools))
-  if (tagged.length > 0) return { calls: tagged.map(numbered), text: said.replace(TAGGED, '').trim() }
-  const calls = callsIn(said, tools)
-  const areCalls = calls.every(
-    call => tools.some(({ name }) => name === call.name) || MADE_UP.test(call.name),
-  )
-  return calls.length > 0 && areCalls ? { calls: calls.map(numbered), text: '' } : undefined
+  const said = stripThinking(text, 'begun').replace(ANALYSIS, '')
+  const found = taggedCalls(said, tools) ?? callsAtEnd(said, tools)
+  if (!found) return undefined
+  const known = read.map(bare)
+  const isRead = found.calls.some(({ name, written }) => {
+    const given = bare(/[{(].*[})]/s.exec(written)?.[0] ?? written)
+    return known.some(each => each.includes(name) && each.includes(given))
+  })
+  return isRead ? undefined : { calls: found.calls.map(numbered), text: found.text }
 }
 
-/** What looks like a tool's name. A model that makes one up learns so only from the answer to its call. */
-const MADE_UP = /^[a-z]+(?:_[a-z]+)+$/
+const ANALYSIS = /<\|channel\|>analysis<\|message\|>[^<]*(?:<\|end\|>)?/g
+
+interface Found {
+  readonly calls: readonly (WrittenCall & { readonly written: string })[]
+  readonly text: string
+}
+
+function taggedCalls(said: string, tools: readonly ModelToolSpec[]): Found | undefined {
+  const calls = [...said.matchAll(TAGGED)].flatMap(([, written = '']) =>
+    callsIn(written, tools).map(call => ({ ...call, written })),
+  )
+  return calls.length > 0 ? { calls, text: said.replace(TAGGED, '').trim() } : undefined
+}
+
+/** Where a call may begin that follows words: at a block, or at a mark that only models write. */
+const BEGINNINGS =
+  /^(?:```|[{[]|action:)|<\|(?:channel|start|python_tag|tool_call)|\[TOOL_CALLS\]|<(?:\w+:)?(?:function_calls|tool_call|invoke|function)\b|<｜tool/gim
+const MOST_BEGINNINGS = 20
+
+function callsAtEnd(said: string, tools: readonly ModelToolSpec[]): Found | undefined {
+  const beginnings = [...said.matchAll(BEGINNINGS)].slice(0, MOST_BEGINNINGS).map(({ index }) => index)
+  for (const at of new Set([0, ...beginnings])) {
+    const written = said.slice(at)
+    const calls = callsIn(written, tools)
+    const words = said.slice(0, at).trim()
+    // Where the answer holds nothing else, a model learns what is wrong with its call from the answer to it.
+    const areCalls = calls.every(call => {
+      const tool = tools.find(({ name }) => name === call.name)
+      return tool && (words === '' || fits(call, tool))
+    })
+    if (calls.length > 0 && areCalls) return { calls: calls.map(call => ({ ...call, written })), text: words }
+  }
+  return undefined
+}
+
+function fits({ arguments: args }: WrittenCall, { inputSchema }: ModelToolSpec): boolean {
+  return compileInputCheck(inputSchema, true)(parseJson(args)).ok
+}
+
+/** A text without what changes when it is written down again. */
+function bare(text: string): string {
+  return text.replace(/[\s\\`"']+/g, '')
+}
 
 interface WrittenCall {
   readonly name: string
@@ -39,7 +87,7 @@ interface WrittenCall {
 
 /** What models write around a call, each in a format of its own. Any other word is meant for the user. */
 const FORMAT =
-  /^(?:tool_calls?(?:_start|_end)?|tool_code|python_tag|functions?|call|args|action|input|json|python)$/i
+  /^(?:tool_?(?:calls?|code|sep)?(?:_start|_end)?|calls?|begin|sep|python_tag|functions?|args|action|input|json|python|start|end|assistant|channel|commentary|analysis|to|constrain|message|code)$/i
 
 /** The calls of which a text consists: `{"name": …, "arguments": …}`, `name {…}` or `name(key="value")`. */
 function callsIn(text: string, tools: readonly ModelToolSpec[]): readonly WrittenCall[] {
@@ -60,10 +108,13 @@ function callsIn(text: string, tools: readonly ModelToolSpec[]): readonly Writte
   return calls.every(call => call !== undefined) ? calls : []
 }
 
-/** Written as `<function=name>` with a `<parameter=key>` for each argument. Only the tool knows which are texts. */
+/**
+ * Written as `<function=name>` or `<invoke name="name">`, with a `<parameter …>` for each argument. Only the tool knows
+ * which are texts.
+ */
 function callInTags(text: string, tools: readonly ModelToolSpec[]): WrittenCall | undefined {
-  const [, name, inside = ''] = /^<function=([\w-]+)>([\s\S]*)<\/function>$/.exec(text.trim()) ?? []
-  if (!name || !/^(?:<parameter=|$)/.test(inside.trim())) return undefined
+  const [, name, inside = ''] = TAGS.exec(text.trim()) ?? []
+  if (!name || !/^(?:<parameter[= ]|$)/.test(inside.trim())) return undefined
   const { inputSchema = {} } = tools.find(tool => tool.name === name) ?? {}
   const args = [...inside.matchAll(PARAMETER)].map(([, key = '', value = '']) => {
     const isText = recordIn(recordIn(inputSchema, 'properties'), key).type === 'string'
@@ -72,7 +123,9 @@ function callInTags(text: string, tools: readonly ModelToolSpec[]): WrittenCall 
   return { name, arguments: JSON.stringify(Object.fromEntries(args)) }
 }
 
-const PARAMETER = /<parameter=([\w-]+)>\n?([\s\S]*?)\n?<\/parameter>/g
+const TAGS =
+  /^(?:<(?:\w+:)?(?:function_calls|tool_call)>\s*)?<(?:function=|invoke name=")([\w-]+)"?>([\s\S]*)<\/(?:function|invoke)>(?:\s*<\/(?:\w+:)?(?:function_calls|tool_call)>)?$/
+const PARAMETER = /<parameter(?:=| name=")([\w-]+)"?>\n?([\s\S]*?)\n?<\/parameter>/g
 
 /** Python's arguments as the members of a JSON record. */
 function asMembers(args: string): string {
@@ -100,6 +153,7 @@ function callIn(written: unknown): WrittenCall | undefined {
   return name ? { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) } : undefined
 }
 
-function numbered(called: WrittenCall, index: number): ChatToolCall {
-  return { id: `call_${Date.now().toString(36)}_${index}`, type: 'function', function: called }
+function numbered({ name, arguments: args }: WrittenCall, index: number): ChatToolCall {
+  const id = `call_${Date.now().toString(36)}_${index}`
+  return { id, type: 'function', function: { name, arguments: args } }
 }

@@ -1,9 +1,10 @@
-import { type ModelToolSpec, type StopReason, stripThinking } from '@velmora/core/types'
+import { type StopReason, stripThinking } from '@velmora/core/types'
 import { numberIn, recordIn, recordsIn, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import type { Answer, AnswerUsage, ToolCall } from '../Answer.ts'
 import { gotNowhere } from '../gotNowhere.ts'
 import { unreadable } from '../ModelFailure.ts'
+import type { ChatRequest } from './askLocal.ts'
 import { callsInText } from './callsInText.ts'
 import { type AssistantMessage, type ChatToolCall, parseArguments } from './chatMessages.ts'
 
@@ -15,17 +16,22 @@ export interface LocalAnswer extends Answer {
   readonly timings: JsonRecord
 }
 
-/** Reads the answer of a chat completions server to somebody who offered these tools. */
-export function readAnswer(answer: JsonRecord, model: string, tools: readonly ModelToolSpec[]): LocalAnswer {
+/** Reads the answer of a chat completions server to somebody who offered these tools in this conversation. */
+export function readAnswer(
+  answer: JsonRecord,
+  model: string,
+  { tools = [], messages = [] }: Partial<Pick<ChatRequest, 'tools' | 'messages'>> = {},
+): LocalAnswer {
   const [choice = {}] = recordsIn(answer, 'choices')
   const { message } = choice
   if (!isRecord(message)) unreadable('The model on this computer')
   const written = typeof message.content === 'string' ? message.content : null
   const told = recordsIn(message, 'tool_calls').map(readCall)
-  const inText = told.length === 0 ? callsInText(written ?? '', tools) : undefined
+  const read = messages.flatMap(({ role, content }) => (role === 'assistant' ? [] : (content ?? [])))
+  const inText = told.length === 0 ? callsInText(written ?? '', tools, read) : undefined
   const stored = inText?.calls ?? told
   const content = inText ? inText.text || null : written
-  const read = {
+  const answered = {
     text: stripThinking(content ?? '', 'begun'),
     reasoning: textIn(message, 'reasoning_content'),
     calls: stored.map(({ id, function: { name, arguments: args } }): ToolCall => {
@@ -35,8 +41,8 @@ export function readAnswer(answer: JsonRecord, model: string, tools: readonly Mo
     usage: usageIn(answer) ?? null,
   }
   return {
-    ...read,
-    gotNowhere: gotNowhere(read),
+    ...answered,
+    gotNowhere: gotNowhere(answered),
     model: textIn(answer, 'model') || model,
     message: { role: 'assistant', content, ...(stored.length > 0 && { tool_calls: stored }) },
     timings: recordIn(answer, 'timings'),

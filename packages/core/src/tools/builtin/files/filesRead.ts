@@ -47,7 +47,7 @@ export const filesRead = fileTool({
       const { size: told } = await file.stat()
       const offset = numberIn(input, 'offset') ?? 0
       const wanted = Math.max(numberIn(input, 'maxBytes') ?? MAX_READ_BYTES, LONGEST_CHARACTER)
-      const maxChars = longestPiece(ctx)
+      const maxChars = longestPiece(ctx, told ? told - offset : Number.POSITIVE_INFINITY)
       const maxBytes = Math.min(wanted, 3 * maxChars)
       // Even, since each place of a text in UTF-16 has two bytes.
       const from = Math.max(offset - (offset % 2) - LONGEST_SECRET, 0)

@@ -51,7 +51,7 @@ export function readEarlier(
   const text = findEarlier(sources, task, number)?.text()
   if (text === undefined) return refusal(`This conversation has no earlier message or step ${number}.`)
   const offset = numberIn(input, 'offset') ?? 0
-  const end = offset + longestPiece(ctx)
+  const end = offset + longestPiece(ctx, text.length - offset)
   const more =
     end < text.length
       ? `\n\n…[truncated: showed characters ${offset} to ${end} of ${text.length}. Call ${EARLIER_TOOL} with offset ${end} to go on.]`

@@ -39,9 +39,9 @@ export const webRead = webTool({
     const body = defaultRedactor.redact(given, 'model')
     const lines = [`# ${title.slice(0, MAX_TITLE) || hostName(url)}`, url]
     if (page.truncated) lines.push('(The page was larger than 5 MB; only its start was read.)')
-    const room = longestPiece(ctx) - lines.join('\n').length
-    const size = Math.min(numberIn(input, 'maxChars') ?? DEFAULT_CHARS, Math.max(room, MIN_CHARS))
     const offset = Math.min(numberIn(input, 'offset') ?? 0, body.length)
+    const room = longestPiece(ctx, body.length - offset) - lines.join('\n').length
+    const size = Math.min(numberIn(input, 'maxChars') ?? DEFAULT_CHARS, Math.max(room, MIN_CHARS))
     // An emoji takes two places, and cut in half it would be lost from both parts.
     const isCut = /[\uD800-\uDBFF]/.test(body.charAt(offset + size - 1))
     const next = offset + size - (isCut ? 1 : 0)
