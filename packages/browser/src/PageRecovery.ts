@@ -11,7 +11,7 @@ export const RECOVERY_TIMEOUT_MS = 10_000
 const ANSWER_TIMEOUT_MS = 3_000
 
 interface Deps {
-  readonly server: AutomationServer
+  readonly server: Pick<AutomationServer, 'ask' | 'call'>
   readonly session: BrowserSession
   readonly navigationTimeoutMs: number
   /** Ends the server, and the browser with it. The next step starts another. */

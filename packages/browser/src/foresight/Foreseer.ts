@@ -1,7 +1,15 @@
-import type { ActionDraft, Foresight, ToolContext, ToolInput, ToolResult } from '@velmora/core/tools'
+import type {
+  ActionClass,
+  ActionDraft,
+  Foresight,
+  ToolContext,
+  ToolInput,
+  ToolResult,
+} from '@velmora/core/tools'
 import type { ApprovalDetail } from '@velmora/core/types'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { mostSevere } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -12,6 +20,7 @@ import { changedPage } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
+import { withUnnamed } from './unnamed.ts'
 
 /** Looks at the page without changing it. */
 interface Eyes {
@@ -27,6 +36,7 @@ interface Outlook {
   readonly pressed: SnapshotElement | undefined
   /** What a question tells. Most steps need none, and a long page takes its time. */
   readonly tell: () => Details
+  readonly cls: ActionClass
   readonly isConsequential: boolean
 }
 
@@ -72,7 +82,7 @@ export class Foreseer {
       const last = this.#session.chain.last()
       // What was typed last would be lost, too.
       const asked = { pressed: last?.element, isPurchase: false, isKey: isLeaving }
-      const details = last ? describeStep({ ...asked, ...last }, last.reading) : []
+      const details = last ? withUnnamed(describeStep({ ...asked, ...last }, last.reading), 'input') : []
       const message = modal.dialog?.message ?? ''
       // A shorter one stands on the card already.
       const isLong = message.length > MAX_MESSAGE || message.includes('\n')
@@ -82,7 +92,7 @@ export class Foreseer {
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
     if ('refusal' in outlook) return { possible: false, result: outlook.refusal }
-    return await this.#ask(outlook, signal)
+    return named(await this.#ask(outlook, signal), outlook.cls)
   }
 
   async #ask({ pressed, reading, tell }: Outlook, signal: AbortSignal): Promise<Question> {
@@ -104,9 +114,9 @@ export class Foreseer {
       const deed = verdict.reason.replace(/^it /, '')
       return deed && URL.canParse(address) ? [`${deed} at ${siteOf(address)}`] : []
     })
-    if (lines.length === 0) return question
-    const deeds = { label: 'What it does', value: [...new Set(lines)].join('\n') }
-    return { ...question, details: [deeds, ...(question.details ?? [])] }
+    const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
+    const { cls } = mostSevere(wanted.map(({ verdict }) => verdict))
+    return named({ ...question, details: [...deeds, ...(question.details ?? [])] }, cls)
   }
 
   /** The page as a step finds it, unless it no longer does what was judged, or what the user agreed to. */
@@ -121,14 +131,15 @@ export class Foreseer {
     if (!outlook) return { view: this.#session }
     if ('refusal' in outlook) return outlook
     const { view, pressed, isConsequential } = outlook
-    const details = approved || isConsequential ? outlook.tell() : []
+    const details = approved || isConsequential ? withUnnamed(outlook.tell(), outlook.cls) : []
     const read = approved?.details ?? []
     if (approved && !isSameList(read, details, approved.requestedAt ?? '')) {
       const { refusal } = this.#refuse('What the user agreed to has changed', 'the step was not run')
       // The page may have been too slow to show anything before they decided.
       return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
-    this.#session.chain.press(pressed, outlook.reading, isConsequential)
+    const isPlainClick = mapping.name === 'browser_click' && textIn(input, 'button') !== 'right'
+    this.#session.chain.press(pressed, outlook.reading, { isConsequential, isPlainClick })
     const ask = () => {
       // The user decides on this page, whatever the step makes of it.
       this.#session.judgeBy(outlook.reading)
@@ -172,12 +183,16 @@ export class Foreseer {
     const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus, onto, opening }
     const entries = chain.entries()
     const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, entries }, reading))
-    return { view, reading, pressed, isConsequential, tell }
+    return { view, reading, pressed, cls: now.class, isConsequential, tell }
   }
 
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
+}
+
+function named(question: Question, cls: ActionClass): Question {
+  return { ...question, details: withUnnamed(question.details ?? [], cls) }
 }
 
 function isSameDraft(before: ActionDraft, now: ActionDraft, elapsedMs: number): boolean {

@@ -1,5 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isCredentialField, isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -11,6 +11,7 @@ import type { PageReading } from '../session/PageReading.ts'
 import type { KnownEntry, Opening } from '../session/PressChain.ts'
 import { elementsAround, elementsIn, enclosingAction, isDialog, isQuestion } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
+import { detail } from './detail.ts'
 import { CHANGED_LINES, earlierEntries, enteredFirst, MAX_SEEN } from './earlierEntries.ts'
 import {
   contentOf,
@@ -22,7 +23,7 @@ import {
   labelOfField,
 } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
-import { thingOf } from './openedFrom.ts'
+import { ALSO_SELECTED, belongsTo, leadingTo, openerOf, SAYS } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { hasSum, isTool, isTotal, linesIn, shortened } from './ownWords.ts'
 import {
@@ -32,6 +33,7 @@ import {
   selectedAround,
   selectedBeside,
 } from './selectedRows.ts'
+import { saysNothing, UNNAMED } from './unnamed.ts'
 
 /** What a question is about. */
 export interface AskedStep {
@@ -52,50 +54,45 @@ export interface AskedStep {
  * What a step would send, do with which one, to whom and for how much: the part of the page that its button belongs to, as
  * the page shows it, with what was entered and selected there.
  */
-export function describeStep(
-  { pressed, isPurchase, isKey, onto, opening, entries = [] }: AskedStep,
-  reading: PageReading,
-): readonly ApprovalDetail[] {
+export function describeStep(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
+  const { pressed, isPurchase, isKey, onto, opening, entries = [] } = asked
   if (!pressed) return []
-  const { root, hints, firstTexts, files, chosen } = reading
+  const { root, hints, files, chosen } = reading
   // Some tell the keys that press the button, too.
   const hint = (hints.get(pressed.ref) ?? '').replace(/\[[^[\]]*\]/g, '').trim()
   // What is disabled isn't sent, such as the number of a list's page.
   const counts = (field: SnapshotElement) =>
     !isHidden(field) &&
+    !isTool(field) &&
     !field.flags.includes('disabled') &&
     (isKey || field !== pressed) &&
     !isSearchField(field)
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
-  const before = opening ? leadingTo(opening) : []
-  const part = ownPart(
-    pressed,
-    isFilled,
-    before.length > 0 && !opening?.isWholePage ? opening?.part : undefined,
-  )
-  const isSent = (field: SnapshotElement) =>
-    FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
-  const fields = part.elements.filter(isSent)
-  const boxes = fields.filter(field => isChecked(field) && (part.kind === 'row' || !isInSelectedRow(field)))
-  const entered = fields.flatMap(field => [
-    // In a long page of a wiki, nobody finds them.
-    ...(isCredentialField(field)
-      ? []
-      : detail(CHANGED_LINES, changesSince(firstTexts.get(field.ref), field.text))),
-    ...detail(labelOfField(field), contentOf(field)),
-  ])
+  const before = opening ? leadingTo(opening, describeStep) : []
+  const opened = opening && belongsTo(opening, before) ? opening.part : undefined
+  const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const said = shortened(part.lines)
   if (onto) return describeMove(pressed, onto, part.kind === 'row' ? said : '')
-  const title = titleOf(pressed, root)
-  // Below many words, nobody finds what is sent. Those of a purchase tell what it costs.
-  const isMuch = !isPurchase && part.lines.length > MAX_SEEN
+  const fields = part.elements.filter(
+    field => FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed),
+  )
+  const entered = enteredIn(fields, reading)
+  const boxes = fields.filter(field => isChecked(field) && (part.kind === 'row' || !isInSelectedRow(field)))
+
+  // The nearest comes first: only where that says nothing, another page is about what led to it.
+  const isSilent = part.lines.length === 0 && entered.length === 0
+  const led = part.kind === 'row' || (opening?.isWholePage && !isSilent) ? [] : before
+  const hasThing = part.kind === 'row' || led.some(({ label }) => label !== 'Selected')
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
-  const hasThing = part.kind === 'row' || before.some(({ label }) => label !== 'Selected')
   const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
-  // What else the page says has nothing to do with them.
+  // What else the page says has nothing to do with what is selected.
   const isBeside = part.kind === 'section' && selected.length > 0 && !isPurchase
   const words = isBeside || labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)
+  // Below many words, nobody finds what is sent. Those of a purchase tell what it costs.
+  const isMuch = !isPurchase && part.lines.length > MAX_SEEN
+  // A menu may stand anywhere in the page's code.
+  const title = titleOf((opened && opening && openerOf(opening)) || pressed)
   const own = [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)),
@@ -106,47 +103,43 @@ export function describeStep(
     ...(isPurchase && !part.lines.some(part.kind === 'row' ? hasSum : isTotal)
       ? detail('The page’s total', totalOf(root, pressed, part.lines))
       : []),
-    ...entered.filter(
-      ({ label, value }, index) =>
-        !entered.slice(0, index).some(other => other.label === label && saysSame(other.value, value)),
-    ),
+    ...entered,
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
     ...(part.kind === 'section' ? [] : detail('Chosen', chosenIn(part, chosen).join(', '))),
     ...detail('Files', files.join(', ')),
+    ...(part.kind === 'section' && !hasThing && selected.length === 0
+      ? detail('Open in the list', openIn(root))
+      : []),
+    // A row's own button is about that row, whatever is selected.
+    ...(part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
+    ...selected,
   ]
-  // A row's own button is about that row, whatever is selected.
-  const others = part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []
-  const isSilent = part.lines.length === 0 && entered.length === 0
-  const led = part.kind === 'row' || (opening?.isWholePage && !isSilent) ? [] : notIn(own, before)
-  const told = [...own, ...others, ...selected, ...notIn(selected, led), ...(isMuch ? words : [])]
-  const earlier = earlierEntries(entries, reading, told, part.kind === 'row')
-  return enteredFirst(entries, [...told, ...detail('Entered before', earlier)])
+  const told = [...own, ...notIn(own, led), ...(isMuch ? words : [])]
+  const earlier = detail('Entered before', earlierEntries(entries, reading, told, part.kind === 'row'))
+  const isNamed = [...told, ...earlier].some(
+    each => each.label !== 'Hint' && each.label !== 'Page' && !words.includes(each),
+  )
+  const unnamed = isNamed || !saysNothing(part, root) ? [] : [UNNAMED]
+  return enteredFirst(entries, [...told, ...earlier, ...unnamed])
 }
 
-/**
- * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
- * the way, or else the rows that were selected. What the user was asked about already is told again as a whole.
- */
-function leadingTo({ press }: Opening): readonly ApprovalDetail[] {
-  const { element, reading, opening, entries, isConsequential } = press
-  // Nobody knows of what opens by itself, or by an arrow key.
-  if (!element) return []
-  if (isConsequential) {
-    const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries }
-    const told = describeStep(asked, reading)
-    const isAbout = ({ label }: ApprovalDetail) => label !== SAYS && label !== 'Page'
-    return told.some(isAbout) ? told.filter(isAbout) : told
-  }
-  const thing = isTicked(element) ? undefined : thingOf(element)
-  if (thing) {
-    return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
-  }
-  if (opening && !opening.isWholePage) return leadingTo(opening)
-  return detail('Selected', selectedAround(element, true))
+/** What stands in fields, each with what it is called. */
+function enteredIn(
+  fields: readonly SnapshotElement[],
+  { firstTexts }: PageReading,
+): readonly ApprovalDetail[] {
+  const entered = fields.flatMap(field => [
+    // In a long page of a wiki, nobody finds them.
+    ...(isCredentialField(field)
+      ? []
+      : detail(CHANGED_LINES, changesSince(firstTexts.get(field.ref), field.text))),
+    ...detail(labelOfField(field), contentOf(field)),
+  ])
+  return entered.filter(
+    ({ label, value }, index) =>
+      !entered.slice(0, index).some(other => other.label === label && saysSame(other.value, value)),
+  )
 }
-
-/** A button in one of several selected rows may work on that row, or on all of them. */
-const ALSO_SELECTED = 'May be meant, too'
 
 /** What was told before and isn't told now, line by line. */
 function notIn(
@@ -185,8 +178,6 @@ function saidBy({ kind, lines }: OwnPart): string {
   return kind === 'dialog' && lines.some(isQuestion) ? 'The page asks' : SAYS
 }
 
-const SAYS = 'The page says'
-
 const MAX_SUMMED = 12
 
 /** The total of a purchase, with what stands above it: that is what it is the total of. */
@@ -205,10 +196,6 @@ function totalOf(root: SnapshotElement, pressed: SnapshotElement, said: readonly
   return shortened(whole.filter(line => !said.includes(line)))
 }
 
-function detail(label: string, value: string): readonly ApprovalDetail[] {
-  return value ? [{ label: label || 'Field', value }] : []
-}
-
 /** A single line is read as it stands. */
 function changesSince(before: string | undefined, now: string): string {
   if (!before || !`${before}${now}`.includes('\n')) return ''
@@ -217,7 +204,7 @@ function changesSince(before: string | undefined, now: string): string {
 }
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
-function titleOf(pressed: SnapshotElement, root: SnapshotElement): string {
+function titleOf(pressed: SnapshotElement): string {
   const dialog = [...elementsAround(pressed)].find(isDialog)
   if (dialog) return withoutIcons(dialog.name)
   const frame = frameOf(pressed)
@@ -227,7 +214,8 @@ function titleOf(pressed: SnapshotElement, root: SnapshotElement): string {
     frameOf(each) === frame &&
     // There, it is the name of the site.
     ![...elementsAround(each)].some(({ role }) => role === 'banner')
-  const elements = [...elementsIn(root)]
+  const root = [...elementsAround(pressed)].at(-1)
+  const elements = root ? [...elementsIn(root)] : []
   const titles = elements.slice(0, elements.indexOf(pressed)).filter(isTitle)
   const title = titles.find(({ flags }) => flags.includes('level=1')) ?? titles.at(-1)
   return title ? labelOf(title) || shownText(title, 200) : ''
@@ -244,6 +232,14 @@ function menuOf(pressed: SnapshotElement): string {
   )
   const said = before.map(part => (typeof part === 'string' ? part : shownText(part)))
   return withoutIcons(said.join(' ')).trim()
+}
+
+/** The folder, feed or chapter that a page shows. */
+function openIn(root: SnapshotElement): string {
+  const open = [...elementsIn(root)].filter(
+    each => each.role === 'treeitem' && each.flags.includes('selected'),
+  )
+  return open.map(labelOf).join(', ')
 }
 
 function frameOf(element: SnapshotElement): SnapshotElement | undefined {

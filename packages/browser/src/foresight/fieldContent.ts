@@ -21,8 +21,11 @@ export function contentOf(field: SnapshotElement): string {
   const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field) || textBeside(field)
   const value = withoutIcons(text).replace(/(?<!\s)\s*[,;]$/, '')
   if (value && isCredentialField(field)) return masked(value)
-  return value === nameOf(field) ? '' : value
+  return value === nameOf(field) || OPENS_LIST.test(value) ? '' : value
 }
+
+/** Some lists to choose from have a field with an arrow beside them. */
+const OPENS_LIST = /^[▼▾▿⌄]$/
 
 function optionsIn(field: SnapshotElement): readonly SnapshotElement[] {
   return [...elementsIn(field)].filter(({ role }) => role === 'option')
@@ -133,7 +136,9 @@ export function labelOfField(field: SnapshotElement): string {
   for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent
     const before = content.slice(0, content.indexOf(each))
-    const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))
+    // What stands before another field or several buttons is about those.
+    const isAnothers = (part: SnapshotElement) => holdsField(part) || countActions(part) >= MIN_TOOLS
+    const last = before.findLastIndex(part => typeof part !== 'string' && isAnothers(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
       if (part.role === 'listitem') return ''
@@ -154,6 +159,13 @@ export function labelOfField(field: SnapshotElement): string {
 
 /** "YYYY-MM-DD" tells how to write, and not what. */
 const FORMAT = /^(?=.*[dmyh]{2})[dmyhs\W]+$/i
+
+/** A single button beside a label may open the address book. */
+const MIN_TOOLS = 2
+
+function countActions(element: SnapshotElement): number {
+  return [element, ...elementsIn(element)].filter(({ role }) => role === 'button' || role === 'link').length
+}
 
 function holdsField(element: SnapshotElement): boolean {
   return [element, ...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role))

@@ -2,15 +2,18 @@ import { expect, it, test } from 'vitest'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
+import { PressChain } from '../session/PressChain.ts'
 import { describeStep } from './describeStep.ts'
 import { earlierEntries, enteredFirst } from './earlierEntries.ts'
+import { withUnnamed } from './unnamed.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
 function read(outline: string, { isPurchase = false, isKey = false } = {}) {
   const reading = readingOf(outline)
   const pressed = reading.elements.get('e1')
   if (!pressed) throw new Error('There is no e1.')
-  return describeStep({ pressed, isPurchase, isKey }, reading).map(({ label, value }) => `${label}: ${value}`)
+  const details = withUnnamed(describeStep({ pressed, isPurchase, isKey }, reading), 'input')
+  return details.map(({ label, value }) => `${label}: ${value}`)
 }
 
 it('tells to whom a mail goes and what it says', () => {
@@ -345,6 +348,71 @@ it('tells what was entered before, where a cell is a field only while one writes
   const plan = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`)
   const entered = { label: 'Plan', value: text, ref: 'e1' }
   expect(earlierEntries([entered], plan, [entered])).toBe('')
+})
+
+it('calls no field by what stands before an editor’s tools, or before the files that a mail brings', () => {
+  const tools = ['Bold', 'Italic', 'Link'].map(tool => `      - button "${tool}"`).join('\n')
+  const mail = `- main:
+  - generic:
+    - generic: Editor toolbars
+    - toolbar:
+${tools}
+    - textbox [ref=e2]: Dear Yusuf
+  - generic:
+    - heading "Attachments"
+    - generic:
+      - button "Attach a file"
+      - button "From the cloud"
+    - generic:
+      - combobox [ref=e3]:
+        - option "Sent" [selected]
+        - option "Drafts"
+  - button "Send" [ref=e1]`
+  expect(read(mail)).toEqual(expect.arrayContaining(['Field: Dear Yusuf', 'Field: Sent']))
+})
+
+test.each([
+  ['dialog:\n  - paragraph: Are you sure you want to delete this entry?', true],
+  ['dialog "Bookings":\n  - paragraph: Are you sure you want to delete Tom Reed?', false],
+  ['dialog:\n  - paragraph: Delete “the old one” and all that belongs to it?', false],
+  ['article:\n  - heading "The lake is open again"', false],
+  [`main:\n  - heading "Members"${'\n  - row:\n    - text: Ann\n    - button "Edit"'.repeat(3)}`, true],
+])('says of what the page doesn’t name that it doesn’t: %s', (page, isUnnamed) => {
+  const reading = readingOf(`- ${page}\n  - button "Yes" [ref=e1]`)
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }
+  const details = withUnnamed(describeStep(asked, reading), 'delete')
+  const told = "The page doesn't show here what this deletes"
+  expect(details.some(({ value }) => value === told)).toBe(isUnnamed)
+})
+
+test.each([
+  ['works on all that is selected, once a row was clicked', true, 'Selected: Mia · Port\nTom · Mill'],
+  ['is about the row whose context menu it is', false, 'Opened from: Tom · Mill'],
+])('a bar beside a list %s', (_, isPlainClick, told) => {
+  const row = (name: string, town: string, ref: number, flag = '') => `  - row${flag} [ref=e${ref}]:
+    - cell "${name}" [ref=e${ref + 1}]
+    - cell "${town}" [ref=e${ref + 2}]`
+  const before = readingOf(
+    `- table [ref=e2]:\n${row('Mia', 'Port', 10, ' [selected]')}\n${row('Tom', 'Mill', 20)}`,
+  )
+  const flag = isPlainClick ? ' [selected]' : ''
+  const after = readingOf(`- table [ref=e2]:
+${row('Mia', 'Port', 10, ' [selected]')}
+${row('Tom', 'Mill', 20, flag)}
+- generic [ref=e3]:
+  - button "Delete" [ref=e1]`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e21'), before, { isPlainClick })
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual([told])
+})
+
+it('tells no list of what else could be chosen', () => {
+  const languages = Array.from({ length: 100 }, (_, index) => `    - option "Language ${index}"`).join('\n')
+  const dialog = `- dialog "Translate the page?":\n  - generic:\n${languages}\n  - button "Publish" [ref=e1]`
+  expect(read(dialog)).toEqual(['The page asks: Translate the page?'])
 })
 
 it('tells beside what a button without a name stands', () => {

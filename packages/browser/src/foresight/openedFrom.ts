@@ -1,20 +1,80 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
-import { labelOf } from '../consequence/fields.ts'
+import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import type { Opening } from '../session/PressChain.ts'
 import { isRow, isSaidBy, rowAround, rowText } from '../session/rows.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
+import type { AskedStep } from './describeStep.ts'
+import { detail } from './detail.ts'
+import { selectedAround, selectedBeside } from './selectedRows.ts'
+
+/**
+ * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
+ * the way, or else the rows that were selected. What the user was asked about already is told again as a whole.
+ */
+export function leadingTo(
+  { press, part }: Opening,
+  describe: (asked: AskedStep, reading: PageReading) => readonly ApprovalDetail[],
+): readonly ApprovalDetail[] {
+  const { element, reading, opening, entries, isConsequential, maySelect } = press
+  // Nobody knows of what opens by itself, or by an arrow key.
+  if (!element) return []
+  const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries }
+  if (isConsequential) {
+    const told = describe(asked, reading).filter(({ label }) => label !== 'Hint')
+    const isAbout = ({ label }: ApprovalDetail) => label !== SAYS && label !== 'Page'
+    return told.some(isAbout) ? told.filter(isAbout) : told
+  }
+  // A bar that comes with what is selected works on all of it.
+  const selects = isTicked(element) || (maySelect && selectedAround(part, true) !== '')
+  const thing = selects ? undefined : thingOf(element)
+  if (thing) {
+    return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
+  }
+  if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
+  const selected = detail('Selected', selectedAround(selects ? part : element, true))
+  // What a menu does, it does with what its button belongs to.
+  const isMenu = !selects && isPlain(part)
+  if (!isMenu || selected.length > 0) return selected
+  return describe(asked, reading).filter(({ label }) => label !== 'Hint')
+}
+
+/** What was pressed on the page itself to open it, through whatever was opened on the way. */
+export function openerOf({ press }: Opening): SnapshotElement | undefined {
+  const { element, opening } = press
+  return opening && !opening.isWholePage ? openerOf(opening) : element
+}
+
+/** Whether a part of the page is about what opened it, and not about what stands around it. */
+export function belongsTo({ isWholePage, part }: Opening, before: readonly ApprovalDetail[]): boolean {
+  return !isWholePage && (before.length > 0 || isPlain(part))
+}
+
+/** Whether it is a menu, and no dialog or form. */
+function isPlain(part: SnapshotElement): boolean {
+  return ![part, ...elementsAround(part), ...elementsIn(part)].some(
+    each => isDialog(each) || FIELD_ROLES.has(each.role),
+  )
+}
+
+/** A button in one of several selected rows may work on that row, or on all of them. */
+export const ALSO_SELECTED = 'May be meant, too'
+
+export const SAYS = 'The page says'
 
 /** What a button works on that opens a menu, a dialog or a bar: its row, or the name that it has itself. */
-export interface Thing {
+interface Thing {
   readonly details: readonly ApprovalDetail[]
   readonly row?: SnapshotElement | undefined
 }
 
-export function thingOf(element: SnapshotElement): Thing | undefined {
+function thingOf(element: SnapshotElement): Thing | undefined {
   const day = dayAround(element)
   if (day) return { details: [{ label: 'Opened on', value: day }] }
   const around = isRow(element) ? element : rowAround(element)

@@ -27,11 +27,18 @@ const MAX_SEEN = 120
 
 type Test = (element: SnapshotElement) => boolean
 
+interface Circumstances {
+  readonly isFilled: Test
+  readonly isPurchase: boolean
+  /** The menu or bar that it stands in, if it was opened for something. */
+  readonly opened?: SnapshotElement | undefined
+}
+
 /**
  * The row, dialog or form that a button stands in, else what stands under the nearest heading. Whatever the question
  * shows comes from there: elsewhere on a page, others may write what they like.
  */
-export function ownPart(pressed: SnapshotElement, isFilled: Test, opened?: SnapshotElement): OwnPart {
+export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened }: Circumstances): OwnPart {
   const around = [...elementsAround(pressed)]
   const dialog = around.find(isDialog)
   // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
@@ -53,7 +60,10 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test, opened?: Snaps
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const isInList = rowsOfSelection()
-  const isElsewhere = (each: SnapshotElement) => isOut(each) || isField(each) || isInList(each)
+  // Each row that has buttons of its own is another thing, but all of them are bought.
+  const isOther = isPurchase ? () => false : rowsWithButtons()
+  const isElsewhere = (each: SnapshotElement) =>
+    isOut(each) || isField(each) || isInList(each) || isOther(each)
   const section = sectionAround(pressed, isElsewhere)
   // One without a name is known only by what stands beside it.
   const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN
@@ -114,6 +124,38 @@ function rowsOfSelection(): Test {
 function rolesOfSelected({ content }: SnapshotElement): ReadonlySet<string> {
   const parts = content.filter(part => typeof part !== 'string')
   return new Set(parts.filter(part => isSelectedRow(part) || looksSelected(part)).map(({ role }) => role))
+}
+
+/** Several side by side that have the same button, such as "Reply" in each of many mails. */
+const MIN_ROWS = 3
+
+function rowsWithButtons(): Test {
+  const known = new Map<SnapshotElement, ReadonlySet<SnapshotElement>>()
+  return element => {
+    const { parent } = element
+    if (!parent) return false
+    const rows = known.get(parent) ?? findRowsWithButtons(parent)
+    known.set(parent, rows)
+    return rows.has(element)
+  }
+}
+
+function findRowsWithButtons({ content }: SnapshotElement): ReadonlySet<SnapshotElement> {
+  const parts = content.filter(part => typeof part !== 'string')
+  const buttonsOf = (part: SnapshotElement) => {
+    const actions = [...elementsIn(part)].filter(isAction)
+    const [only, ...more] = actions
+    // It only leads to another thing.
+    const isLink = part.role === 'listitem' && only?.role === 'link' && more.length === 0
+    const names = isLink && rowText(part, only) === '' ? [''] : actions.map(labelOf)
+    return new Set(names.map((name, index) => `${part.role} ${actions[index]?.role} ${name}`))
+  }
+  const buttons = parts.map(buttonsOf)
+  const counts = new Map<string, number>()
+  for (const each of buttons.flatMap(names => [...names])) counts.set(each, (counts.get(each) ?? 0) + 1)
+  return new Set(
+    parts.filter((_, index) => [...(buttons[index] ?? [])].some(name => (counts.get(name) ?? 0) >= MIN_ROWS)),
+  )
 }
 
 function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {

@@ -3,7 +3,13 @@ import { isSearchField, isTicked } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { TOTAL } from '../consequence/words/index.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
@@ -58,7 +64,7 @@ export interface LeftOut {
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
   if (leftOut.isOut(element) || isHidden(element) || TOOLS.has(role) || isUnchosen(element)) return []
-  if (isToolbar(element)) return []
+  if (isToolbar(element) || isToChooseFrom(element)) return []
   if (element.flags.includes('tab')) return []
   if (FIELD_ROLES.has(role) && !holdsChips(element)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
@@ -102,6 +108,29 @@ function isToolbar({ content }: SnapshotElement): boolean {
   const known = new Set(names.filter(isHarmlessName))
   return names.every(Boolean) && known.size >= MIN_TOOLS && known.size > names.length / 2
 }
+
+/** As many languages, countries or days as nobody writes to at once. */
+const MIN_CHOICES = 20
+
+/**
+ * What could be chosen in a list that the page draws itself says nothing of what was. Links and buttons in such a number may
+ * be people, unless most of them are known to lead nowhere else, as languages do.
+ */
+function isToChooseFrom({ content }: SnapshotElement): boolean {
+  if (content.length < MIN_CHOICES) return false
+  const choices = content.flatMap(part => {
+    const actions = typeof part === 'string' ? [] : [part, ...elementsIn(part)].filter(isAction)
+    return actions.length === 1 ? actions : []
+  })
+  const isChosen = ({ flags }: SnapshotElement) => flags.includes('selected') || flags.includes('checked')
+  if (choices.length < content.length || choices.some(isChosen)) return false
+  const known = choices.filter(
+    each => CHOICES.has(each.role) || isHarmlessName(each.name || shownText(each)),
+  ).length
+  return known > choices.length / 2
+}
+
+const CHOICES: ReadonlySet<string> = new Set(['option', 'menuitemradio'])
 
 /** Many a name is put together from what stands in the element. */
 function saysAll(lines: readonly string[], name: string): boolean {

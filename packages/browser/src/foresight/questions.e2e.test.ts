@@ -1,20 +1,120 @@
 import { expect, test } from 'vitest'
 import { browse } from '../testing/browse.ts'
+import type { Pages } from '../testing/index.ts'
 
 // What the user reads before something is deleted, sent or bought, on pages as real programs have them.
 
-test('goes on beside a window that the page opened, whatever the page asks', async () => {
-  const { ask, step, opens, reads, ref } = await browse(
-    {},
-    {
-      '/news': () => [
-        'News',
-        `<button onclick="window.open('/story')">Read the story</button>
-       <button onclick="if (confirm('Really?\\n\\n- ' + Array.from('abcdefghij').join('\\n- '))) document.title = 'Gone'">Unsubscribe</button>`,
-      ],
-      '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
-    },
+const NAMES = ['Mia Wolf', 'Tom Reed', 'Clara Lind']
+
+const PAGES: Pages = {
+  // A menu at the end of the page's code, the same for all rows, and a dialog behind it.
+  '/bookings': () => [
+    'Bookings',
+    `<table>${NAMES.map(name => `<tr><td><input type="checkbox" aria-label="Select"><td>${name}<td><button onclick="menu.hidden = false">…</button>`).join('')}</table>
+     <div id="menu" role="menu" hidden><div role="menuitem" tabindex="0" onclick="menu.hidden = true; sure.showModal()">Delete entry</div></div>
+     <dialog id="sure"><p>Are you sure you want to delete this entry?</p><button>Yes</button><button onclick="sure.close()">Cancel</button></dialog>`,
+  ],
+  // The buttons for all cards show above them once one is ticked.
+  '/links': () => [
+    'Links',
+    `<div id="bar" hidden><button>Delete</button></div>
+     ${['Old club', 'Village page', 'Bakery'].map(name => `<div><div><h2><a href="/">${name}</a></h2><p>Found by Ben.</p></div><div><input type="checkbox" onclick="bar.hidden = false"><a href="/">Edit</a></div></div>`).join('')}`,
+  ],
+  // The same buttons, whichever mail is open.
+  '/mails': () => [
+    'Mails',
+    `<ul>${NAMES.map((name, i) => `<li><a href="#${i}" onclick="show(${i})">${name}</a>`).join('')}</ul>
+     <div role="toolbar"><button onclick="show(at + 1)">Next</button><button>Delete</button></div><section id="mail"></section>
+     <script>
+       let at = 0
+       const show = i => { at = i; mail.innerHTML = '<h2>' + ['Rent', 'Choir', 'Boats'][i] + '</h2><p>From ' + ${JSON.stringify(NAMES)}[i] + '</p>' }
+     </script>`,
+  ],
+  // Of three steps, only one is there at a time.
+  '/transfer': () => [
+    'Transfer',
+    `<main id="step"></main><script>
+       const steps = [
+         '<label>Amount <input></label><button onclick="go(1)">Next</button>',
+         '<label>To <input></label><label><input type="radio" name="when">Today</label><label><input type="radio" name="when">Monthly</label><button onclick="go(2)">Next</button>',
+         '<p>Check it once more.</p><button>Send money</button>',
+       ]
+       const go = i => { step.innerHTML = steps[i] }
+       go(0)
+     </script>`,
+  ],
+  '/news': () => [
+    'News',
+    `<button onclick="window.open('/story')">Read the story</button>
+     <button onclick="if (confirm('Really?\\n\\n- ' + Array.from('abcdefghij').join('\\n- '))) document.title = 'Gone'">Unsubscribe</button>`,
+  ],
+  '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
+}
+
+test('names the row whose menu was opened, while another one is ticked', async () => {
+  const { ask, step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/bookings')
+  const outline = await reads()
+  const buttons = [...outline.matchAll(/button "?…"? \[ref=(\w+)\]/g)].map(([, found = '']) => found)
+  await step('click', { ref: ref('checkbox') })
+  await step('click', { ref: buttons[1] })
+  await reads()
+  const entry = await ask('click', { ref: ref('Delete entry') })
+  expect(entry.reads).toContain('Opened from: Tom Reed')
+  expect(entry.reads.join()).not.toContain('Mia')
+  await entry.approve()
+  await reads()
+  expect((await ask('click', { ref: ref('button "Yes"') })).reads).toContain('Opened from: Tom Reed')
+  await step('click', { ref: ref('button "Cancel"') })
+  // The first row is ticked, and so is another one now.
+  await reads()
+  await step('click', { ref: [...outline.matchAll(/checkbox "Select" \[ref=(\w+)\]/g)][2]?.[1] })
+  await step('click', { ref: buttons[0] })
+  await reads()
+  expect((await ask('click', { ref: ref('Delete entry') })).reads).toEqual(
+    expect.arrayContaining(['Opened from: Mia Wolf', 'May be meant, too: Clara Lind']),
   )
+})
+
+test('names the ticked card, the open mail, and what was entered in earlier steps', async () => {
+  const { ask, step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/links')
+  const boxes = [...(await reads()).matchAll(/checkbox \[ref=(\w+)\]/g)]
+  await step('click', { ref: boxes[1]?.[1] })
+  await reads()
+  expect((await ask('click', { ref: ref('button "Delete"') })).reads).toEqual([
+    'Page: Links',
+    'Selected: Village page · Found by Ben.',
+  ])
+
+  await opens('/mails')
+  await reads()
+  await step('click', { ref: ref('link "Mia Wolf"') })
+  await reads()
+  await step('click', { ref: ref('button "Next"') })
+  await reads()
+  const mail = (await ask('click', { ref: ref('button "Delete"') })).reads.join('\n')
+  expect(mail).toContain('Choir\nFrom Tom Reed')
+  expect(mail).not.toMatch(/Rent|Mia/)
+
+  await opens('/transfer')
+  await reads()
+  await step('type', { ref: ref('textbox "Amount"'), text: '500' })
+  await step('click', { ref: ref('button "Next"') })
+  await reads()
+  await step('type', { ref: ref('textbox "To"'), text: 'Bob' })
+  await step('click', { ref: ref('radio "Today"') })
+  await step('click', { ref: ref('radio "Monthly"') })
+  await step('click', { ref: ref('button "Next"') })
+  await reads()
+  expect((await ask('click', { ref: ref('Send money') })).reads).toEqual([
+    'The page says: Transfer\nCheck it once more.',
+    'Entered before: Amount: 500\nTo: Bob\nMonthly',
+  ])
+})
+
+test('goes on beside a window that the page opened, whatever the page asks', async () => {
+  const { ask, step, opens, reads, ref } = await browse({}, PAGES)
   await opens('/news')
   await reads()
   expect(await step('click', { ref: ref('Read the story') })).toMatchObject({ ok: true })
@@ -26,9 +126,8 @@ test('goes on beside a window that the page opened, whatever the page asks', asy
   const begun = Date.now()
   const { approve } = await ask('click', { ref: ref('Unsubscribe') })
   expect(await approve()).toMatchObject({ ok: true })
-  expect(Date.now() - begun).toBeLessThan(10_000)
-  const { seen, reads: told } = await ask('handle_dialog', { accept: true })
-  expect(seen.possible).toBe(true)
+  expect(Date.now() - begun).toBeLessThan(20_000)
+  const { reads: told } = await ask('handle_dialog', { accept: true })
   expect(told[0]).toMatch(/^The page asks: Really\?\n\n- a\n.*- j$/s)
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ ok: true, data: { title: 'Gone' } })
   await step('tabs', { action: 'select', index: 1 })

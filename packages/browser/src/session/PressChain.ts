@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { LEAVES, NEXT } from '../consequence/words/index.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
 import type { PageReading } from './PageReading.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
@@ -16,6 +16,8 @@ export interface Press {
   /** What was entered and chosen on the way there. */
   readonly entries: readonly KnownEntry[]
   readonly isConsequential: boolean
+  /** It may have selected a row, and not opened anything for that row alone. */
+  readonly maySelect: boolean
 }
 
 /** What was entered or chosen, and what became of it. */
@@ -66,10 +68,15 @@ export class PressChain {
     this.#entries = [...this.#entries.filter(known => !isAnew(known)), ...entries]
   }
 
-  press(element: SnapshotElement | undefined, reading: PageReading, isConsequential = false): void {
+  press(
+    element: SnapshotElement | undefined,
+    reading: PageReading,
+    { isConsequential = false, isPlainClick = false } = {},
+  ): void {
     this.see(reading)
     const opening = element && this.openingOf(element, reading)
-    const press = { element, reading, opening, entries: this.#entries, isConsequential }
+    const maySelect = isPlainClick && element !== undefined && !isButton(element)
+    const press = { element, reading, opening, entries: this.#entries, isConsequential, maySelect }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
     if (isNext(element)) this.#entries = this.#entries.map(entry => ({ ...entry, isPassed: true }))
     const choice = element && choiceOf(element, opening)
@@ -133,6 +140,12 @@ export class PressChain {
   }
 }
 
+/** Links that lead nowhere are buttons, too. */
+function isButton(element: SnapshotElement): boolean {
+  const { role, url } = element
+  return isAction(element) && !(role === 'link' && url !== null && !/^(?:#$|javascript:)/i.test(url))
+}
+
 function nameOf(element: SnapshotElement): string {
   return withoutSigns(normalizeLabel(labelOf(element)))
 }
@@ -147,7 +160,8 @@ function choiceOf(element: SnapshotElement, opening: Opening | undefined): Known
   const isRadio = ({ role }: SnapshotElement) => role === 'radio' || role === 'menuitemradio'
   if (isRadio(element)) {
     const group = [...elementsAround(element)].find(each => [...elementsIn(each)].filter(isRadio).length > 1)
-    return { label: group?.name ?? '', value, ref: group?.ref ?? element.ref, isChoice: true }
+    const [first = element] = [...(group ? elementsIn(group) : [])].filter(isRadio)
+    return { label: group?.name ?? '', value, ref: first.ref, isChoice: true }
   }
   const list = opening?.press.element
   if (element.role !== 'option' || !list) return undefined
