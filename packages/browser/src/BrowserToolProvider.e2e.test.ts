@@ -321,7 +321,7 @@ test('shows what a button does that has only a short name, and with which row', 
   await opens('/files')
   await reads()
   const remove = await ask('click', { ref: ref('button "F8"') })
-  expect(remove.reads).toEqual(['Hint: Delete', 'The page says: Files', 'Selected: passport.pdf 549 kB'])
+  expect(remove.reads).toEqual(['Hint: Delete', 'Page: Files', 'Selected: passport.pdf 549 kB'])
 })
 
 test('presses, selects and drags where a page is made of nothing but boxes and texts', async () => {

@@ -80,9 +80,19 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const around = isRow(element) ? element : rowAround(element)
   const row = around && (calendarEntry(element, around) ?? around)
   const text = row ? rowText(row, element) : ''
-  const name = isName(element) ? withoutDrawnSigns(labelOf(element)) : ''
+  const name =
+    isName(element) && !(text && isInEachRow(element, around)) ? withoutDrawnSigns(labelOf(element)) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(' · ')
   return value ? { details: [{ label: 'Opened from', value }], row } : undefined
+}
+
+/** "Row actions" says nothing of the row. */
+function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined): boolean {
+  const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const others = rows.filter(each => each !== row && each.role === row?.role)
+  const has = (each: SnapshotElement) =>
+    [...elementsIn(each)].some(({ role, name }) => role === element.role && name === element.name)
+  return others.length > 0 && others.every(has)
 }
 
 /** "ben", whose menu it is, and not "…" or "Remove". */

@@ -79,4 +79,5 @@ it('knows which press opened a menu', () => {
 it('takes a button for what it was that the page draws anew', () => {
   const anew = LIST.replace('e2]', 'e61]')
   expect(owner(anew, [LIST, 'e42'])).toBeUndefined()
+  expect(owner(anew.replace('"Delete"', '"Delete now"'), [LIST, 'e42'])).toBeUndefined()
 })

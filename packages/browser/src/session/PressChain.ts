@@ -3,6 +3,7 @@ import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
+import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { PageReading } from './PageReading.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
@@ -198,10 +199,14 @@ function isOverPage(
   return left.length > refs.length / 2 && !isDialog(part)
 }
 
-/** Many a page draws its buttons anew, and they do what they did. */
+/** Many a page draws its buttons anew, or changes what stands on them, and they do what they did. */
 function isDrawnAnew(element: SnapshotElement, now: PageReading, before: PageReading): boolean {
+  const elapsed = now.readAt - before.readAt
+  const place = element.parent?.ref
   const isSame = (other: SnapshotElement) =>
-    other.role === element.role && labelOf(other) === labelOf(element) && !now.elements.has(other.ref)
+    other.role === element.role &&
+    !now.elements.has(other.ref) &&
+    ((place && other.parent?.ref === place) || isSameMeanwhile(labelOf(other), labelOf(element), elapsed))
   return [...before.elements.values()].some(isSame)
 }
 
