@@ -157,6 +157,16 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
   expect(await code('write', { path: 'a.txt', content: 'b' })).toMatchObject({ ranOnSave: 'Marker' })
 })
 
+test('Prettier follows no script beside a file before the user has read it, also where they ask it to format', async () => {
+  const { code } = await openCode({ 'a.js': '', 'src/.prettierrc.js': '', 'src/b.js': '' })
+  await code('setPlugin', { id: 'prettier', enabled: true })
+  const call = { pluginId: 'prettier', commandId: 'format', path: 'src/b.js' }
+  await expect(code('pluginCommand', call)).rejects.toThrow('Turn Prettier on first.')
+  expect(await code('setPlugin', { id: 'prettier', enabled: true })).toMatchObject({
+    programs: 'src/.prettierrc.js',
+  })
+})
+
 test('a command of Git sync has git run only what the user has read', async () => {
   const { code, root, runs } = await openCode()
   execFileSync('git', ['init', '-q'], { cwd: root })

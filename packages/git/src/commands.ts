@@ -142,7 +142,7 @@ const CONFIG = `--global --system --local --worktree -t= --type= --bool --int --
 const GET = '--get --get-all --get-regexp --get-urlmatch --get-color --get-colorbool -l --list'
 const CONFIG_GET = `${CONFIG} ${GET} --name-only --default= --all --regexp --url= --value=`
 
-/** Of a single setting. Where it asks for several, `secretAmong` looks at all. */
+/** Of a single setting. Where it asks for several, `refusalOfSecrets` looks at all. */
 const asksForOpen = (given: Given) =>
   has(given, SEVERAL) || given.words.slice(0, 1).every(name => !mayBeSecret(name))
 const SEVERAL = '--get-regexp --get-urlmatch --regexp -l --list'

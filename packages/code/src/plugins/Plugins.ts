@@ -40,7 +40,7 @@ export class Plugins {
   readonly #runner: Pick<Runner, 'start' | 'end'>
   readonly #tools: PythonTools
   readonly #project: () => Project | undefined
-  /** Where files were saved: programs have settings of their own in some folders. */
+  /** Where plug-ins work on files: programs have settings of their own in some folders. */
   readonly #folders = new Set<string>()
 
   constructor({ settings, runner, tools, project }: Collaborators) {
@@ -121,8 +121,14 @@ export class Plugins {
     return programs.filter(({ version }) => !this.#settings.now.agreed.includes(version))
   }
 
-  /** The command of a plug-in that is on. */
-  async find(pluginId: string, commandId: string): Promise<readonly [CodePlugin, PluginCommand]> {
+  /** The command of a plug-in that is on, also with what it would run or follow for that file. */
+  async find(
+    pluginId: string,
+    commandId: string,
+    path?: string,
+  ): Promise<readonly [CodePlugin, PluginCommand]> {
+    const project = this.#project()
+    if (project && path !== undefined) this.#folders.add(dirname(join(project.root, path)))
     const plugin = (await this.list()).find(({ id }) => id === pluginId)
     const command = plugin?.commands.find(({ id }) => id === commandId)
     if (!plugin || !command) throw new InvalidInput('That plugin command is not available.')

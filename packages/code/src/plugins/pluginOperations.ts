@@ -41,9 +41,9 @@ export function pluginOperations({
     async pluginCommand(input) {
       const fields = record2(input, 'The command', ['pluginId', 'commandId', 'path', 'read'])
       const workspace = need()
-      const [plugin, command] = await plugins.find(String(fields.pluginId), String(fields.commandId))
       const path =
         fields.path === undefined ? undefined : workspace.rel(workspace.resolve(relPath(fields.path)))
+      const [plugin, command] = await plugins.find(String(fields.pluginId), String(fields.commandId), path)
       const read = readIn(fields)
       const args = GIT_LINE.exec(command.command)?.[1]?.split(' ')
       const git = args && (await gitInProject(workspace.root, args, agreed, read))
