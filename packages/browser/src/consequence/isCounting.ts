@@ -1,5 +1,6 @@
 import { hostnameOf } from '../session/addresses.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
 import { phrasesOf } from './phrases.ts'
 
 /** Whether a site only has a service take note of visits, clicks or faults. Many do so at every press. */
@@ -13,14 +14,12 @@ export function isCounting(url: string, page: PageState): boolean {
  * names only count there: "/events" may else be a calendar's.
  */
 export function counts(command: readonly string[], isPing: boolean): boolean {
-  return command.some(word => COUNTS.has(word) || (isPing && PINGS.has(word)))
+  return !command.some(mayWrite) && command.some(word => COUNTS.has(word) || (isPing && PINGS.has(word)))
 }
 
-const COUNTS = setOf(
-  'analytics, telemetry, tracking, beacon, rum, vitals, metrics, pageview, pageviews, impressions',
-)
+const COUNTS = setOf('analytics, telemetry, beacon, rum, pageview, pageviews')
 const PINGS = setOf(`
-  track, tracker, event, events, log, logs, logging, collect, collector, stats, statistics, hit, hits, count, counter, click,
+  track, tracker, tracking, metrics, vitals, impressions, event, events, log, logs, logging, collect, collector, stats, statistics, hit, hits, count, counter, click,
   clicks, view, views, impression, visit, visits, performance, monitoring, error, errors, gen, csp, ping
 `)
 

@@ -24,9 +24,15 @@ export function isHarmlessCommand(words: readonly string[], isAboutOne: boolean)
   const checks =
     (first === 'check' && words.length > 1 && !/[^s]s$/.test(last)) || CHECKS.has(first) || CHECKS.has(last)
   if (checks) return !isAboutOne && !JOURNEYS.has(second)
-  // At "/query" may stand an order to a database.
+  // Who lists an item may offer it for sale, and at "/query" may stand an order to a database.
+  if (first === 'list' && !isThing(last)) return false
   if (words.length === 1 && first === 'query') return false
-  return BEGINNINGS.has(first) || second === 'get' || ENDS.test(last) || SEARCH(last)
+  return BEGINNINGS.has(first) || second === 'get' || isSearch(words)
+}
+
+export function isSearch(words: readonly string[]): boolean {
+  const last = words.at(-1) ?? ''
+  return !words.some(mayWrite) && last !== 'query' && (ENDS.test(last) || SEARCH(last))
 }
 
 /** Whether a word of a command may change something. */
@@ -49,22 +55,22 @@ const KEEPS = setOf('save, store, update, auto, new, create, edit, keep, put, wr
 
 const WHOLE = setOf(`
   refresh, heartbeat, ping, pong, poll, keep alive, keepalive, view, read, mark read, mark as read, mark unread,
-  mark as unread, seen, connected, redirect, more, spell, headers, diff
+  mark as unread, seen, connected, more, spell, headers, diff
 `)
 const SHOWN = setOf('help, index, list, show, changelog')
 
 /** Begin the names of what only reads. */
 const BEGINNINGS = setOf(`
-  fetch, find, search, query, count, lookup, is, has, can, list, view, read, preview, suggest, autocomplete, compare,
+  fetch, find, search, query, count, lookup, is, has, can, list, view, read, preview, autocomplete, compare,
   parse, render, expand, completions, catchup
 `)
 
 /** What a field's content is sent for when it is left. */
-const CHECKS = setOf('validate, validation, exists, available, availability, unique')
+const CHECKS = setOf('validate, validation, exists, unique')
 const JOURNEYS = setOf('in, out')
 
 /** End them: "qsearch", "wp-refresh-heartbeat". */
-const ENDS = /(?:search|preview|suggestions?|autocomplete|typeahead|heartbeat|lookup|keepalive)$/
+const ENDS = /(?:(?<!re)search|preview|autocomplete|autosuggest|typeahead|heartbeat|lookup|keepalive)$/
 
 function setOf(list: string): ReadonlySet<string> {
   return new Set(phrasesOf(list))

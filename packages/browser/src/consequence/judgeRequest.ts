@@ -5,9 +5,9 @@ import { PAGE_FILE, TOKEN_NAME } from './addressWords.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink } from './classifyLink.ts'
 import { counts, isCounting } from './isCounting.ts'
-import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
+import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
-import { addressOf, bringsToken, meaningOf, unknownActionIn, wordsOf } from './linkAddress.ts'
+import { addressOf, bringsToken, isAboutThing, meaningOf, unknownActionIn, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -57,7 +57,7 @@ function judgeFetched(url: string, asked: readonly string[]): ConsequenceVerdict
   if (grave || isSmall) return verdict
   if (asked.some(other => kindOf(withoutParameters(other, proofs)) === kindOf(told))) return HARMLESS
   const actions = unknownActionIn(address, new Set()).split(',').filter(Boolean)
-  const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), false))
+  const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), isAboutThing(address)))
   return isKnown && !bringsToken(address) ? HARMLESS : mostSevere([UNSURE, verdict])
 }
 
@@ -90,17 +90,36 @@ function isHarmless(saying: RequestSaying, { kind }: SentRequest): boolean {
   const { addresses, commands, isAboutOne } = saying
   if (keepsDraft(saying)) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
-  const isKnown = (words: readonly string[]) =>
-    isHarmlessCommand(words, isAboutOne) || counts(words, kind === 'ping')
+  // The button that sends a form brings its own name, such as "save".
+  const parameters = addresses.flatMap(address => address.parameters)
+  if (parameters.some(isButton)) return false
+  const isKnown = (words: readonly string[]) => {
+    // Forms that open a page search, or lead on to another site. Nearly all others save something.
+    if (kind === 'document') return isSearch(words) || words.join() === 'redirect'
+    return (
+      isHarmlessCommand(words, isAboutOne) ||
+      counts(words, kind === 'ping') ||
+      (words.at(-1) === 'suggestions' && parameters.some(([name]) => SEARCHED.test(name)))
+    )
+  }
   return commands.some(isKnown) && commands.every(words => isKnown(words) || !words.some(mayWrite))
 }
 
+const SEARCHED = /^(?:q|query|term|search|prefix|keywords?)$/i
+
+function isButton([name, value = '']: readonly [string, string | undefined]): boolean {
+  return BUTTON.test(name) && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
+}
+
+const BUTTON =
+  /^(?:btn|button|do|submit)?[_-]?(?:save|send|submit|update|delete|remove|publish|confirm|apply|add|create|insert|pay|buy)$/i
+
 /** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
-function keepsDraft({ addresses, commands }: RequestSaying): boolean {
+function keepsDraft({ addresses, commands, isForm }: RequestSaying): boolean {
   const isOnlyKept = commands.every(
     words => /^(?:send|save|lock)$/.test(words.join()) || !words.some(mayWrite),
   )
-  if (!isOnlyKept) return false
+  if (!isForm || !isOnlyKept) return false
   const parameters = addresses.flatMap(address => address.parameters)
   const isLock = commands.some(words => words.join() === 'lock')
   return parameters.some(([name, value = '']) => {

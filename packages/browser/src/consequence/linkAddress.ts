@@ -295,7 +295,7 @@ export function isActionName(name: string): boolean {
   return wordsOf(name).some(word => ACTION_NAMES.has(word) || word.endsWith('action'))
 }
 
-function isAboutOne({ path, parameters }: LinkAddress): boolean {
+export function isAboutOne({ path, parameters }: LinkAddress): boolean {
   return path.some(isId) || parameters.some(namesOne)
 }
 

@@ -1,15 +1,17 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { PROGRAM } from './addressWords.ts'
-import { addressOf, isActionName, isId, type LinkAddress, wordsOf } from './linkAddress.ts'
+import { addressOf, isAboutOne, isActionName, isId, type LinkAddress, wordsOf } from './linkAddress.ts'
 
 /** What a request says to its site: by its address, and by what it brings. */
 export interface RequestSaying {
   readonly addresses: readonly LinkAddress[]
   /** What it tells to do, each in its words: "search" at "/api/search", "get status" in { "method": "web.get_status" }. */
   readonly commands: readonly (readonly string[])[]
-  /** It is about one thing, which the address names. */
+  /** It names one thing by its number. */
   readonly isAboutOne: boolean
+  /** It brings the fields of a form, and not what the page's code wrote down. */
+  readonly isForm: boolean
 }
 
 export function sayingOf({ url, body }: SentRequest): RequestSaying {
@@ -22,13 +24,14 @@ export function sayingOf({ url, body }: SentRequest): RequestSaying {
     commands: [end.replace(PROGRAM, ''), ...told.map(([, value = '']) => value)]
       .map(commandWords)
       .filter(({ length }) => length > 0),
-    isAboutOne: address.path.some(isId),
+    isAboutOne: addresses.some(isAboutOne),
+    isForm: parseJson(body) === undefined,
   }
 }
 
-/** "task_id" names one. */
+/** "task_id" names one, and "mode" says how something is shown. */
 function isCommandName(name: string): boolean {
-  return isActionName(name) && !/ids?\W*$/i.test(name)
+  return isActionName(name) && !/(?:^|_)(?:mode|step)$|ids?\W*$/i.test(name)
 }
 
 /** A command without the part of its program that it belongs to: "web.get_status". */
@@ -49,6 +52,9 @@ function addressesIn(body: string): readonly LinkAddress[] {
 
 function said(call: Json): readonly LinkAddress[] {
   if (!isRecord(call)) return []
-  const told = Object.entries(call).filter(([name]) => isCommandName(name) || name === 'operationName')
-  return [{ path: [], parameters: told.map(([, value]) => ['action', String(value)]) }]
+  const told = Object.entries(call).filter(([, value]) => value !== null && typeof value !== 'object')
+  const parameters = told.map(([name, value]) => {
+    return [name === 'operationName' ? 'action' : name, String(value)] as const
+  })
+  return [{ path: [], parameters }]
 }
