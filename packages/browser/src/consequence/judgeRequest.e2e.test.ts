@@ -25,4 +25,11 @@ test('asks what a page fetches for a press only where that may do something', as
     asks.push(pressed.judgeAgain === true)
   }
   expect(asks).toEqual([true, true, false, false, true])
+
+  // What was sent for a press says nothing of what the page does by itself.
+  await reads()
+  const booking = await step('click', { ref: ref('Row 2') })
+  expect(await (await booking.again()).approve()).toMatchObject({ ok: true })
+  await reads()
+  expect(await step('click', { ref: ref('Row 2') })).toMatchObject({ judgeAgain: true })
 })

@@ -17,6 +17,7 @@ type Sent = readonly [method: string, path: string, body?: string, kind?: string
 const HARMLESS_ONES: readonly Sent[] = [
   ['GET', '/api/orders/7'],
   ['GET', '/api/orders/7/items'],
+  ['GET', '/api/post/7'],
   ['GET', '/photos/7/thumbnail'],
   ['GET', '/app/installations'],
   ['GET', '/img/delete.png', '', 'image'],
@@ -57,6 +58,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['delete', 'GET', '/orders?action=cancel&id=7', '', 'document'],
   ['communicate', 'GET', '/api/slots/7/book'],
   ['communicate', 'GET', '/api/slots/7/varaa'],
+  ['communicate', 'GET', '/speichern.php?feld=miete&wert=5000'],
+  ['communicate', 'GET', '/api/vote/7'],
   ['communicate', 'GET', '/ratethread.php?tid=1&rating=5&my_post_key=a4c7ede70c6e52ab'],
   ['delete', 'DELETE', '/api/orders/7'],
   ['delete', 'POST', '/orders', 'action=delete&id=7'],

@@ -1,13 +1,14 @@
 import { isRecord, parseJson, textIn } from '@velmora/ground'
 import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
-import { PAGE_FILE, TOKEN_NAME } from './addressWords.ts'
+import { PAGE_FILE } from './addressWords.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink } from './classifyLink.ts'
 import { counts, isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
-import { addressOf, bringsToken, isAboutThing, meaningOf, unknownActionIn, wordsOf } from './linkAddress.ts'
+import { judgeFetched } from './judgeFetched.ts'
+import { meaningOf, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -41,39 +42,6 @@ function judgeAsked({ url, kind }: SentRequest, page: PageState): ConsequenceVer
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?')
   return isForm ? UNSURE : classifyLink({ url, labels: [] }, reading && linksOn(reading.root))
-}
-
-/**
- * Of what its code asked for before anybody pressed anything, a page only reads. So it does where nothing but the numbers are
- * others. A proof that a page is the site's own tells something only where those requests need none.
- */
-function judgeFetched(url: string, asked: readonly string[]): ConsequenceVerdict {
-  const proofs = new Set(asked.flatMap(parameterNames).filter(name => TOKEN_NAME.test(name)))
-  const told = withoutParameters(url, proofs)
-  const address = addressOf(told)
-  const verdict = classifyLink({ url: told, labels: [] })
-  const { grave, isSmall } = meaningOf(address, false)
-  if (asked.includes(url)) return HARMLESS
-  if (grave || isSmall) return verdict
-  if (asked.some(other => kindOf(withoutParameters(other, proofs)) === kindOf(told))) return HARMLESS
-  const actions = unknownActionIn(address, new Set()).split(',').filter(Boolean)
-  const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), isAboutThing(address)))
-  return isKnown && !bringsToken(address) ? HARMLESS : mostSevere([UNSURE, verdict])
-}
-
-function kindOf(url: string): string {
-  return url.replace(/\d+/g, '0')
-}
-
-function parameterNames(url: string): readonly string[] {
-  return URL.canParse(url) ? [...new URL(url).searchParams.keys()] : []
-}
-
-function withoutParameters(url: string, names: ReadonlySet<string>): string {
-  if (names.size === 0 || !URL.canParse(url)) return url
-  const address = new URL(url)
-  for (const name of names) address.searchParams.delete(name)
-  return address.href
 }
 
 function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {

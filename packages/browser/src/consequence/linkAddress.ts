@@ -247,8 +247,10 @@ function followsDate(path: Words): boolean {
 
 /** Whether a word begins commands, also in the name of a link. */
 export function isCommand(word: string): boolean {
-  return beginsGravely(word) || [...GRAVE_WORDS, ...TOLD_WORDS].some(([, words]) => words.includes(word))
+  return COMMANDS.has(word) || beginsGravely(word)
 }
+
+const COMMANDS: ReadonlySet<string> = new Set([...GRAVE_WORDS, ...TOLD_WORDS].flatMap(([, words]) => words))
 
 export function beginsGravely(word: string): boolean {
   return GRAVE_PARTS.some(([, parts]) => parts.some(part => word.startsWith(part)))
