@@ -6,13 +6,30 @@ import { SEARCH } from './words/index.ts'
 // Programs name what they ask of their server in English, whatever their users speak.
 
 /**
- * Whether what a page's code sends under such a name is known to change nothing, or only a draft: "getStatus", "torrent-get",
+ * Whether what a page's code tells its server to do is known to change nothing, or only a draft: "getStatus", "torrent-get",
  * "autosave". "getOrCreate" and "search-index-rebuild" may.
  */
 export function isHarmlessCommand(words: readonly string[], isAboutOne: boolean): boolean {
+  if (isHarmlessEnd(words, isAboutOne)) return true
+  const [first = '', second = ''] = words
+  const command = words.join(' ')
+  if (READS.has(command) || (!isAboutOne && SHOWS.has(command))) return true
+  // Who lists an item may offer it for sale, and "query" may be an order to a database.
+  const isThings = first !== 'list' || isThing(words.at(-1) ?? '')
+  return (
+    !words.some(word => mayWrite(word) || JOINTS.has(word)) &&
+    ((BEGINNINGS.has(first) && words.length > 1 && isThings) || second === 'get')
+  )
+}
+
+/**
+ * The same of how an address ends to which something is sent. Pages also send to where they are shown, so that "/index.php"
+ * and "/view-order" tell nothing.
+ */
+export function isHarmlessEnd(words: readonly string[], isAboutOne: boolean): boolean {
   const [first = '', second = ''] = words
   const last = words.at(-1) ?? ''
-  if (WHOLE.has(words.join(' ')) || (!isAboutOne && SHOWN.has(words.join(' ')))) return true
+  if (WHOLE.has(words.join(' '))) return true
   if (words.some(word => JOINTS.has(word))) return false
   if (words.some(word => DRAFT.test(word))) {
     return words.every(word => DRAFT.test(word) || KEEPS.has(word) || !mayWrite(word))
@@ -24,10 +41,7 @@ export function isHarmlessCommand(words: readonly string[], isAboutOne: boolean)
   const checks =
     (first === 'check' && words.length > 1 && !/[^s]s$/.test(last)) || CHECKS.has(first) || CHECKS.has(last)
   if (checks) return !isAboutOne && !JOURNEYS.has(second)
-  // Who lists an item may offer it for sale, and at "/query" may stand an order to a database.
-  if (first === 'list' && !isThing(last)) return false
-  if (words.length === 1 && first === 'query') return false
-  return BEGINNINGS.has(first) || second === 'get' || isSearch(words)
+  return FETCHES.has(first) || isSearch(words)
 }
 
 export function isSearch(words: readonly string[]): boolean {
@@ -54,15 +68,17 @@ const DRAFT = /^(?:auto)?(?:save|store|update)?(?:drafts?|stash(?:edit)?)(?:save
 const KEEPS = setOf('save, store, update, auto, new, create, edit, keep, put, write')
 
 const WHOLE = setOf(`
-  refresh, heartbeat, ping, pong, poll, keep alive, keepalive, view, read, mark read, mark as read, mark unread,
-  mark as unread, seen, connected, more, spell, headers, diff
+  refresh, heartbeat, ping, pong, poll, keep alive, keepalive, mark read, mark as read, mark unread, mark as unread
 `)
-const SHOWN = setOf('help, index, list, show, changelog')
+const READS = setOf(
+  'view, read, seen, connected, more, spell, headers, diff, preview, compare, parse, render, expand',
+)
+const SHOWS = setOf('help, index, list, show, changelog')
 
 /** Begin the names of what only reads. */
+const FETCHES = setOf('fetch, search, count, lookup')
 const BEGINNINGS = setOf(`
-  fetch, find, search, query, count, lookup, is, has, can, list, view, read, preview, autocomplete, compare,
-  parse, render, expand, completions, catchup
+  find, query, is, has, can, list, view, read, preview, autocomplete, compare, parse, render, expand, completions, catchup
 `)
 
 /** What a field's content is sent for when it is left. */

@@ -71,6 +71,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'POST', '/profile.php', 'action=view&name=Ann&save=Save'],
   ['communicate', 'POST', '/profile.php', 'action=view&name=Ann', 'document'],
   ['communicate', 'POST', '/suggestions', json({ text: 'More leeks' })],
+  ['communicate', 'POST', '/index.php?route=/table/structure/zap', 'db=club&ajax_request=true'],
+  ['communicate', 'POST', '/orders/view', 'comment=Dear+Ben'],
   ['communicate', 'POST', '/pulls', json({ draft: true, title: 'Leeks' })],
   ['communicate', 'POST', '/ajax', 'action=listItem&price=5'],
   ['communicate', 'POST', '/ajax', 'action=validate&invoice_id=7'],

@@ -5,7 +5,7 @@ import { PAGE_FILE } from './addressWords.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink } from './classifyLink.ts'
 import { counts, isCounting } from './isCounting.ts'
-import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
+import { isHarmlessCommand, isHarmlessEnd, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import { meaningOf, wordsOf } from './linkAddress.ts'
@@ -55,22 +55,25 @@ function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdi
 
 /** Whether a request names what it is for, and that is harmless. */
 function isHarmless(saying: RequestSaying, { kind }: SentRequest): boolean {
-  const { addresses, commands, isAboutOne } = saying
+  const { addresses, end, commands, isAboutOne } = saying
   if (keepsDraft(saying)) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
   // The button that sends a form brings its own name, such as "save".
   const parameters = addresses.flatMap(address => address.parameters)
   if (parameters.some(isButton)) return false
-  const isKnown = (words: readonly string[]) => {
+  const isAsked = parameters.some(([name]) => SEARCHED.test(name))
+  const isKnown = (words: readonly string[], isTold: boolean) => {
     // Forms that open a page search, or lead on to another site. Nearly all others save something.
-    if (kind === 'document') return isSearch(words) || words.join() === 'redirect'
-    return (
-      isHarmlessCommand(words, isAboutOne) ||
-      counts(words, kind === 'ping') ||
-      (words.at(-1) === 'suggestions' && parameters.some(([name]) => SEARCHED.test(name)))
-    )
+    if (kind === 'document') return isSearch(words) || (isTold && words.join() === 'redirect')
+    if (isAsked && words.at(-1) === 'suggestions') return true
+    if (isTold) return isHarmlessCommand(words, isAboutOne)
+    return isHarmlessEnd(words, isAboutOne) || counts(words, kind === 'ping')
   }
-  return commands.some(isKnown) && commands.every(words => isKnown(words) || !words.some(mayWrite))
+  const told = [[end, false] as const, ...commands.map(words => [words, true] as const)]
+  return (
+    told.some(([words, isTold]) => isKnown(words, isTold)) &&
+    told.every(([words, isTold]) => isKnown(words, isTold) || !words.some(mayWrite))
+  )
 }
 
 const SEARCHED = /^(?:q|query|term|search|prefix|keywords?)$/i
@@ -83,8 +86,8 @@ const BUTTON =
   /^(?:btn|button|do|submit)?[_-]?(?:save|send|submit|update|delete|remove|publish|confirm|apply|add|create|insert|pay|buy)$/i
 
 /** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
-function keepsDraft({ addresses, commands, isForm }: RequestSaying): boolean {
-  const isOnlyKept = commands.every(
+function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolean {
+  const isOnlyKept = [end, ...commands].every(
     words => /^(?:send|save|lock)$/.test(words.join()) || !words.some(mayWrite),
   )
   if (!isForm || !isOnlyKept) return false

@@ -6,7 +6,9 @@ import { addressOf, isAboutOne, isActionName, isId, type LinkAddress, wordsOf } 
 /** What a request says to its site: by its address, and by what it brings. */
 export interface RequestSaying {
   readonly addresses: readonly LinkAddress[]
-  /** What it tells to do, each in its words: "search" at "/api/search", "get status" in { "method": "web.get_status" }. */
+  /** How its address ends: "search" at "/api/search". */
+  readonly end: readonly string[]
+  /** What it tells to do, each in its words: "get status" in { "method": "web.get_status" }. */
   readonly commands: readonly (readonly string[])[]
   /** It names one thing by its number. */
   readonly isAboutOne: boolean
@@ -21,9 +23,8 @@ export function sayingOf({ url, body }: SentRequest): RequestSaying {
   const told = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isCommandName(name)))
   return {
     addresses,
-    commands: [end.replace(PROGRAM, ''), ...told.map(([, value = '']) => value)]
-      .map(commandWords)
-      .filter(({ length }) => length > 0),
+    end: commandWords(end.replace(PROGRAM, '')),
+    commands: told.map(([, value = '']) => commandWords(value)).filter(({ length }) => length > 0),
     isAboutOne: addresses.some(isAboutOne),
     isForm: parseJson(body) === undefined,
   }
