@@ -13,7 +13,8 @@ import { ToolChoices } from './ToolChoices.tsx'
 export function ConnectionCard({ connection }: { readonly connection: Connection }) {
   const { id, service, config, status, detail, hasSecret, trouble } = connection
   const { error, attempt } = useAttempt()
-  const { busy, act } = useAction(attempt)
+  const { busy: acts, act } = useAction(attempt)
+  const { busy: removes, act: actLast } = useAction(attempt)
   const [showsTools, setShowsTools] = useState(false)
   const [showsToken, setShowsToken] = useState(false)
   const [form, setForm] = useState<'unopened' | 'open' | 'closed'>('unopened')
@@ -23,11 +24,14 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
   const failed = useAppValue('providers').find(each => each.id === `conn-${id}` && each.state === 'failed')
   // A server that can't start is tried again by itself; other trouble waits for the user.
   const needsSignIn = trouble?.needsSignIn === true
+  // A test that waits for the sign-in holds up nothing: another press opens the page again.
+  const busy = removes || (acts && !needsSignIn)
   const isPassing = failed !== undefined && trouble?.kind !== 'token' && !needsSignIn
   const shownStatus = isPassing ? 'unavailable' : trouble ? 'requires_setup' : status
 
   const test = () => act(() => velmora.testConnection(id))
-  const remove = () => act(() => velmora.deleteConnection(id))
+  const signIn = () => attempt(() => velmora.testConnection(id))
+  const remove = () => actLast(() => velmora.deleteConnection(id))
   const replaceToken = (secret: string) =>
     act(async () => {
       await velmora.updateConnection(id, { secret })
@@ -49,8 +53,8 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
       )}
       <ErrorNote error={error} />
       <div className="actions">
-        <button type="button" className="button small" disabled={busy} onClick={test}>
-          {needsSignIn ? (busy ? 'Signing in…' : 'Sign in') : busy ? 'Testing…' : 'Test'}
+        <button type="button" className="button small" disabled={busy} onClick={needsSignIn ? signIn : test}>
+          {needsSignIn ? 'Sign in' : busy ? 'Testing…' : 'Test'}
         </button>
         <button
           ref={form === 'closed' ? takeFocus : undefined}

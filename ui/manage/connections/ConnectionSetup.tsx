@@ -4,13 +4,14 @@ import {
   type Connection,
   type ConnectionOption,
 } from '../../../src/shared/bridge/index.ts'
-import { StatusLabel, takeFocus } from '../../kit/index.ts'
+import { Notice, StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { ItemForm } from '../ItemForm.tsx'
 import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { ServerSettings } from './ServerSettings.tsx'
 import { SetupFields } from './SetupFields.tsx'
 import { asksForToken, connectionConfig, type SetupForm, secretVariables } from './setupForm.ts'
+import { useConnections } from './useConnections.ts'
 
 /** One way of reaching a service, as far as it is filled in. Its token is a secret, and waits nowhere. */
 export interface BegunSetup {
@@ -36,6 +37,7 @@ export function ConnectionSetup({ begun, label, onChange, onTested, onCancel }: 
   /** Of the server's hidden settings. */
   const [typed, setTyped] = useState<Readonly<Record<number, string>>>({})
   const { busy, error, act } = useAction()
+  const made = useConnections()?.find(({ id }) => id === begun.madeId)
   const change = (fields: Partial<SetupForm>) => onChange({ ...begun, form: { ...form, ...fields } })
 
   const save = () =>
@@ -79,6 +81,7 @@ export function ConnectionSetup({ begun, label, onChange, onTested, onCancel }: 
         </>
       }
     >
+      {busy && made?.trouble?.needsSignIn && <Notice tone="attention">{made.trouble.detail}</Notice>}
       <p className="hint">{what}</p>
       {needs.length > 0 && (
         <ul className="needs">

@@ -208,6 +208,28 @@ test('A connection is put right without typing all of it anew, and gets several 
   ])
 })
 
+test('A server that waits for a sign-in says so, and can be asked to open its page again', async ({
+  open,
+}) => {
+  const detail = 'GitHub waits for you to sign in: finish in the page that it has opened in your browser.'
+  let connection = GITHUB
+  const { page, bridge, send } = await open({
+    route,
+    answers: { listConnections: () => [connection], testConnection: () => new Promise(() => {}) },
+  })
+  const card = page.getByRole('article', { name: 'GitHub' })
+  await card.getByRole('button', { name: 'Test' }).click()
+  await card.getByRole('button', { name: 'Testing…' }).waitFor()
+  connection = { ...GITHUB, trouble: { kind: 'server', detail, needsSignIn: true } }
+  await send({ type: 'connections.changed' })
+  await card.getByText(detail).waitFor()
+  await card.getByRole('button', { name: 'Sign in' }).click()
+  await expect.poll(() => bridge.callsOf('testConnection')).toHaveLength(2)
+  await card.getByRole('button', { name: 'Remove' }).click()
+  await card.getByRole('button', { name: 'Yes, remove' }).click()
+  expect(bridge.callsOf('deleteConnection')).toEqual([[GITHUB.id]])
+})
+
 test('A card tells when its server no longer starts', async ({ open }) => {
   const { page, send } = await open({ route })
   const card = page.getByRole('article', { name: 'GitHub' })

@@ -269,8 +269,13 @@ it('needs the PIN of a phone for a text that a program could follow which runs s
     if (event.type === 'approval.updated' && event.approval.state === 'pending')
       asked.push([event.approval.action.summary, event.approval.action.consequential])
   })
-  await post.nextRun(write('post.md', '# More news', 'create'))
-  expect(asked).toEqual([[`Create the file ${join(notes, 'post.md')}`, true]])
+  await post.nextRun(write('post.md', '# More news'))
+  expect(asked.splice(0)).toEqual([[`Overwrite the file ${join(notes, 'post.md')}`, true]])
+  // Who has read it at this computer isn't asked about the build as well.
+  expect(await build.nextRun(write('post.md', '# Most news'), run('node build.mjs'), 'approve')).toBe(
+    'completed',
+  )
+  expect(asked).toHaveLength(1)
 })
 
 it('says which file has changed since the user allowed a program for every run', async () => {
