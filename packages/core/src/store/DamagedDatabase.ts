@@ -4,7 +4,7 @@ import { isRecord, UserError } from '@velmora/ground'
 export class DamagedDatabase extends UserError {
   constructor(cause: unknown) {
     super(
-      "Velmora's database is damaged. Quit Velmora and open it again: it then goes on with all that can still be read, and keeps the damaged file.",
+      'Velmora’s database is damaged. Quit Velmora and open it again: it then goes on with all that can still be read, and keeps the damaged file.',
       { cause },
     )
   }
