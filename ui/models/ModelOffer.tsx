@@ -1,8 +1,10 @@
 import './offer.css'
-import type { AiStatus, DownloadTaskView, Fit } from '../../src/shared/bridge/index.ts'
+import { useState } from 'react'
+import type { AiStatus, DownloadPlan, DownloadTaskView, Fit } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, ProgressBar } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
+import { DownloadDialog } from './DownloadDialog.tsx'
 import { taskOf } from './ModelAction.tsx'
 import { downloadBytes, downloadNow, failedEngine } from './modelOffer.ts'
 import { formatSize, formatTimeLeft } from './sizes.ts'
@@ -24,10 +26,18 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
   const isComing = task?.phase === 'downloading'
   const failure = isComing || variant.installed ? null : (task ?? failedEngine(ai))?.error
   const again = task?.phase === 'paused' ? 'Resume' : 'Retry'
+  const [plan, setPlan] = useState<DownloadPlan | null>(null)
   const download = () =>
     act(async () => {
+      if (!task && model.license.requiresAcceptance)
+        return setPlan(await velmora.planModelDownload(model.id, variant.id))
       const started = task ? velmora.retryAiDownload(task.key) : downloadNow(model.id, variant.id)
       appStore.setAi(await started)
+    })
+  const accept = ({ token }: DownloadPlan, acceptsLicense: boolean) =>
+    act(async () => {
+      appStore.setAi(await velmora.startAiDownload(token, acceptsLicense))
+      setPlan(null)
     })
   return (
     <section className="card model-offer" aria-label={TITLE}>
@@ -36,6 +46,10 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
         <p className="hint">
           {model.name}{' '}
           {variant.installed ? RUNNING[ai.server.state] : task ? arrival(task) : PLACES[variant.fit]}
+          {!task &&
+            !variant.installed &&
+            model.license.requiresAcceptance &&
+            ` Its licence: ${model.license.name}.`}
         </p>
       </div>
       {isComing && <ProgressBar value={task.bytes} total={task.total} label={`${model.name} downloaded`} />}
@@ -56,7 +70,16 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
           </button>
         </div>
       )}
-      <ErrorNote error={error ?? failure?.message ?? null} />
+      {!plan && <ErrorNote error={error ?? failure?.message ?? null} />}
+      {plan && (
+        <DownloadDialog
+          key={plan.token}
+          plan={plan}
+          error={error}
+          onClose={() => setPlan(null)}
+          onConfirm={acceptsLicense => accept(plan, acceptsLicense)}
+        />
+      )}
     </section>
   )
 }

@@ -158,6 +158,18 @@ export const TASK_STATES_SHOWN: Readonly<Record<string, TaskDetailView>> = {
     step('Write a sentence for each headline', { tool: 'files_write' }),
     { kind: 'user.message', data: { message: 'And sort them by date' } },
   ]),
+  answered: taskDetail(
+    sampleTask({
+      title: 'Back up my documents to the stick',
+      result: {
+        summary: 'Done! I checked every file.',
+        verification: 'unverified',
+        evidence: [],
+        onlyAnswered: true,
+      },
+    }),
+    [CREATED, step('', { tool: 'task_complete' })],
+  ),
   plan: taskDetail(
     sampleTask({
       title: 'Sort my photos by year',

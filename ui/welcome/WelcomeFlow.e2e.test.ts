@@ -162,6 +162,34 @@ test('one press gets the model that suits this computer, and the first task wait
   expect(faults).toEqual([])
 })
 
+test('a small laptop is offered a model with its licence, which is accepted right there', async ({
+  open,
+}) => {
+  const status = await catalogStatus({ ramBytes: 7.6 * 2 ** 30, gpus: [] })
+  const { page, bridge } = await open({
+    answers: {
+      ...newComputer(),
+      getAiStatus: () => status,
+      planModelDownload: () => licensedPlan(status),
+      startAiDownload: () => status,
+    },
+  })
+  await page.keyboard.press('Enter')
+  const offer = page.getByRole('region', { name: 'A free model for this computer' })
+  await offer.getByText('LFM3 1.7B runs on your processor.').waitFor()
+  const faults = [...(await lookAt(page, 'welcome-licensed'))]
+  await offer.getByRole('button', { name: /^Download \d/ }).click()
+  await page.getByLabel(/^I have read the LFM Open License/).check()
+  faults.push(...(await lookAt(page, 'welcome-license')))
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Download \d/ })
+    .click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(bridge.callsOf('startAiDownload')).toEqual([['plan-1', true]])
+  expect(faults).toEqual([])
+})
+
 test('where no model can run, the key stands open as the way in, and nothing speaks of downloads', async ({
   open,
 }) => {

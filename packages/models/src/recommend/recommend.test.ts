@@ -55,7 +55,8 @@ describe('What computers use', () => {
 /** Memory, graphics memory, and what is offered: the model, where it runs, and how fast it answers. */
 test.for<[number, number, string]>([
   [4, 0, 'nothing'],
-  [8, 0, 'qwen3-0.6b q8_0 cpu moderate'],
+  [7.6, 0, 'lfm3-1.7b q4_k_m cpu moderate'],
+  [8, 0, 'lfm3-1.7b q4_k_m cpu moderate'],
   [16, 0, 'qwen3-4b q4_k_m cpu moderate'],
   [32, 0, 'gpt-oss-20b mxfp4 cpu moderate'],
   [64, 0, 'qwen3.6-35b-a3b q4_k_m cpu moderate'],
@@ -141,7 +142,7 @@ test.for<[string, Partial<HardwareInfo>, string | undefined, string]>([
     undefined,
     'the disk is too full to download one: free at least 1.7 GB',
   ],
-  ['little memory', { ramBytes: 6.5 * GIB }, undefined, 'Only models with extra license conditions fit'],
+  ['little memory', { ramBytes: 6.5 * GIB }, 'lfm3-1.7b q4_k_m', 'LFM3 1.7B (Q4_K_M) is the best fit'],
   ['hardly any memory', { ramBytes: 4 * GIB }, undefined, '(about 0 GB usable for models)'],
 ])('The advice for a computer with %s', ([, fields, best, summary]) => {
   const advice = recommend(sampleHardware(fields), catalog)

@@ -7,6 +7,8 @@ import { formatGB } from './formatGB.ts'
 import { usableRam, usableVram } from './memoryNeeded.ts'
 
 const ALTERNATIVES = 4
+/** So many times better, a model is offered first although its licence has to be accepted. */
+const WORTH_A_LICENSE = 2
 /** The shortest conversation that a task can work in. */
 export const TASK_CONTEXT = 16_384
 /** Tasks need long conversations: the tools alone fill most of a short one. They get the first that fits. */
@@ -36,16 +38,16 @@ export function recommend(
   const candidates = all
     .filter(assessment => assessment.fit !== 'no' && assessment.diskOk && isForAll(assessment, catalog))
     .toSorted((a, b) => b.worth - a.worth)
-  const primary = candidates.find(({ acceptance }) => !acceptance)
+  const [best] = candidates
+  const free = candidates.find(({ acceptance }) => !acceptance)
+  const primary = free && best && free.worth * WORTH_A_LICENSE >= best.worth ? free : best
   const taken = new Set([primary?.modelId])
   const alternatives = candidates.filter(({ modelId }) => !taken.has(modelId) && taken.add(modelId))
   return {
     ...rest,
     primary: primary ? stripAssessment(primary) : null,
     alternatives: alternatives.slice(0, ALTERNATIVES).map(stripAssessment),
-    summary: primary
-      ? praise(primary, choice, catalog)
-      : whyNone({ all, candidates, hardware, choice, catalog }),
+    summary: primary ? praise(primary, choice, catalog) : whyNone({ all, hardware, choice, catalog }),
   }
 }
 
@@ -74,19 +76,16 @@ function praise(
 
 interface Outcome {
   readonly all: readonly Assessment[]
-  readonly candidates: readonly Assessment[]
   readonly hardware: HardwareInfo
   readonly choice: BackendChoice
   readonly catalog: Catalog
 }
 
-function whyNone({ all, candidates, hardware, choice, catalog }: Outcome): string {
+function whyNone({ all, hardware, choice, catalog }: Outcome): string {
   const sizes = catalog.models.flatMap(({ variants }) => variants.map(({ sizeBytes }) => sizeBytes))
   const fitting = sizes.filter((_, index) => all[index]?.fit !== 'no')
   if (all.some(({ fit, diskOk }) => fit !== 'no' && !diskOk))
     return `Models fit in this computer's memory, but the disk is too full to download one: free at least ${formatGB(diskNeeded(Math.min(...fitting)))}.`
-  if (candidates.length > 0)
-    return 'Only models with extra license conditions fit this computer; review the license before downloading one.'
   const usable = usableVram(choice.gpu) + usableRam(hardware)
   return `None of the catalog's models fit in this computer's memory (about ${formatGB(usable)} usable for models).`
 }
