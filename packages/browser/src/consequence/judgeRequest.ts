@@ -56,7 +56,7 @@ function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdi
 /** Whether a request names what it is for, and that is harmless. */
 function isHarmless(saying: RequestSaying, { kind }: SentRequest): boolean {
   const { addresses, end, commands, isAboutOne } = saying
-  if (keepsDraft(saying)) return true
+  if (keepsDraft(saying) || marksRead(saying)) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
   // The button that sends a form brings its own name, such as "save".
   const parameters = addresses.flatMap(address => address.parameters)
@@ -84,6 +84,17 @@ function isButton([name, value = '']: readonly [string, string | undefined]): bo
 
 const BUTTON =
   /^(?:btn|button|do|submit)?[_-]?(?:save|send|submit|update|delete|remove|publish|confirm|apply|add|create|insert|pay|buy)$/i
+
+/** As mail programs do for a message that is opened: "action=mark&flag=read". */
+function marksRead({ addresses, end, commands }: RequestSaying): boolean {
+  const isMark = (words: readonly string[]) => words.join() === 'mark'
+  const parameters = addresses.flatMap(address => address.parameters)
+  return (
+    commands.some(isMark) &&
+    [end, ...commands].every(words => isMark(words) || !words.some(mayWrite)) &&
+    parameters.some(([, value = '']) => /^(?:un)?(?:read|seen)$/.test(value))
+  )
+}
 
 /** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
 function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolean {
