@@ -139,7 +139,8 @@ export class Foreseer {
       return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
     const isPlainClick = mapping.name === 'browser_click' && textIn(input, 'button') !== 'right'
-    this.#session.chain.press(pressed, outlook.reading, { isConsequential, isPlainClick })
+    const isEscape = /^esc(?:ape)?$/i.test(textIn(input, 'key'))
+    this.#session.chain.press(pressed, outlook.reading, { isConsequential, isPlainClick, isEscape })
     const ask = () => {
       // The user decides on this page, whatever the step makes of it.
       this.#session.judgeBy(outlook.reading)

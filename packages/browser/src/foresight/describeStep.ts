@@ -24,7 +24,7 @@ import {
 } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
 import { ALSO_SELECTED, belongsTo, leadingTo, openerOf, SAYS } from './openedFrom.ts'
-import { type OwnPart, ownPart } from './ownPart.ts'
+import { type OwnPart, ownPart, rowsWithButtons } from './ownPart.ts'
 import { hasSum, isTool, isTotal, linesIn, shortened } from './ownWords.ts'
 import {
   isInSelectedRow,
@@ -208,8 +208,11 @@ function titleOf(pressed: SnapshotElement): string {
   const dialog = [...elementsAround(pressed)].find(isDialog)
   if (dialog) return withoutIcons(dialog.name)
   const frame = frameOf(pressed)
+  const isOfRow = rowsWithButtons()
   const isTitle = (each: SnapshotElement) =>
     each.role === 'heading' &&
+    // It is the name of one thing among others.
+    ![...elementsAround(each)].some(isOfRow) &&
     // Others write what stands in a mail.
     frameOf(each) === frame &&
     // There, it is the name of the site.

@@ -385,6 +385,17 @@ test.each([
   expect(details.some(({ value }) => value === told)).toBe(isUnnamed)
 })
 
+it('takes no card for what a bar below all of them is about', () => {
+  const card = (name: string, mark = '') => `  - generic:
+    - heading "${name}" [level=2]
+    - checkbox${mark}
+    - button "Edit"`
+  const bar = '  - generic:\n    - button "Delete" [ref=e1]'
+  const cards = (mark: string) => `- main:\n${card('Old club', mark)}\n${card('Bakery')}\n${bar}`
+  expect(read(cards(' [checked]'))).toEqual(['Selected: Old club'])
+  expect(read(cards(''))).toEqual([])
+})
+
 test.each([
   ['works on all that is selected, once a row was clicked', true, 'Selected: Mia · Port\nTom · Mill'],
   ['is about the row whose context menu it is', false, 'Opened from: Tom · Mill'],

@@ -61,7 +61,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const isInList = rowsOfSelection()
   // Each row that has buttons of its own is another thing, but all of them are bought.
-  const isOther = isPurchase ? () => false : rowsWithButtons()
+  const isOfMany = rowsWithButtons()
+  const isOther = (each: SnapshotElement) => !isPurchase && !around.includes(each) && isOfMany(each)
   const isElsewhere = (each: SnapshotElement) =>
     isOut(each) || isField(each) || isInList(each) || isOther(each)
   const section = sectionAround(pressed, isElsewhere)
@@ -126,10 +127,11 @@ function rolesOfSelected({ content }: SnapshotElement): ReadonlySet<string> {
   return new Set(parts.filter(part => isSelectedRow(part) || looksSelected(part)).map(({ role }) => role))
 }
 
-/** Several side by side that have the same button, such as "Reply" in each of many mails. */
-const MIN_ROWS = 3
+/** Several side by side that have the same button, such as "Edit" in each card. */
+const MIN_ROWS = 2
 
-function rowsWithButtons(): Test {
+/** Finds the rows and cards that can be worked on one by one. */
+export function rowsWithButtons(): Test {
   const known = new Map<SnapshotElement, ReadonlySet<SnapshotElement>>()
   return element => {
     const { parent } = element
@@ -176,7 +178,8 @@ function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: T
   const inside = [...elementsIn(element)]
   const placeOf = new Map(inside.map((each, index) => [each, index]))
   const at = placeOf.get(pressed) ?? 0
-  const headings = inside.filter(each => each.role === 'heading' && !isOut(each))
+  const isOther = (heading: SnapshotElement) => [heading, ...elementsAround(heading)].some(isOut)
+  const headings = inside.filter(each => each.role === 'heading' && !isOther(each))
   const above: SnapshotElement[] = []
   for (const heading of headings.filter(each => (placeOf.get(each) ?? 0) < at).toReversed()) {
     if (levelOf(heading) < levelOf(above.at(-1))) above.push(heading)

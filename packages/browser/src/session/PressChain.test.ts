@@ -37,6 +37,13 @@ it.each<[string, string, PageReading, number]>([
   expect(chain.entries()).toHaveLength(count)
 })
 
+it('forgets what was entered where the Escape key closes it', () => {
+  const chain = entered()
+  chain.press(undefined, page(FORM), { isEscape: true })
+  chain.see(page(STEP))
+  expect(chain.entries()).toEqual([])
+})
+
 it('forgets what was entered once it is sent, and takes a field for the same that was drawn anew', () => {
   const chain = entered()
   chain.see(page(FORM.replace('e2]', 'e9]')))

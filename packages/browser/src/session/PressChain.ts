@@ -19,6 +19,8 @@ export interface Press {
   readonly isConsequential: boolean
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
+  /** It closes what it stands in: "Cancel", or the Escape key. */
+  readonly leaves: boolean
 }
 
 /** What was entered or chosen, and what became of it. */
@@ -38,7 +40,7 @@ export interface Opening {
 }
 
 /** As many presses lie between a thing and the last word on it. */
-const MAX_PRESSES = 20
+const MAX_PRESSES = 12
 
 /**
  * The presses that led to what the page shows. What a press opens belongs to what was pressed, until something that the user
@@ -72,12 +74,19 @@ export class PressChain {
   press(
     element: SnapshotElement | undefined,
     reading: PageReading,
-    { isConsequential = false, isPlainClick = false } = {},
+    { isConsequential = false, isPlainClick = false, isEscape = false } = {},
   ): void {
     this.see(reading)
     const opening = element && this.openingOf(element, reading)
-    const maySelect = isPlainClick && element !== undefined && !isButton(element)
-    const press = { element, reading, opening, entries: this.#entries, isConsequential, maySelect }
+    const press: Press = {
+      element,
+      reading,
+      opening: opening && withoutRest(opening, MAX_PRESSES),
+      entries: this.#entries,
+      isConsequential,
+      maySelect: isPlainClick && element !== undefined && !isButton(element),
+      leaves: isEscape || (element !== undefined && LEAVES(nameOf(element))),
+    }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
     if (isNext(element)) this.#entries = this.#entries.map(entry => ({ ...entry, isPassed: true }))
     const choice = element && choiceOf(element, opening)
@@ -113,9 +122,7 @@ export class PressChain {
     if ((isOther || showsOther) && !isNext(last?.element)) this.#entries = []
     // What was entered in a dialog goes with it when that is left.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) && !reading.elements.has(ref)
-    if (last?.element && LEAVES(nameOf(last.element))) {
-      this.#entries = this.#entries.filter(entry => !isLeft(entry))
-    }
+    if (last?.leaves) this.#entries = this.#entries.filter(entry => !isLeft(entry))
   }
 
   forget(): void {
@@ -139,6 +146,13 @@ export class PressChain {
     const later = isWholePage ? undefined : this.#presses.slice(first + 1).findLast(isBeside)
     return { press: later ?? press, part, isWholePage }
   }
+}
+
+/** Each press holds a whole page, and on many a page one leads to the next without end. */
+function withoutRest({ press, ...opening }: Opening, levels: number): Opening {
+  const goesOn = levels > 0 && !opening.isWholePage
+  const before = goesOn && press.opening ? withoutRest(press.opening, levels - 1) : undefined
+  return { ...opening, press: { ...press, opening: before } }
 }
 
 /** Links that lead nowhere are buttons, too. */
