@@ -86,7 +86,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
           {task.state === 'completed' && task.result?.onlyAnswered && (
-            <p className="hint">Velmora only answered; it did nothing on this computer.</p>
+            <p className="hint only-answered">Velmora only answered; it did nothing on this computer.</p>
           )}
         </section>
         <Unread task={task} isSent={followUps.length > 0} />

@@ -73,8 +73,15 @@ export class AiContext {
     return { store, runtimes, ...hardware.reading }
   }
 
+  /** What is known of a model: by the catalogue, or of the chosen one by that of an earlier version. */
+  find(modelId: string, variantId: string): CatalogEntry | undefined {
+    const { chosen } = this.settings
+    const isChosen = chosen?.model.id === modelId && chosen.variant.id === variantId
+    return findVariant(modelId, variantId, this.catalog) ?? (isChosen ? chosen : undefined)
+  }
+
   entry(modelId: string, variantId: string): CatalogEntry {
-    const entry = findVariant(modelId, variantId, this.catalog)
+    const entry = this.find(modelId, variantId)
     if (!entry) throw new InvalidInput('That model is not in the catalog.')
     return entry
   }

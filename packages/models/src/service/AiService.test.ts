@@ -595,6 +595,21 @@ describe('Velmora’s own model', () => {
   })
 })
 
+test('The chosen model runs as before when a new version’s catalogue lacks it', async () => {
+  const first = await openAiWorld({ models: { tiny: {} }, installed: ON_CPU })
+  await first.ai.start()
+  await first.ai.load('tiny', Q)
+  await first.ai.shutdown()
+  const { ai } = await openAiWorld({
+    dir: first.dir,
+    models: { other: {} },
+    settings: Object.fromEntries(first.settings),
+  })
+  await ai.start()
+  await vi.waitFor(() => expect(ai.agentEndpoint()).toBeDefined(), WAIT)
+  expect(ai.status()).toMatchObject({ installed: [{ name: 'Model tiny', loaded: true }] })
+})
+
 test('Servers that a crash left running are ended, and only those', async () => {
   const { ai, dir } = await openAiWorld({ models: { tiny: {} } })
   const run = (...args: string[]) => {

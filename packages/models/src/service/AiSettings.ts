@@ -1,4 +1,5 @@
 import { isRecord, type SettingsTable, textIn } from '@velmora/ground'
+import type { CatalogEntry } from '../catalog/catalog.ts'
 import type { ModelChoice } from '../types/index.ts'
 
 /** What the user decided about local models. */
@@ -22,6 +23,17 @@ export class AiSettings {
       'ai.selected',
       choice ? { modelId: choice.modelId, variantId: choice.variantId } : null,
     )
+  }
+
+  /** What the catalogue said of it when it last ran. A later catalogue may no longer have it. */
+  get chosen(): CatalogEntry | undefined {
+    const value = this.#table.getSetting('ai.chosen')
+    return isEntry(value) ? value : undefined
+  }
+
+  set chosen(entry: CatalogEntry) {
+    const text = JSON.stringify(entry)
+    if (text !== JSON.stringify(this.chosen)) this.#table.setSetting('ai.chosen', JSON.parse(text))
   }
 
   get autoload(): boolean {
@@ -60,4 +72,12 @@ export class AiSettings {
     const accepted = { modelId, license, at: new Date().toISOString() }
     this.#table.setSetting('ai.acceptedLicenses', [...others, accepted])
   }
+}
+
+function isEntry(value: unknown): value is CatalogEntry {
+  if (!isRecord(value) || !isRecord(value.model) || !isRecord(value.variant)) return false
+  const { id, name, layers, nativeContext } = value.model
+  const { id: variantId, sizeBytes, sha256 } = value.variant
+  const areTexts = [id, name, variantId, sha256].every(each => typeof each === 'string')
+  return areTexts && [layers, nativeContext, sizeBytes].every(each => typeof each === 'number')
 }

@@ -49,10 +49,10 @@ export class Leftovers {
   }
 
   #models(): readonly InstalledModel[] {
-    const { store, catalog } = this.#with.context
+    const { context } = this.#with
+    const { store } = context
     return (store?.list() ?? []).filter(
-      ({ modelId, variantId, sha256 }) =>
-        !findVariant(modelId, variantId, catalog) && !store?.isLoaded(sha256),
+      ({ modelId, variantId, sha256 }) => !context.find(modelId, variantId) && !store?.isLoaded(sha256),
     )
   }
 

@@ -109,6 +109,8 @@ export class MainModel {
       context.settings.autoload = true
       context.wish = 'always'
     }
+    const { selected } = context.settings
+    if (selected?.modelId === modelId && selected.variantId === variantId) context.settings.chosen = entry
     context.problem = undefined
     this.#loading = { entry, installed, maxContext, stop: new AbortController() }
     try {

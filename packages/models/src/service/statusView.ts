@@ -1,4 +1,4 @@
-import { findModel, findVariant } from '../catalog/catalog.ts'
+import { findModel } from '../catalog/catalog.ts'
 import type {
   AiStatus,
   CompanionView,
@@ -103,12 +103,13 @@ function recommended({ modelId, variantId, fit, memoryBytes, reasons }: VariantF
 }
 
 function installedView(
-  { store, catalog, settings }: AiContext,
+  context: AiContext,
   isLoaded: (modelId: string, variantId: string) => boolean,
 ): readonly InstalledModelView[] {
+  const { store, settings } = context
   const { selected } = settings
   return (store?.list() ?? []).map(({ modelId, variantId, sizeBytes, sha256, installedAt, verifiedAt }) => {
-    const known = findVariant(modelId, variantId, catalog)
+    const known = context.find(modelId, variantId)
     return {
       modelId,
       variantId,
