@@ -49,7 +49,7 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
           {!task &&
             !variant.installed &&
             model.license.requiresAcceptance &&
-            ` Its licence: ${model.license.name}.`}
+            ` Its license: ${model.license.name}.`}
         </p>
       </div>
       {isComing && <ProgressBar value={task.bytes} total={task.total} label={`${model.name} downloaded`} />}
