@@ -71,6 +71,25 @@ it.each<[string, readonly string[], boolean]>([
     expect(task?.stateReason).toMatch(/the same step 5 times in a row.*: Use \w+(?:, then Use \w+)?\. Resume/)
 })
 
+it('names the connection whose tools leave a model no room', async () => {
+  const description = 'Does one of very many things. '.repeat(10)
+  const tools = Array.from({ length: 40 }, (_, i) =>
+    testTool(`thing_${i}`, { description, connectionId: 'c1' }),
+  )
+  const tooLong = new Error('prompt is too long')
+  const script = new ScriptedProvider(() => {
+    throw tooLong
+  })
+  const model = Object.assign(script, { context: 4_096, isTooLong: (error: unknown) => error === tooLong })
+  const { engine } = await testEngine({ model, tools, agents: [specialist('clerk', { accounts: ['c1'] })] })
+  const { id } = engine.createTask({ intent: 'Say hello', agentId: 'clerk' })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({
+    state: 'paused',
+    stateReason: expect.stringMatching(/^The tools of Test leave .* under Settings → Connections/),
+  })
+})
+
 it('never runs a call that the output limit cut off, and tells the model', async () => {
   const model = new ScriptedProvider([{ ...call('look'), stopReason: 'max_tokens' }, finish('Done.')])
   const { engine } = await testEngine({ model, tools: [look] })

@@ -1,5 +1,6 @@
 import { sleep2 } from '@velmora/ground'
 import type { ModelProvider, ModelStep } from '../agent/contract.ts'
+import { crowdedOut } from './crowding.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { failTask, pauseNow } from './lifecycle.ts'
 import { classifyModelError, judgeFailure } from './modelErrors.ts'
@@ -31,6 +32,11 @@ export async function callModel(
       if (signal.aborted) return undefined
       if (cost && isLastBroken(engine, taskId)) {
         pauseNow(engine, taskId, 'error', { kind: 'answers_break_off', times: MAX_BROKEN_ANSWERS })
+        return undefined
+      }
+      const crowded = model.isTooLong?.(error) ? crowdedOut(engine, taskId, model) : undefined
+      if (crowded) {
+        pauseNow(engine, taskId, 'error', crowded)
         return undefined
       }
       const kind = classifyModelError(error)

@@ -3,9 +3,9 @@ import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 
 /** In tokens, for a model that doesn't say. */
-const USUAL_CONTEXT = 200_000
+export const USUAL_CONTEXT = 200_000
 /** Of Velmora's own texts. */
-const CHARS_PER_TOKEN = 4
+export const CHARS_PER_TOKEN = 4
 /** Of what is said and read, in most languages. What the model refuses as too long is shortened further. */
 const CHARS_PER_TOKEN_READ = 3.5
 
