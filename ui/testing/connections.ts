@@ -30,6 +30,7 @@ const tool = (mcpName: string, description: string, enabled = false, readOnly = 
   description,
   enabled,
   readOnly,
+  toldChars: 2_400,
 })
 
 export const GITHUB = sampleConnection(

@@ -103,6 +103,8 @@ export interface ServerTool extends ToolChoice {
   readonly description: string
   /** What it takes, as its server said last. Older records lack it until the server has started. */
   readonly inputSchema?: JsonRecord
+  /** Only for the page, in place of that: how many characters models are told of the tool. */
+  readonly toldChars?: number
 }
 
 /** The ways to reach an app or service, safest first. */

@@ -69,11 +69,14 @@ export function connectionMethods(services: ConnectionServices): Handlers<Connec
   }
 }
 
-/** The page has no use for what tools take, which can be long. */
+/** What tools take can be long, and the page only tells how long it is. */
 function shown(connection: Connection): Connection {
   const { config } = connection
   if (config.method !== 'mcp') return connection
-  const tools = config.tools.map(({ inputSchema: _, ...tool }) => tool)
+  const tools = config.tools.map(({ inputSchema, ...tool }) => {
+    const { mcpName: name, description } = tool
+    return { ...tool, toldChars: JSON.stringify({ name, description, inputSchema }).length }
+  })
   return { ...connection, config: { ...config, tools } }
 }
 

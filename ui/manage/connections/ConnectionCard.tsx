@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Connection } from '../../../src/shared/bridge/index.ts'
+import type { Connection, ServerTool } from '../../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, Notice, StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
@@ -106,6 +106,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
 function Facts({ connection }: { readonly connection: Connection }) {
   const { config, capabilities, hasSecret, lastTest } = connection
   const { tools, domains, apps, directories } = capabilities
+  const cost = config.method === 'mcp' ? tokensOf(config.tools) : 0
   const provided = [
     tools.length > 0 ? plural(tools.length, 'tool') : '',
     domains.join(', '),
@@ -123,8 +124,18 @@ function Facts({ connection }: { readonly connection: Connection }) {
       )}
       {hasSecret && ' · token stored'}
       {lastTest && ` · tested ${formatWhen(lastTest.at)}`}
+      {cost > 0 && ` · its tools take about ${cost.toLocaleString('en-US')} tokens of the model’s room`}
     </p>
   )
+}
+
+const CHARS_PER_TOKEN = 4
+
+/** How much of each request the descriptions of the allowed tools take, roughly. */
+function tokensOf(tools: readonly ServerTool[]): number {
+  const allowed = tools.filter(({ enabled }) => enabled)
+  const characters = allowed.reduce((sum, { toldChars = 0 }) => sum + toldChars, 0)
+  return Math.ceil(characters / CHARS_PER_TOKEN / 10) * 10
 }
 
 /** What was typed goes with the row, so that no unseen rest becomes part of the next token. */

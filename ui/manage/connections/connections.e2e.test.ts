@@ -155,7 +155,11 @@ test('A card replaces its token, and asks before it removes the connection', asy
     },
   })
   const card = page.getByRole('article', { name: 'GitHub' })
-  await card.getByText('agents given it may use 2 tools · token stored · tested Today 09:11').waitFor()
+  await card
+    .getByText(
+      'agents given it may use 2 tools · token stored · tested Today 09:11 · its tools take about 1,200',
+    )
+    .waitFor()
   await card.getByRole('button', { name: 'Replace token' }).click()
   await page.keyboard.type('forgotten')
   await card.getByRole('button', { name: 'Replace token' }).click()
