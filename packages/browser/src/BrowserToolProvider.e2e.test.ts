@@ -258,7 +258,7 @@ test('fills in the rest of a form once the user has agreed to what one field sen
 })
 
 test('keeps back what a page wants to send only after a while, or without an answer', async () => {
-  const { site, step, opens, reads, ref } = await browse()
+  const { provider, site, step, opens, reads, ref } = await browse()
   await opens('/hives')
   await reads()
   const click = (name: string) => step('click', { ref: ref(`button "${name}"`) })
@@ -266,6 +266,9 @@ test('keeps back what a page wants to send only after a while, or without an ans
   await reads()
   // It isn't too late for that while the next step is under way.
   expect(await click('Meadow')).toMatchObject({ text: expect.stringContaining('it was kept back') })
+  await click('Winter')
+  const { task, signal } = toolContext()
+  expect(await provider.finish(task.id, signal)).toContain('it was kept back')
   await click('Smoke')
   // The user said no.
   expect(await reads()).toMatch(/Page Title: Hives.*may show it as done/s)

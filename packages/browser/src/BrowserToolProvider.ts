@@ -9,6 +9,7 @@ import {
   type ToolDescriptor,
   type ToolInput,
   type ToolResult,
+  whyAsked,
 } from '@velmora/core/tools'
 import { defaultRedactor, isRecord, textIn } from '@velmora/ground'
 import { failedCall, McpServerConnection, McpToolProvider, type McpToolResult } from '@velmora/mcp'
@@ -83,6 +84,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #recovery: PageRecovery
   readonly #foreseer: Foreseer
   readonly #door = new Door()
+  #lastTaskId = ''
   /** What the agent has yet to hear of things that never went out. */
   readonly #keptBack: ToolResult['content'][number][] = []
   readonly userPages: BrowserPages
@@ -177,6 +179,7 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#staying
     if (this.#server.mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
     await this.userPages.goOn(ctx.task.id)
+    this.#lastTaskId = ctx.task.id
     const { acting, viewing } = mapping
     const { signal, toolCallId } = ctx
     const held = this.#door.heldFor(toolCallId)
@@ -226,6 +229,13 @@ export class BrowserToolProvider extends McpToolProvider {
       : { possible: true }
   }
 
+  async finish(taskId: string, signal: AbortSignal): Promise<string | undefined> {
+    if (this.#lastTaskId !== taskId) return undefined
+    const keptBack = await this.#makeWay(false, signal)
+    this.#keptBack.splice(0)
+    return keptBack === 'unasked' ? KEPT_BACK.unasked : undefined
+  }
+
   /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
   stayReady(): void {
     const isNeeded = this.#session.page().kind === 'page' && this.#server.isHalfIdle()
@@ -268,7 +278,7 @@ export class BrowserToolProvider extends McpToolProvider {
     this.#session.noteTried(mapping.stepOf(input, view))
     let own: ToolResult
     if (held) {
-      own = await this.#release(held, step)
+      own = await this.#release(tool, held, step)
       // On another page, there is nothing left to do.
       if (own.ok && tool.hasParts && this.#session.reading()) {
         await this.#readAgain(ctx.signal)
@@ -292,7 +302,13 @@ export class BrowserToolProvider extends McpToolProvider {
       // The user decides on this page, whatever the step makes of it.
       const question = trust === 'open' ? await look.ask?.() : undefined
       const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
-      const { answer, wanted } = await this.#door.press({ trust, page: look.view.page(), typed, agreed }, act)
+      const carries = (address: string) => {
+        const carried = ctx.carries?.(address)
+        return carried && whyAsked(carried).words
+      }
+      const pressed = { trust, page: look.view.page(), typed, agreed, carries }
+      const { answer, wanted, hasSentAgreed } = await this.#door.press(pressed, act)
+      if (agreed.length > 0 && !hasSentAgreed && wanted.length === 0) return this.#gaveUp()
       // What the page shows now, the server only tells with another answer.
       if (wanted.length === 0)
         return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
@@ -301,7 +317,9 @@ export class BrowserToolProvider extends McpToolProvider {
       this.#session.noteSending()
       const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
       const isAgreed = ctx.approved !== undefined
-      return isAgreed ? { ...held, unread: asked.details ?? [] } : { ...held, judgeAgain: true }
+      return isAgreed
+        ? { ...held, unread: this.#foreseer.tellWanted(asked, wanted).details ?? [] }
+        : { ...held, judgeAgain: true }
     }
     return {
       view: look.view,
@@ -315,15 +333,25 @@ export class BrowserToolProvider extends McpToolProvider {
     }
   }
 
-  async #release(held: HeldStep, step: Step): Promise<ToolResult> {
+  async #release(tool: ActingTool, held: HeldStep, step: Step): Promise<ToolResult> {
     const { mapping, input, ctx } = step
+    const { signal } = ctx
     const call = (code: string) =>
-      this.#server.call(RUN_SCRIPT, { code }, { signal: ctx.signal, timeoutMs: mapping.timeoutMs })
+      this.#server.call(RUN_SCRIPT, { code }, { signal, timeoutMs: mapping.timeoutMs })
     if (await this.#door.release(held)) {
       this.#session.chain.askedAbout()
       await call(REST_A_MOMENT)
       return this.#resultOf(mapping, input)(await call(NOTHING))
     }
+    // On a connection that has closed, nothing can be said any more.
+    const wanted = held.wanted.map(({ request }) => request).filter(({ kind }) => kind !== 'message')
+    const look =
+      wanted.length > 0 ? await this.#foreseer.lastLook(mapping, input, undefined, signal) : undefined
+    if (!look || look.refusal) return this.#gaveUp()
+    return await tool.act(input, this.#hands({ ...step, look }, 'open', wanted))
+  }
+
+  #gaveUp(): ToolResult {
     return changedPage(this.#session.page(), 'The page has changed', 'nothing was sent')
   }
 
@@ -336,12 +364,12 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   /** What the last step put off must not go out while another one is under way. */
-  async #makeWay(isReading: boolean, signal: AbortSignal): Promise<void> {
+  async #makeWay(isReading: boolean, signal: AbortSignal): Promise<KeptBack | undefined> {
     // A page that doesn't answer sends nothing either, and the step finds out.
     const keptBack = await this.#door.makeWay(isReading, this.#runs(signal)).catch(() => undefined)
-    if (!keptBack) return
     if (keptBack === 'unasked') this.#session.noteSending()
-    this.#keptBack.push({ type: 'text', text: KEPT_BACK[keptBack] })
+    if (keptBack) this.#keptBack.push({ type: 'text', text: KEPT_BACK[keptBack] })
+    return keptBack
   }
 
   #isLost(): boolean {

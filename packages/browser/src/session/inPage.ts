@@ -89,6 +89,7 @@ export interface PageElement {
   matches(selector: string): boolean
   closest(selector: string): PageElement | null
   querySelector(selector: string): PageElement | null
+  querySelectorAll(selector: string): Iterable<PageElement>
   getAttribute(name: string): string | null
   getAttributeNames(): readonly string[]
   setAttribute(name: string, value: string): void

@@ -6,6 +6,7 @@ import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
 import { HOLDS_MORE } from './rewriteScript.ts'
 import { withoutEntries } from './withoutEntries.ts'
+import { HOLDS_OTHER } from './writingScript.ts'
 
 /** What a tool adds to its result. */
 export interface ResultExtras {
@@ -184,6 +185,14 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
       advised(
         'It holds more than it shows, so it was left as it is.',
         'Click into it, and change it by keys.',
+      ),
+  ],
+  [
+    new RegExp(HOLDS_OTHER),
+    () =>
+      advised(
+        'The editor shows something else than was entered.',
+        'Read it in a new snapshot or screenshot before you go on.',
       ),
   ],
   [/did not change its state/, () => 'Clicking it did not change it.'],

@@ -1,4 +1,4 @@
-import type { Limit, PageDocument, ServerPage } from '../session/inPage.ts'
+import type { Limit, PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { serverTarget } from './browserTool.ts'
 import { HOLDS_MORE, rewriteScript } from './rewriteScript.ts'
@@ -7,18 +7,21 @@ import { HOLDS_MORE, rewriteScript } from './rewriteScript.ts'
 export function writingScript(ref: string, text: string, view: PageView, { timeout }: Limit): string {
   const field = view.element(ref)
   const target = serverTarget(ref, view)
-  const old = field?.text ?? ''
   // Programs that keep texts as files part them by their last line breaks, which a model easily leaves out.
   const isEnded = !text || lastBreaks(text) !== ''
-  const whole = isEnded ? text : text + lastBreaks(old)
-  const filling = `page => (${fill})(page, ${JSON.stringify({ target, text: whole, timeout })})`
-  if (!field?.flags.includes('editable')) return filling
+  const whole = isEnded ? text : text + lastBreaks(field?.text ?? '')
+  const given = JSON.stringify({ target, text: whole, timeout })
+  const filling = `page => (${fill})(page, ${given})`
   // It would lose its links and letters if it were written anew.
-  const rewriting = rewriteScript(target, old, text)
-  if (old) return rewriting
-  const isNoText = JSON.stringify(HOLDS_MORE)
-  return `page => (${rewriting})(page).catch(error => {
-    if (!String(error).includes(${isNoText})) throw error
+  const writing = field?.flags.includes('editable') ? rewriting(target, field.text, text, filling) : filling
+  return `page => (${write})(page, ${given}, ${JSON.stringify(CODE)}, ${writing})`
+}
+
+function rewriting(target: string, old: string, text: string, filling: string): string {
+  const script = rewriteScript(target, old, text)
+  if (old) return script
+  return `page => (${script})(page).catch(error => {
+    if (!String(error).includes(${JSON.stringify(HOLDS_MORE)})) throw error
     return (${filling})(page)
   })`
 }
@@ -37,6 +40,41 @@ async function fill(page: ServerPage, { target, text, timeout }: Filling): Promi
   // What a page saves by itself, it would save once more.
   const held = await field.evaluate(({ value }) => value, undefined, { timeout })
   if (held !== text) await field.fill(text, { timeout })
+}
+
+/** What the script fails with when an editor of code didn't give up all that it held. */
+export const HOLDS_OTHER = 'The editor shows other lines, too.'
+
+/** Such editors keep their text themselves, and show only those of its lines that are in sight. */
+const CODE = {
+  editor: '.ace_editor, .CodeMirror, .cm-editor, .monaco-editor',
+  entry: 'textarea, .cm-content, .native-edit-context',
+  line: '.ace_line, .CodeMirror-line, .cm-line, .view-line',
+  holdsOther: HOLDS_OTHER,
+}
+
+async function write(
+  page: ServerPage,
+  { target, text, timeout }: Filling,
+  code: typeof CODE,
+  writePlain: (page: ServerPage) => Promise<void>,
+): Promise<void> {
+  const field = page.locator(target)
+  const focus = (element: PageElement, { editor, entry }: typeof CODE) => {
+    const input = element.closest(editor)?.querySelector(entry)
+    input?.focus()
+    return Boolean(input)
+  }
+  if (!(await field.evaluate(focus, code, { timeout }))) return await writePlain(page)
+  await page.keyboard.press('ControlOrMeta+A')
+  await (text ? page.keyboard.insertText(text) : page.keyboard.press('Delete'))
+  await page.waitForTimeout(100)
+  const linesIn = (element: PageElement, { editor, line }: typeof CODE) =>
+    [...(element.closest(editor)?.querySelectorAll(line) ?? [])].map(({ textContent }) => textContent)
+  const signsIn = (line: string) => line.replace(/[\s\u200b\ufeff]/g, '')
+  const wanted = signsIn(text)
+  const shown = await field.evaluate(linesIn, code)
+  if (!shown.every(line => wanted.includes(signsIn(line)))) throw new Error(code.holdsOther)
 }
 
 /** Does one after the other. */

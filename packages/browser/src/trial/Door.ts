@@ -31,6 +31,15 @@ export interface Press {
   readonly typed?: readonly string[]
   /** What the user has agreed to already, though the page gave up sending it. */
   readonly agreed?: readonly SentRequest[]
+  /** What an address of another site would tell it of the user's, if anything. */
+  readonly carries?: (address: string) => string | undefined
+}
+
+interface KnownPress extends Press {
+  /** Its page has given way to another. */
+  isOver: boolean
+  /** Something went out that the user had agreed to before. */
+  hasSentAgreed: boolean
 }
 
 /** The user didn't agree to it, or wasn't asked. */
@@ -61,10 +70,12 @@ export class Door {
   #waiting = new WaitingRequests()
   #decisions = new Map<number, Decision | Promise<Decision>>()
   /** By site. */
-  readonly #presses = new Map<string, Press & { isOver: boolean }>()
+  readonly #presses = new Map<string, KnownPress>()
   #typed: readonly string[] = []
   #refused: readonly SentRequest[] = []
   #doing: 'press' | 'open' | undefined
+  /** Since the last press, nobody has waited for what pages put off. */
+  #mayPutOff = false
   /** What waits for the user's decision. */
   #held: HeldStep | undefined
 
@@ -93,15 +104,17 @@ export class Door {
     }
   }
 
-  /** Acts on the page. Gives the answer to it, and what waits for the user since. */
+  /** Acts on the page. Gives the answer to it, what waits for the user since, and whether something went that was agreed to. */
   async press(press: Press, act: () => Promise<McpToolResult>) {
     const { page, typed = [] } = press
-    if (page.kind === 'page') this.#presses.set(siteOf(page.url), { ...press, isOver: false })
+    const known = { ...press, isOver: false, hasSentAgreed: false }
+    if (page.kind === 'page') this.#presses.set(siteOf(page.url), known)
     this.#typed = [...typed.map(lettersOf).filter(Boolean), ...this.#typed].slice(0, MAX_REMEMBERED)
     this.#doing = 'press'
     try {
       const answer = await act()
-      return { answer, wanted: this.#waiting.all }
+      this.#mayPutOff = true
+      return { answer, wanted: this.#waiting.all, hasSentAgreed: known.hasSentAgreed }
     } finally {
       this.#doing = undefined
     }
@@ -125,8 +138,8 @@ export class Door {
     const isDecided = this.#held !== undefined
     this.#held = undefined
     if (isReading && !isDecided) return undefined
-    const isPressed = [...this.#presses.values()].some(({ isOver }) => !isOver)
-    if (isPressed && !isDecided) await run(REST)
+    if (this.#mayPutOff && !isDecided) await run(REST)
+    this.#mayPutOff = false
     const refused = this.#waiting.refuse().map(({ request }) => request)
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
     return refused.length > 0 ? (isDecided ? 'refused' : 'unasked') : undefined
@@ -182,9 +195,11 @@ export class Door {
     const isRefused = this.#refused.some(each => isSameRequest(each, request))
     if (isRefused && !isActing) return REFUSE
     const isOpening = this.#doing === 'open' && request.kind === 'document'
-    const verdict = press && !isOpening ? judgeRequest(request, press.page) : HARMLESS
+    const verdict = press && !isOpening ? judge(press, request) : HARMLESS
     const isHabit = this.#habits.has(request) && !this.#isTyped(request)
-    if (isHabit || (!isRefused && (!press || allows(press, request, verdict)))) {
+    const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
+    if (press && isAgreed) press.hasSentAgreed = true
+    if (isHabit || isAgreed || (!isRefused && (!press || allows(press, verdict)))) {
       this.#habits.note(request, isActing)
       return GO
     }
@@ -206,10 +221,16 @@ export class Door {
   }
 }
 
-function allows({ trust, agreed = [] }: Press, request: SentRequest, verdict: ConsequenceVerdict): boolean {
+function judge({ page, carries }: Press, request: SentRequest): ConsequenceVerdict {
+  const { kind, url } = request
+  const isElsewhere = kind === 'document' && page.kind === 'page' && siteOf(page.url) !== siteOf(url)
+  const reason = isElsewhere ? carries?.(url) : undefined
+  return reason ? { cls: 'communicate', reason } : judgeRequest(request, page)
+}
+
+function allows({ trust }: Press, verdict: ConsequenceVerdict): boolean {
   if (trust === 'agreed' || verdict === HARMLESS) return true
-  if (trust === 'harmless' && verdict.reason === REASONS.unsure) return true
-  return agreed.some(each => isSameRequest(each, request))
+  return trust === 'harmless' && verdict.reason === REASONS.unsure
 }
 
 function requestIn(said: JsonRecord): SentRequest {

@@ -80,6 +80,10 @@ export class SupervisedProvider implements ToolProvider {
   stayReady(): void {
     this.#inner.stayReady?.()
   }
+
+  async finish(taskId: string, signal: AbortSignal): Promise<string | undefined> {
+    return await this.#inner.finish?.(taskId, signal)
+  }
 }
 
 /** Stands where a provider could not be built, so that the user sees what is missing and why. */

@@ -29,6 +29,8 @@ export interface ToolProvider {
   foresee?(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight>
   /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */
   stayReady?(): void
+  /** Waits for what the steps of a task have put off, before it ends. Gives what never happened, if so. */
+  finish?(taskId: string, signal: AbortSignal): Promise<string | undefined>
   readonly userPages?: UserPages
 }
 
@@ -119,6 +121,8 @@ export interface ToolContext extends ClassifyContext {
   readonly signal: AbortSignal
   /** Fires when the user stops a call that may take hours. The task goes on, with what the tool gives by then. */
   readonly stopped?: AbortSignal
+  /** Waits for what the task's other steps have put off. Gives what never happened, if so. */
+  finish?(): Promise<string | undefined>
   /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
   isAtWork?(): void
   /** How many characters the task's model takes in at once. Earlier results make room for new ones. */

@@ -102,18 +102,22 @@ export function watchPage(say: PageVoice): void {
   }
   /** What the page does again and again by itself, by its code and its time. */
   const habits = new Map<string, number>()
+  const note = (habit: string) => habits.set(habit, (habits.get(habit) ?? 0) + 1)
+  // Seconds may be counted down before something is sent.
+  const isHabit = (habit: string, ms: number) => (habits.get(habit) ?? 0) > (ms < 1_000 ? 3 : 10)
   let isPutOffAgain = false
   for (const kind of ['setTimeout', 'setInterval'] as const) {
     const set = self[kind]
     self[kind] = (work, ms = 0, ...given) => {
       if (typeof work !== 'function' || ms < leastMs || ms > mostMs) return set(work, ms, ...given)
       const habit = `${ms} ${String(work).slice(0, 200)}`
-      const count = habits.get(habit) ?? 0
       const isPressed = isPutOffAgain || Date.now() - pressedAt < pressMs
-      if (!isPressed) habits.set(habit, count + 1)
-      if (!isPressed || count > 1) return set(work, ms, ...given)
+      if (!isPressed || isPutOffAgain) note(habit)
+      if (!isPressed || isHabit(habit, ms)) return set(work, ms, ...given)
       const run: Work = (...values) => {
-        if (kind === 'setTimeout' && due.delete(timer)) tellRest()
+        if (kind === 'setInterval') note(habit)
+        const isOver = kind === 'setTimeout' || isHabit(habit, ms)
+        if (isOver && due.delete(timer)) tellRest()
         isPutOffAgain = true
         try {
           work(...values)

@@ -43,6 +43,11 @@ export async function executeCall(
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     stopped: stop.signal,
+    finish: async () => {
+      const providers = engine.registry.providers()
+      const left = await Promise.all(providers.map(each => each.finish?.(task.id, limit.signal)))
+      return left.filter(Boolean).join(' ') || undefined
+    },
     room: () => taskRoom(engine, engine.modelFor(agent), task),
     isAtWork: () => limit.extend(LONGEST_MS - (engine.awake.now() - begunAt)),
     log: (message: string) => {

@@ -38,6 +38,16 @@ test('data of an outside server never controls the task', async () => {
   expect(taskControlOf({ ...result, untrusted: true })).toBeUndefined()
 })
 
+test('a task ends only once its steps have done what they put off', async () => {
+  const ctx = { ...toolContext(), finish: async () => 'Nothing was sent.' }
+  const result = await provider.execute(
+    'task_complete',
+    { outcome: 'done', summary: 'Hi.', evidence: [] },
+    ctx,
+  )
+  expect(result).toMatchObject({ ok: false, error: 'Nothing was sent.' })
+})
+
 test('a note reaches the task history, and an unknown name fails by result', async () => {
   expect((await run('task_note', { message: 'Half done.' })).notes).toEqual(['Half done.'])
   expect(await run('nap', {})).toMatchObject({ ok: false, error: 'Unknown task tool "nap".' })

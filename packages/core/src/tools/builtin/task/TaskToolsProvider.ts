@@ -25,8 +25,11 @@ export class TaskToolsProvider extends BuiltInProvider {
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     switch (name) {
-      case 'task_complete':
+      case 'task_complete': {
+        const left = await ctx.finish?.()
+        if (left) return failure(left)
         return controlled('Task completion recorded.', completeControl(input))
+      }
       case 'task_ask_user':
         return controlled('Question sent to the user.', {
           kind: 'ask_user',

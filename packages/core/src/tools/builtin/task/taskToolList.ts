@@ -21,7 +21,8 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
     category: 'task',
     readOnly: true,
     idempotent: true,
-    timeoutMs: 5_000,
+    // What the last step put off may take a while.
+    timeoutMs: 30_000,
     inputSchema: recordSchema(['outcome', 'summary', 'evidence'], {
       outcome: { type: 'string', enum: ['done', 'could_not_complete'] },
       summary: text(4_000, 'What was done, in plain language for the user.'),
