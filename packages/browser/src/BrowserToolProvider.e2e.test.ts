@@ -266,6 +266,8 @@ test('keeps back what a page wants to send only after a while, or without an ans
   await reads()
   // It isn't too late for that while the next step is under way.
   expect(await click('Meadow')).toMatchObject({ text: expect.stringContaining('it was kept back') })
+  await opens('/hives')
+  await reads()
   await click('Winter')
   const { task, signal } = toolContext()
   expect(await provider.finish(task.id, signal)).toContain('it was kept back')

@@ -284,8 +284,11 @@ export class BrowserToolProvider extends McpToolProvider {
         await this.#readAgain(ctx.signal)
         own = await tool.act(input, this.#hands(step, 'agreed'))
       }
-    } else
-      own = await tool.act(input, this.#hands(step, ctx.approved ? 'agreed' : mapping.trustIn(input, view)))
+    } else {
+      // By an answer to this step, or to all of its kind.
+      const isAgreed = ctx.approved !== undefined || consequential
+      own = await tool.act(input, this.#hands(step, isAgreed ? 'agreed' : mapping.trustIn(input, view)))
+    }
     if (own.judgeAgain || own.unread) return own
     if (own.ok && consequential && !reversible) this.#session.noteSent()
     if (this.#session.reading() === before) await this.#readAgain(ctx.signal)
@@ -316,7 +319,7 @@ export class BrowserToolProvider extends McpToolProvider {
       this.#door.hold({ toolCallId: ctx.toolCallId, question: asked, wanted })
       this.#session.noteSending()
       const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
-      const isAgreed = ctx.approved !== undefined
+      const isAgreed = trust === 'agreed' || ctx.approved !== undefined
       return isAgreed
         ? { ...held, unread: this.#foreseer.tellWanted(asked, wanted).details ?? [] }
         : { ...held, judgeAgain: true }

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { performance } from 'node:perf_hooks'
-import { toolContext } from '@velmora/core/testing'
+import { sampleAction, toolContext } from '@velmora/core/testing'
 import type { ToolInput } from '@velmora/core/tools'
 import { ChildProgram } from '@velmora/ground'
 import { median, type Report } from '../../../test/support/benchmark.ts'
@@ -52,18 +52,57 @@ export default async function bench(report: Report): Promise<void> {
     })
   }
   await provider.stop()
+  await pressInTurns(report, options)
   rmSync(folder, { recursive: true, force: true })
+}
+
+/** What it costs that nobody knows what a button does, in the real browser, on a page that puts nothing off. */
+async function pressInTurns(report: Report, options: BrowserOptions): Promise<void> {
+  const site = await serve('<!doctype html><button onclick="this.title += 1">Meadow</button>')
+  const provider = createBrowserProvider(options)
+  await provider.start()
+  await provider.execute('browser_navigate', { url: site.url }, toolContext())
+  const { content } = await provider.execute('browser_snapshot', {}, toolContext())
+  const input = { ref: /button .*\[ref=(\w+)\]/.exec(JSON.stringify(content))?.[1] }
+  const times = { agreed: [] as number[], tried: [] as number[] }
+  for (let round = 0; round < 40; round++) {
+    const kind = round % 2 === 0 ? 'agreed' : 'tried'
+    const ctx = toolContext()
+    const seen = await provider.foresee('browser_click', input, ctx)
+    const details = (seen.possible && seen.details) || []
+    const approved = { action: sampleAction(), details, requestedAt: new Date().toISOString() }
+    const start = performance.now()
+    const { ok } = await provider.execute(
+      'browser_click',
+      input,
+      kind === 'agreed' ? { ...ctx, approved } : ctx,
+    )
+    if (!ok) throw new Error('The press failed.')
+    times[kind].push(performance.now() - start)
+  }
+  await provider.stop()
+  site.close()
+  const [plain, tried] = [median(times.agreed), median(times.tried)]
+  report({
+    name: 'A press that has to be tried, beyond one that the user agreed to',
+    value: `${(tried - plain).toFixed(0)} ms`,
+    against: `at most 500 ms (the other takes ${plain.toFixed(0)} ms)`,
+  })
+}
+
+async function serve(page: string) {
+  const site = createServer((_, response) => {
+    response.setHeader('Content-Type', 'text/html')
+    response.end(page)
+  })
+  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
+  const { port } = site.address() as AddressInfo
+  return { url: `http://127.0.0.1:${port}/`, close: () => site.close() }
 }
 
 /** The answers of the real server on a real page, by method or tool, and how long it took for them. */
 async function recordServer(options: BrowserOptions) {
-  const site = createServer((_, response) => {
-    response.setHeader('Content-Type', 'text/html')
-    response.end(PAGE)
-  })
-  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
-  const { port } = site.address() as AddressInfo
-
+  const site = await serve(PAGE)
   mkdirSync(options.outputDir, { recursive: true })
   const settings = resolveBrowserOptions(options)
   await prepareProfile(settings.profileDir)
@@ -94,7 +133,7 @@ async function recordServer(options: BrowserOptions) {
   await ask('initialize', { protocolVersion: '2025-06-18', capabilities: {}, clientInfo })
   program.write(`${JSON.stringify({ jsonrpc: '2.0', method: 'notifications/initialized' })}\n`)
   await ask('tools/list', {})
-  await timeOf('browser_navigate', { url: `http://127.0.0.1:${port}/` })
+  await timeOf('browser_navigate', { url: site.url })
   const snapshot = await ask('tools/call', { name: 'browser_snapshot', arguments: {} }, 'browser_snapshot')
   const ref = /button \\"Next\\" \[ref=(\w+)\]/.exec(snapshot)?.[1] ?? ''
   // A click first looks at its element again.

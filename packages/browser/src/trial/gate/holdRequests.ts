@@ -60,7 +60,9 @@ export async function holdRequests(
   const judge = async (paused: PausedRequest) => {
     const { requestId, frameId, resourceType, request } = paused
     const { method, url, headers, postDataEntries = [] } = request
-    const body = postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64').toString()).join('')
+    const body = postDataEntries
+      .map(({ bytes = '' }) => Buffer.from(bytes.slice(0, 80_000), 'base64').toString())
+      .join('')
     const origin = await tabs.originOf(frameId, headers.Origin ?? headers.Referer)
     const wish = { method, url, kind: resourceType.toLowerCase(), body: body.slice(0, 50_000) }
     const first = await door.ask({ ...origin, request: wish })

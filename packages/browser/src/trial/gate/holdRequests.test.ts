@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest'
+import type { Answer, AskedDoor } from './askDoor.ts'
+import { holdRequests } from './holdRequests.ts'
+import type { DevSession, PausedRequest } from './serverBrowser.ts'
+
+/** A browser that wants to send something, and a door that answers as it is told. */
+async function begin(decide: (id: number) => Answer) {
+  let pause = (_: PausedRequest) => {}
+  const done: string[] = []
+  const session = {
+    on: (event: string, listener: typeof pause) => {
+      if (event === 'Fetch.requestPaused') pause = listener
+    },
+    send: async (command: string, { requestId, responseCode, body }: Record<string, unknown> = {}) => {
+      if (command === 'Fetch.getResponseBody') return { body: 'Booked', base64Encoded: false }
+      if (requestId === 'given up') throw new Error('Invalid InterceptionId')
+      if (requestId) done.push([command.slice(6), requestId, responseCode, body].filter(Boolean).join(' '))
+      return undefined
+    },
+  }
+  let count = 0
+  const told: object[] = []
+  const door: AskedDoor = {
+    counts: { unjudged: 0, waiting: 0, changedAt: 0 },
+    tell: async <Told>(said: object) => void told.push(said) as Told,
+    ask: async () => ({ id: ++count, decision: 'wait' }),
+    decisionOn: async id => decide(id),
+  }
+  const tabs = { originOf: async () => ({ pages: [] }), originOfPage: async () => ({ pages: [] }) }
+  await holdRequests(session as unknown as DevSession, door, tabs, url => url.includes('delete'))
+  const want = (requestId: string, method: string, url: string, more: Partial<PausedRequest> = {}) =>
+    pause({ requestId, frameId: '', resourceType: 'XHR', request: { method, url, headers: {} }, ...more })
+  return { done, told, want }
+}
+
+test('holds what may do something, and nothing that a site leads to or the browser asks by itself', async () => {
+  const { done, want } = await begin(() => ({ decision: 'refuse' }))
+  want('1', 'GET', '/list')
+  want('2', 'OPTIONS', '/book')
+  want('3', 'GET', '/thanks', { resourceType: 'Document', redirectedRequestId: '0' })
+  want('4', 'GET', '/delete/7')
+  want('5', 'POST', '/book')
+  want('6', 'GET', '/pay', { resourceType: 'Document' })
+  await vi.waitFor(() => expect(done).toHaveLength(6))
+  expect(done.toSorted()).toEqual([
+    'continueRequest 1',
+    'continueRequest 2',
+    'continueRequest 3',
+    'failRequest 6',
+    'fulfillRequest 4 400',
+    'fulfillRequest 5 400',
+  ])
+})
+
+test('gives the answer to one request to all that asked the same', async () => {
+  const { done, told, want } = await begin(id => ({ decision: 'go', ...(id === 2 && { sharedBy: 1 }) }))
+  want('1', 'POST', '/book')
+  await vi.waitFor(() => expect(told).toEqual([{ kind: 'outcome', id: 1, isSent: true }]))
+  want('2', 'POST', '/book')
+  want('1', 'POST', '/book', { responseStatusCode: 200 })
+  await vi.waitFor(() => expect(done).toContain(`fulfillRequest 2 200 ${btoa('Booked')}`))
+  want('given up', 'POST', '/book')
+  await vi.waitFor(() => expect(told).toContainEqual({ kind: 'outcome', id: 3, isSent: false }))
+})
