@@ -432,12 +432,22 @@ test('stays open for a step that waits for the user, and for nothing else', asyn
   await reads()
   const order = { ref: ref('button "Place order"') }
   // At last the computer sleeps.
-  for (const minutes of [6, 6, 600]) {
-    later(minutes)
-    provider.stayReady()
+  const passNight = () => {
+    for (const minutes of [6, 6, 600]) {
+      later(minutes)
+      provider.stayReady()
+    }
   }
+  passNight()
   expect(await step('click', order)).toMatchObject({ ok: true })
   expect(site.received).toHaveLength(1)
+
+  await opens('/hives')
+  await reads()
+  const { approve } = await (await step('click', { ref: ref('"Requeen"') })).again()
+  passNight()
+  expect(await approve()).toMatchObject({ ok: true })
+  expect(site.received).toHaveLength(2)
   later(10)
   expect((await step('click', order)).error).toContain('Velmora had lost track of the browser page')
 })

@@ -14,7 +14,7 @@ import {
 import { defaultRedactor, isRecord, textIn } from '@velmora/ground'
 import { failedCall, McpServerConnection, McpToolProvider, type McpToolResult } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
-import { Foreseer, type Look, type SeenPage } from './foresight/Foreseer.ts'
+import { Foreseer, type Look, type Question, type SeenPage } from './foresight/Foreseer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { prepareProfile } from './launch/prepareProfile.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
@@ -301,39 +301,55 @@ export class BrowserToolProvider extends McpToolProvider {
     const { timeoutMs } = mapping
     const resultOf = this.#resultOf(mapping, input)
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
-    const press = async (act: () => Promise<McpToolResult>): Promise<ToolResult> => {
-      // The user decides on this page, whatever the step makes of it.
-      const question = trust === 'open' ? await look.ask?.() : undefined
+    let question: Question | undefined
+    // The user decides on this page, whatever the step makes of it.
+    const ask = async () => (question ??= (await look.ask?.()) ?? { possible: true })
+    const press = async (trust: Trust, act: () => Promise<McpToolResult>): Promise<ToolResult> => {
+      if (trust === 'open') await ask()
       const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
       const carries = (address: string) => {
         const carried = ctx.carries?.(address)
         return carried && whyAsked(carried).words
       }
-      const pressed = { trust, page: look.view.page(), typed, agreed, carries }
-      const { answer, wanted, hasSentAgreed } = await this.#door.press(pressed, act)
-      if (agreed.length > 0 && !hasSentAgreed && wanted.length === 0) return this.#gaveUp()
+      const pressed = {
+        step: mapping.stepOf(input, look.view),
+        trust,
+        page: look.view.page(),
+        typed,
+        agreed,
+        carries,
+      }
+      const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
+      if (this.#door.wanted.length > 0) {
+        return this.#ask(step, trust, await ask())
+      }
+      if (agreed.length > 0 && !hasSentAgreed) return this.#gaveUp('The page has changed')
       // What the page shows now, the server only tells with another answer.
-      if (wanted.length === 0)
-        return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
-      const asked = question ?? (await look.ask?.()) ?? { possible: true }
-      this.#door.hold({ toolCallId: ctx.toolCallId, question: asked, wanted })
-      this.#session.noteSending()
-      const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
-      const isAgreed = trust === 'agreed' || ctx.approved !== undefined
-      return isAgreed
-        ? { ...held, unread: this.#foreseer.tellWanted(asked, wanted).details ?? [] }
-        : { ...held, judgeAgain: true }
+      return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
     }
     return {
       view: look.view,
       resultOf,
-      act: code => press(() => call(RUN_SCRIPT, { code: pressScript(code) })),
-      answer: (tool, args) => press(() => call(tool, args)),
+      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code) })),
+      // It goes on with what opened the dialog.
+      answer: (tool, args) => press(trust === 'agreed' ? trust : 'open', () => call(tool, args)),
       look: async () => {
         await this.#readAgain(signal)
         return this.#session
       },
     }
+  }
+
+  /** Has the user asked about what the page now wants to send. */
+  #ask({ ctx }: Step, trust: Trust, question: Question): ToolResult {
+    const { wanted } = this.#door
+    this.#door.hold({ toolCallId: ctx.toolCallId, question, wanted })
+    this.#session.noteSending()
+    const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
+    // Whoever has agreed to the step already has yet to read this.
+    return trust === 'agreed' || ctx.approved
+      ? { ...held, unread: this.#foreseer.tellWanted(question, wanted).details ?? [] }
+      : { ...held, judgeAgain: true }
   }
 
   async #release(tool: ActingTool, held: HeldStep, step: Step): Promise<ToolResult> {
@@ -344,18 +360,19 @@ export class BrowserToolProvider extends McpToolProvider {
     if (await this.#door.release(held)) {
       this.#session.chain.askedAbout()
       await call(REST_A_MOMENT)
-      return this.#resultOf(mapping, input)(await call(NOTHING))
+      return this.#door.wanted.length > 0
+        ? this.#ask(step, 'agreed', held.question)
+        : this.#resultOf(mapping, input)(await call(NOTHING))
     }
-    // On a connection that has closed, nothing can be said any more.
     const wanted = held.wanted.map(({ request }) => request).filter(({ kind }) => kind !== 'message')
-    const look =
-      wanted.length > 0 ? await this.#foreseer.lastLook(mapping, input, undefined, signal) : undefined
-    if (!look || look.refusal) return this.#gaveUp()
+    if (wanted.length === 0) return this.#gaveUp('The connection was closed')
+    const look = await this.#foreseer.lastLook(mapping, input, undefined, signal)
+    if (look.refusal) return this.#gaveUp('The page has changed')
     return await tool.act(input, this.#hands({ ...step, look }, 'open', wanted))
   }
 
-  #gaveUp(): ToolResult {
-    return changedPage(this.#session.page(), 'The page has changed', 'nothing was sent')
+  #gaveUp(change: string): ToolResult {
+    return changedPage(this.#session.page(), change, 'nothing was sent')
   }
 
   #resultOf(mapping: BrowserMapping, input: ToolInput): ActingHands['resultOf'] {

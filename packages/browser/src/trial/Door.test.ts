@@ -35,11 +35,12 @@ async function begin() {
     if (first.decision === 'wait') void finish()
     return first.decision
   }
-  const press = async (trust: Trust, act: () => Promise<unknown>) => {
-    const { wanted } = await door.press({ trust, page }, async () => {
+  const press = async (trust: Trust, act: () => Promise<unknown>, step = 'Row 7') => {
+    await door.press({ step, trust, page }, async () => {
       await act()
       return DONE
     })
+    const { wanted } = door
     const held = { toolCallId: 'call', question: { possible: true }, wanted } as const
     if (wanted.length > 0) door.hold(held)
     return held
@@ -78,6 +79,8 @@ test('keeps to a "no" until somebody presses for it again, who is asked anew', a
   await press('open', () => send('/seats/7/book'))
   expect(await door.makeWay(false, run)).toBe('refused')
   expect(await send('/seats/7/book')).toBe('refuse')
+  // The page tries it again while the agent does something else.
+  expect(await press('open', () => send('/seats/7/book'), 'Help')).toMatchObject({ wanted: [] })
   expect(await press('agreed', () => send('/seats/7/book'))).toMatchObject({ wanted: [{}] })
   expect(sent).toEqual([])
 })

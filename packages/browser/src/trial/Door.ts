@@ -25,6 +25,8 @@ export type Trust =
   | 'open'
 
 export interface Press {
+  /** What tells the step from others. */
+  readonly step?: string
   readonly trust: Trust
   readonly page: PageState
   /** What it writes. A page that sends that does so for this press. */
@@ -33,6 +35,12 @@ export interface Press {
   readonly agreed?: readonly SentRequest[]
   /** What an address of another site would tell it of the user's, if anything. */
   readonly carries?: (address: string) => string | undefined
+}
+
+interface Refused {
+  readonly request: SentRequest
+  readonly step: string | undefined
+  at: number
 }
 
 interface KnownPress extends Press {
@@ -56,6 +64,8 @@ export interface HeldStep {
 const MAX_REMEMBERED = 200
 const GO: Decision = { decision: 'go' }
 const REFUSE: Decision = { decision: 'refuse' }
+/** Within this time, a page may try again what failed. */
+const TRIED_AGAIN_MS = 40_000
 /** A page that doesn't answer any more sends nothing either. */
 const SENDING_MS = 15_000
 
@@ -72,12 +82,18 @@ export class Door {
   /** By site. */
   readonly #presses = new Map<string, KnownPress>()
   #typed: readonly string[] = []
-  #refused: readonly SentRequest[] = []
+  #refused: readonly Refused[] = []
+  #step: string | undefined
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
   #mayPutOff = false
   /** What waits for the user's decision. */
   #held: HeldStep | undefined
+
+  /** What waits for the user. */
+  get wanted(): readonly JudgedRequest[] {
+    return this.#waiting.all
+  }
 
   /** What a call has done already, if the page now wants to send something for it. */
   heldFor(toolCallId: string): HeldStep | undefined {
@@ -104,17 +120,18 @@ export class Door {
     }
   }
 
-  /** Acts on the page. Gives the answer to it, what waits for the user since, and whether something went that was agreed to. */
+  /** Acts on the page. Gives the answer to it, and whether something went out that was agreed to. */
   async press(press: Press, act: () => Promise<McpToolResult>) {
     const { page, typed = [] } = press
     const known = { ...press, isOver: false, hasSentAgreed: false }
     if (page.kind === 'page') this.#presses.set(siteOf(page.url), known)
     this.#typed = [...typed.map(lettersOf).filter(Boolean), ...this.#typed].slice(0, MAX_REMEMBERED)
+    this.#step = press.step
     this.#doing = 'press'
     try {
       const answer = await act()
       this.#mayPutOff = true
-      return { answer, wanted: this.#waiting.all, hasSentAgreed: known.hasSentAgreed }
+      return { answer, hasSentAgreed: known.hasSentAgreed }
     } finally {
       this.#doing = undefined
     }
@@ -140,7 +157,8 @@ export class Door {
     if (isReading && !isDecided) return undefined
     if (this.#mayPutOff && !isDecided) await run(REST)
     this.#mayPutOff = false
-    const refused = this.#waiting.refuse().map(({ request }) => request)
+    const at = Date.now()
+    const refused = this.#waiting.refuse().map(({ request }) => ({ request, step: this.#step, at }))
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
     return refused.length > 0 ? (isDecided ? 'refused' : 'unasked') : undefined
   }
@@ -179,7 +197,7 @@ export class Door {
         return this.#waiting.noteOutcome(id, said.isSent === true)
       case 'wish': {
         const decision = this.#decide(id, said)
-        if (decision instanceof Promise) this.#decisions.set(id, decision)
+        if (decision instanceof Promise) this.#remember(id, decision)
         return decision
       }
       case 'decision':
@@ -188,22 +206,38 @@ export class Door {
     return null
   }
 
+  /** The gate asks again where an answer was lost. */
+  async #remember(id: number, decision: Promise<Decision>): Promise<void> {
+    const decisions = this.#decisions
+    decisions.set(id, decision)
+    await decision
+    setTimeout(() => decisions.delete(id), 60_000).unref()
+  }
+
   #decide(id: number, said: JsonRecord): Decision | Promise<Decision> {
     const request = requestIn(said)
     const press = this.#pressFor(said)
     const isActing = this.#doing === 'press'
-    const isRefused = this.#refused.some(each => isSameRequest(each, request))
-    if (isRefused && !isActing) return REFUSE
+    const refused = this.#refused.find(each => isSameRequest(each.request, request))
+    if (refused && !(isActing && this.#isPressedFor(refused))) {
+      refused.at = Date.now()
+      return REFUSE
+    }
     const isOpening = this.#doing === 'open' && request.kind === 'document'
     const verdict = press && !isOpening ? judge(press, request) : HARMLESS
     const isHabit = this.#habits.has(request) && !this.#isTyped(request)
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
-    if (isHabit || isAgreed || (!isRefused && (!press || allows(press, verdict)))) {
+    if (isHabit || isAgreed || (!refused && (!press || allows(press, verdict)))) {
       this.#habits.note(request, isActing)
       return GO
     }
     return this.#waiting.add(id, { request, verdict })
+  }
+
+  /** Not every press means what a page tries again by itself. */
+  #isPressedFor({ step, at }: Refused): boolean {
+    return step === this.#step || Date.now() - at > TRIED_AGAIN_MS
   }
 
   /** The press that may have caused something, by the page that it comes from. */

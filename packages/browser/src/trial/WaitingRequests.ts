@@ -14,6 +14,9 @@ interface Waiting extends JudgedRequest {
   readonly outcome: Deferred<boolean>
 }
 
+/** Some pages ask every second, and the user may take a night. */
+const MAX_SAME = 30
+
 /** What pages want to send, and the user hasn't decided about. */
 export class WaitingRequests {
   #waiting: readonly Waiting[] = []
@@ -25,6 +28,8 @@ export class WaitingRequests {
   }
 
   add(id: number, judged: JudgedRequest): Promise<Decision> {
+    const same = this.#waiting.filter(({ request }) => isSameRequest(request, judged.request))
+    if (same.length >= MAX_SAME) this.#take(each => each === same[0])[0]?.decide({ decision: 'refuse' })
     return new Promise(decide => {
       this.#waiting = [...this.#waiting, { ...judged, id, decide, outcome: new Deferred() }]
     })

@@ -12,6 +12,8 @@ export interface Origin {
 }
 
 export interface Tabs {
+  /** Somebody acts on the page. */
+  notePress(page: GatedPage): Promise<void>
   originOf(frameId: string, sender?: string): Promise<Origin>
   originOfPage(page: GatedPage): Promise<Origin>
 }
@@ -20,17 +22,20 @@ interface Tab {
   url: string
   /** The page before. */
   left: string
+  isPressed: boolean
   readonly opener: Tab | undefined
 }
 
-/** Knows which page every frame belongs to. */
+/** Knows which page every frame belongs to, and tells when one that was pressed has given way to another. */
 export async function followTabs(
   browser: GatedBrowser,
   session: DevSession,
-  noteEnd: (url: string) => void,
+  noteEnd: (url: string) => Promise<unknown>,
 ): Promise<Tabs> {
   const tabs = new Map<string, Tab>()
   const tabsOfPages = new Map<GatedPage, Promise<Tab>>()
+  /** What the next page sends, nobody has pressed for. */
+  let ended: Promise<unknown> = Promise.resolve()
   const hostOf = (url = '') => (URL.canParse(url) ? new URL(url).host : '')
 
   /** That of a new window is known before the server has told of it. */
@@ -43,7 +48,7 @@ export async function followTabs(
     // A worker may be made of what a page wrote.
     const url = found.targetInfo.url.replace(/^blob:/, '')
     const opener = openerId === undefined ? undefined : await tabOf(openerId)
-    const tab = tabs.get(frameId) ?? { url, left: '', opener }
+    const tab = tabs.get(frameId) ?? { url, left: '', isPressed: false, opener }
     tabs.set(frameId, tab)
     return tab
   }
@@ -51,7 +56,7 @@ export async function followTabs(
     const own = await browser.newCDPSession(page)
     const { frameTree } = await own.send('Page.getFrameTree', {})
     const { id, url } = frameTree.frame
-    const tab = (await tabOf(id)) ?? { url, left: '', opener: undefined }
+    const tab = (await tabOf(id)) ?? { url, left: '', isPressed: false, opener: undefined }
     const note = ({ frame, childFrames = [] }: FrameTree) => {
       tabs.set(frame.id, tab)
       for (const each of childFrames) note(each)
@@ -62,7 +67,8 @@ export async function followTabs(
       if (frame.parentId !== undefined) return
       tab.left = tab.url
       tab.url = frame.url
-      noteEnd(tab.left)
+      if (tab.isPressed) ended = noteEnd(tab.left).catch(() => {})
+      tab.isPressed = false
     })
     await own.send('Page.enable', {})
     return tab
@@ -79,12 +85,21 @@ export async function followTabs(
   const pagesFrom = (tab: Tab | undefined): readonly string[] =>
     tab ? [tab.url, ...pagesFrom(tab.opener)] : []
   return {
+    notePress: async page => {
+      const tab = await tabsOfPages.get(page)?.catch(() => undefined)
+      if (tab) tab.isPressed = true
+    },
     originOf: async (frameId, sender) => {
       const tab = await tabOf(frameId)
+      await ended
       const host = hostOf(sender)
       const isLeaving = tab !== undefined && host === hostOf(tab.left) && host !== hostOf(tab.url)
       return isLeaving ? { pages: [tab.left], isLeaving } : { pages: pagesFrom(tab) }
     },
-    originOfPage: async page => ({ pages: pagesFrom(await tabsOfPages.get(page)?.catch(() => undefined)) }),
+    originOfPage: async page => {
+      const tab = await tabsOfPages.get(page)?.catch(() => undefined)
+      await ended
+      return { pages: pagesFrom(tab) }
+    },
   }
 }

@@ -26,7 +26,11 @@ async function begin(decide: (id: number) => Answer) {
     ask: async () => ({ id: ++count, decision: 'wait' }),
     decisionOn: async id => decide(id),
   }
-  const tabs = { originOf: async () => ({ pages: [] }), originOfPage: async () => ({ pages: [] }) }
+  const tabs = {
+    notePress: async () => {},
+    originOf: async () => ({ pages: [] }),
+    originOfPage: async () => ({ pages: [] }),
+  }
   await holdRequests(session as unknown as DevSession, door, tabs, url => url.includes('delete'))
   const want = (requestId: string, method: string, url: string, more: Partial<PausedRequest> = {}) =>
     pause({ requestId, frameId: '', resourceType: 'XHR', request: { method, url, headers: {} }, ...more })

@@ -26,9 +26,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const browser = page.context()
   const session = await browser.browser().newBrowserCDPSession()
   const door = parts.askDoor(parts.line)
-  const tabs = await parts.followTabs(browser, session, url => {
-    door.tell({ kind: 'end', url }).catch(() => {})
-  })
+  const tabs = await parts.followTabs(browser, session, url => door.tell({ kind: 'end', url }))
   const rest = parts.awaitRest(browser, door)
   const pages = parts.hearPages(door, rest)
   // Pages never get to see it.
@@ -53,6 +51,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   await parts.holdRequests(session, door, tabs, parts.mayAct)
   return {
     press: async (pressed, script, patienceMs) => {
+      await tabs.notePress(pressed)
       pages.notePress()
       // A busy page hears of it once it can do something again.
       await Promise.race([pressed.evaluate(() => 0), new Promise(resolve => setTimeout(resolve, 300))])

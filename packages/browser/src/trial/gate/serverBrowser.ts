@@ -4,7 +4,6 @@ import type { PageSaid } from './watchPage.ts'
 
 export interface GatedPage {
   context(): GatedBrowser
-  opener(): Promise<GatedPage | null>
   evaluate<Result>(run: () => Result): Promise<Result>
   waitForLoadState(state: 'load', limit: { readonly timeout: number }): Promise<void>
 }
