@@ -303,22 +303,23 @@ test('keeps back what a page sends, in whichever way it does', async () => {
   await opens('/ways')
   expect(await reads()).toContain('Shared workers: undefined')
   const click = (name: string) => step('click', { ref: ref(name) })
-  const ways = ['"Worker"', 'Socket', 'Herald', 'Picture', 'Beacon', 'Elsewhere', 'Moment']
+  const ways = ['"Worker"', 'Socket', 'Picture', 'Beacon', 'Elsewhere', 'Moment']
   for (const way of [...ways, ': Text', 'Box']) {
     expect(await click(way), way).toMatchObject({ cls: 'input', judgeAgain: true })
   }
   // They first have to begin.
-  for (const way of ['Hired worker', '"Frame"']) await click(way)
+  for (const way of ['Hired worker', '"Frame"', 'Herald']) await click(way)
   await click('Greeting')
-  expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'input' })
-  expect(await reads()).toContain('it was kept back')
+  expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'input', judgeAgain: true })
+  expect(await reads()).toContain('the user did not agree to')
 
   const given = await (await click('Patience')).again()
   await pause(1_000)
-  expect((await given.approve()).error).toContain('nothing was sent')
+  // The page has given up, so it is pressed once more.
+  expect(await given.approve()).toMatchObject({ ok: true })
   expect(await click('Farewell')).toMatchObject({ judgeAgain: true })
   await provider.stop()
-  expect(site.received).toEqual([])
+  expect(site.received).toEqual(['/sent '])
 })
 
 test('shows what a button does that has only a short name, and with which row', async () => {

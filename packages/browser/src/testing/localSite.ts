@@ -47,7 +47,11 @@ export async function startLocalSite(more: Pages = {}): Promise<LocalSite> {
     const answer = ['HTTP/1.1 101 Switching Protocols', 'Upgrade: websocket', 'Connection: Upgrade']
     socket.write([...answer, `Sec-WebSocket-Accept: ${accepted}`, '', ''].join('\r\n'))
     connections.push(socket)
-    socket.on('data', frame => received.push(`${url} ${messageIn(frame)}`))
+    socket.on('data', (frame: Buffer) => {
+      // Others only end the connection.
+      const isText = ((frame[0] ?? 0) & 15) === 1
+      if (isText) received.push(`${url} ${messageIn(frame)}`)
+    })
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo

@@ -40,7 +40,9 @@ export interface Press {
 interface Refused {
   readonly request: SentRequest
   readonly step: string | undefined
-  at: number
+  readonly since: number
+  /** When the page last tried it again by itself. */
+  triedAt: number
 }
 
 interface KnownPress extends Press {
@@ -64,7 +66,7 @@ export interface HeldStep {
 const MAX_REMEMBERED = 200
 const GO: Decision = { decision: 'go' }
 const REFUSE: Decision = { decision: 'refuse' }
-/** Within this time, a page may try again what failed. */
+/** Within this time, a page that tries something again does so once more. */
 const TRIED_AGAIN_MS = 40_000
 /** A page that doesn't answer any more sends nothing either. */
 const SENDING_MS = 15_000
@@ -83,7 +85,9 @@ export class Door {
   readonly #presses = new Map<string, KnownPress>()
   #typed: readonly string[] = []
   #refused: readonly Refused[] = []
+  /** The last press, and when it was. */
   #step: string | undefined
+  #pressedAt = 0
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
   #mayPutOff = false
@@ -127,6 +131,7 @@ export class Door {
     if (page.kind === 'page') this.#presses.set(siteOf(page.url), known)
     this.#typed = [...typed.map(lettersOf).filter(Boolean), ...this.#typed].slice(0, MAX_REMEMBERED)
     this.#step = press.step
+    this.#pressedAt = Date.now()
     this.#doing = 'press'
     try {
       const answer = await act()
@@ -157,8 +162,10 @@ export class Door {
     if (isReading && !isDecided) return undefined
     if (this.#mayPutOff && !isDecided) await run(REST)
     this.#mayPutOff = false
-    const at = Date.now()
-    const refused = this.#waiting.refuse().map(({ request }) => ({ request, step: this.#step, at }))
+    const since = Date.now()
+    const refused = this.#waiting
+      .refuse()
+      .map(({ request }) => ({ request, step: this.#step, since, triedAt: 0 }))
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
     return refused.length > 0 ? (isDecided ? 'refused' : 'unasked') : undefined
   }
@@ -219,8 +226,8 @@ export class Door {
     const press = this.#pressFor(said)
     const isActing = this.#doing === 'press'
     const refused = this.#refused.find(each => isSameRequest(each.request, request))
-    if (refused && !(isActing && this.#isPressedFor(refused))) {
-      refused.at = Date.now()
+    if (refused && !this.#isPressedFor(refused)) {
+      refused.triedAt = Date.now()
       return REFUSE
     }
     const isOpening = this.#doing === 'open' && request.kind === 'document'
@@ -236,8 +243,8 @@ export class Door {
   }
 
   /** Not every press means what a page tries again by itself. */
-  #isPressedFor({ step, at }: Refused): boolean {
-    return step === this.#step || Date.now() - at > TRIED_AGAIN_MS
+  #isPressedFor({ step, since, triedAt }: Refused): boolean {
+    return this.#pressedAt >= since && (step === this.#step || Date.now() - triedAt > TRIED_AGAIN_MS)
   }
 
   /** The press that may have caused something, by the page that it comes from. */
