@@ -61,6 +61,8 @@ export interface EarlierFile {
 interface Wanted {
   readonly id?: string | undefined
   readonly path?: string
+  /** The step that looks for it, which may have kept something itself by now. */
+  readonly not?: string
 }
 
 /**
@@ -102,9 +104,12 @@ export class EarlierFiles {
   }
 
   /** What is kept for a step, or for the latest step on a path. */
-  async find({ id, path }: Wanted): Promise<EarlierFile | undefined> {
+  async find({ id, path, not }: Wanted): Promise<EarlierFile | undefined> {
     const names = (await this.#names()).filter(
-      name => (id === undefined || name.endsWith(`-${id}.json`)) && (!path || name.startsWith(nameOf(path))),
+      name =>
+        (id === undefined || name.endsWith(`-${id}.json`)) &&
+        (!path || name.startsWith(nameOf(path))) &&
+        (!not || !name.endsWith(`-${not}.json`)),
     )
     const found = (await Promise.all(names.map(name => this.#read(name)))).filter(each => each !== undefined)
     return found.sort((a, b) => b.keptAt.localeCompare(a.keptAt))[0]

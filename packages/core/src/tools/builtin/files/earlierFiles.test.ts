@@ -75,6 +75,21 @@ it('brings back a list and a picture after a wrong “yes”, as they were', asy
   expect(readFileSync(list, 'utf8')).toBe('Wanda gets a plant')
 })
 
+it('puts back what was replaced also while the file is there, and leaves alone what the user has put back', async () => {
+  const { root, step, earlier } = workplace()
+  const card = join(root, 'card.txt')
+  writeFileSync(card, 'my own notes')
+  const { toolCallId } = await step('files_write', 'card.txt', { content: 'la silla', mode: 'overwrite' })
+  for (const held of ['my own notes', 'la silla', 'my own notes']) {
+    await step('files_restore', 'card.txt')
+    expect(readFileSync(card, 'utf8')).toBe(held)
+  }
+  await step('files_restore', 'card.txt')
+  await earlier().putBack(toolCallId)
+  expect((await step('files_restore', 'card.txt')).told).toContain('The user has already put back')
+  expect(readFileSync(card, 'utf8')).toBe('my own notes')
+})
+
 it('keeps it for a month', async () => {
   const { root, step, earlier } = workplace()
   writeFileSync(join(root, 'speech.md'), 'Dear all')

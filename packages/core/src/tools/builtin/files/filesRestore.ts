@@ -8,16 +8,16 @@ import type { EarlierFiles } from './EarlierFiles.ts'
 import { type FileTool, fileTool, PATH_SCHEMA } from './fileTool.ts'
 
 export function filesRestore(earlier: EarlierFiles): FileTool {
-  const find = (path: string, input: ToolInput) =>
-    earlier.find({ id: textIn(input, 'step') || undefined, path })
+  const find = (path: string, input: ToolInput, not?: string) =>
+    earlier.find({ id: textIn(input, 'step') || undefined, path, ...(not && { not }) })
   return fileTool({
     name: 'files_restore',
     title: 'Put back file',
     description:
-      'Put back what a file held before files_write or files_delete replaced or deleted it, up to a month ago. Without "step" it undoes the latest such step on that path. You are not shown what it held.',
+      'Put back what a file held before files_write or files_delete replaced or deleted it, up to a month ago. Without "step" it undoes the latest step that changed that file, which may be one of files_restore. You are not shown what it held.',
     verb: 'put back',
     readOnly: false,
-    idempotent: true,
+    idempotent: false,
     timeoutMs: 15_000,
     required: ['path'],
     properties: {
@@ -35,10 +35,13 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
     replaces: () => true,
     async check(path, input, at) {
       if ((await ifPresent(lstat(at)))?.isDirectory()) return refusal(`"${path}" is a folder now.`)
-      if (await find(path, input)) return undefined
-      return refusal(
-        advised(`Nothing is kept of "${path}".`, 'Only what these tools replaced or deleted there is.'),
-      )
+      const found = await find(path, input)
+      if (!found)
+        return refusal(
+          advised(`Nothing is kept of "${path}".`, 'Only what these tools replaced or deleted there is.'),
+        )
+      // What is kept now is what they didn't want.
+      return found.isBack ? refusal(`The user has already put back what "${path}" held before.`) : undefined
     },
     async foresee(path, input) {
       const found = await find(path, input)
@@ -51,7 +54,7 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
         : {}
     },
     async run(path, input, ctx, at) {
-      const found = await find(path, input)
+      const found = await find(path, input, ctx.toolCallId)
       if (!found) throw new Error('it is no longer kept.')
       await earlier.write(found, at)
       const done = plainLine(`Put back ${path}`)
