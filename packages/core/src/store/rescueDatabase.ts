@@ -104,11 +104,10 @@ function copyTable(from: DatabaseSync, to: DatabaseSync, table: string): boolean
   const select = from.prepare(
     `SELECT ${names} FROM "${table}" NOT INDEXED WHERE rowid > ? ORDER BY rowid LIMIT ?`,
   )
-  select.setReturnArrays(true)
   /** Nothing where a page can't be read. */
   const read = (after: number, count: number): SQLInputValue[][] | undefined => {
     try {
-      return select.all(after, count) as unknown as SQLInputValue[][]
+      return select.all(after, count).map(row => Object.values(row))
     } catch (error) {
       if (isDamage(error)) return undefined
       throw error
