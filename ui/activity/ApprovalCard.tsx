@@ -72,6 +72,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
         <div className="decision-foot">
           <p className="asks-because">
             {approval.opens ? <span className="opens">{approval.opens}</span> : reason}
+            {approval.opens && ' “Approve and always allow” does so in every conversation.'}
             {folder && ` ${offered(folder, grantTargets.length > 0)}`}
             {warnings.map((notice, index) => [' ', <strong key={index}>{notice}</strong>])}
           </p>
@@ -150,7 +151,7 @@ function offered(folder: OfferedFolder, isFirstUse: boolean): string {
     ...(folder.forNewTexts ? ['add plain text files'] : []),
     ...(isFirstUse ? ['read everything'] : []),
   ]
-  return `“${allow(folder)}” lets it ${uses.join(' and ')} there without asking.`
+  return `“${allow(folder)}” lets it ${uses.join(' and ')} there without asking, in this conversation.`
 }
 
 interface RejectFormProps {

@@ -6,7 +6,11 @@ import { askedBecause } from './askedBecause.ts'
 const SITE = [{ kind: 'domain', value: 'example.com' }] as const
 
 test.each<[DecisionCause | undefined, Partial<Action>, string]>([
-  [{ kind: 'class', class: 'write_local' }, { class: 'write_local' }, 'Velmora asks before it saves a file.'],
+  [
+    { kind: 'class', class: 'write_local' },
+    { class: 'write_local' },
+    'Velmora asks before it saves this file.',
+  ],
   [{ kind: 'class', class: 'purchase' }, { class: 'purchase' }, 'Velmora always asks before it buys.'],
   [
     { kind: 'outside_grants', targets: SITE },

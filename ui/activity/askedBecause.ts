@@ -29,7 +29,7 @@ const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
   observe: 'Velmora asks before it looks at this.',
   navigate: 'Velmora asks before it opens a page.',
   input: 'Velmora asks before it types or clicks.',
-  write_local: 'Velmora asks before it saves a file.',
+  write_local: 'Velmora asks before it saves this file.',
   delete: 'Velmora always asks before it deletes.',
   execute: 'Velmora asks before it runs a program.',
   communicate: 'Velmora always asks before something that may reach others.',
