@@ -42,6 +42,16 @@ test('Every state of a task can be read and used by everybody', async ({ open })
   expect(faults).toEqual([])
 })
 
+test('A task leads to the tools of the connection that leaves it little room', async ({ open }) => {
+  const detail = TASK_STATES_SHOWN.crowded
+  const { page } = await open({ answers: answerWith(detail), ...(detail && { route: pageOf(detail) }) })
+  await page.getByText('Those of GitHub take the most').waitFor()
+  await page.getByRole('button', { name: 'Choose its tools' }).click()
+  const tools = page.getByRole('region', { name: 'Tools of GitHub' })
+  await tools.getByRole('checkbox', { name: 'Allowed: create_issue' }).waitFor()
+  await expect.poll(() => tools.evaluate(isInSight)).toBe(true)
+})
+
 test('What a task does while its page loads is not missed', async ({ open }) => {
   const answer = new Deferred<TaskDetailView>()
   const detail = taskDetail(HEADLINES, [said('I begin.')])

@@ -6,6 +6,7 @@ import { Mark, type MarkState } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { BUSY_TASK_STATES, isFinishedTask } from '../text/index.ts'
+import { Crowded } from './Crowded.tsx'
 import { EarlierMessages } from './EarlierMessages.tsx'
 import { ReplyDock } from './ReplyDock.tsx'
 import { Request } from './Request.tsx'
@@ -86,8 +87,9 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
           {task.state === 'completed' && task.result?.onlyAnswered && (
-            <p className="hint only-answered">Velmora only answered; it did nothing on this computer.</p>
+            <p className="hint side-note">Velmora only answered; it did nothing on this computer.</p>
           )}
+          {task.crowdedBy && <Crowded by={task.crowdedBy} />}
         </section>
         <Unread task={task} isSent={followUps.length > 0} />
         {subtasks.length > 0 && (

@@ -1,5 +1,6 @@
 import type { TaskState } from '@velmora/core/types'
 import type { TaskDetailView, TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
+import { GITHUB } from './connections.ts'
 import {
   type Happening,
   HEADLINES,
@@ -169,6 +170,14 @@ export const TASK_STATES_SHOWN: Readonly<Record<string, TaskDetailView>> = {
       },
     }),
     [CREATED, step('', { tool: 'task_complete' })],
+  ),
+  crowded: taskDetail(
+    sampleTask({
+      title: 'Which issues wait for me?',
+      state: 'running',
+      crowdedBy: { id: GITHUB.id, name: GITHUB.service },
+    }),
+    [CREATED, step('List the issues', { tool: 'github_list_issues' })],
   ),
   plan: taskDetail(
     sampleTask({

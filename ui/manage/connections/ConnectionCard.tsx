@@ -8,6 +8,7 @@ import { formatWhen, plural } from '../../text/index.ts'
 import { CONNECTION_METHOD_LABELS, CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { EditConnection } from './EditConnection.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
+import { toolsAnchor } from './toolsAnchor.ts'
 
 /** One connection: how it stands, and what can be done about it. The list brings every change. */
 export function ConnectionCard({ connection }: { readonly connection: Connection }) {
@@ -69,6 +70,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
           <button
             type="button"
             className="button small"
+            data-anchor={toolsAnchor(id)}
             aria-expanded={showsTools}
             onClick={() => setShowsTools(!showsTools)}
           >

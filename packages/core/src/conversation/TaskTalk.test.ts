@@ -74,4 +74,32 @@ it('makes as much room as a model turns out to need', async () => {
   expect(engine.getTaskDetail(id)?.task.result?.summary).toBe(SUMMARY)
 })
 
+it('gives a small model a long text that comes while it works in pieces, and room for more', async () => {
+  const pasted = (name: string) =>
+    `What does ${name} 4000 cost?\n${Array.from({ length: 5_000 }, (_, i) => `${name} ${i} costs ${i}.`).join('\n')}`
+  let write = (_text: string) => {}
+  const model = Object.assign(
+    new ScriptedProvider((view, step) => {
+      if (step < 3) write(pasted(['Oak', 'Elm', 'Fir'][step] ?? ''))
+      if (step < 4) return call('task_note', { message: `Step ${step}` })
+      const [, offset] = /from offset (\d+)/.exec(view.allText().split('What does Fir').at(-1) ?? '') ?? []
+      if (step === 4) return call('task_earlier', { number: '1', offset: Number(offset) })
+      return finish('Read.')(view)
+    }),
+    { context: CONTEXT },
+  )
+  const { engine } = await testEngine({ model })
+  const { id } = engine.createTask({ intent: 'Tell me the prices' })
+  write = text => void engine.writeTo(id, text)
+  await engine.idle()
+  const requests = model.requests.map(request => JSON.stringify(request))
+  for (const request of requests) expect(request.length / 4).toBeLessThan((CONTEXT * 3) / 4)
+  for (const name of ['Oak', 'Elm', 'Fir']) expect(requests.at(-1)).toContain(`What does ${name} 4000 cost?`)
+  // It reads on right where the text broke off.
+  const [, shown = ''] = /(Fir \d+) costs \d+\.[^.]{0,40}\d+ characters omitted/.exec(requests[4] ?? '') ?? []
+  const next = `Fir ${Number(shown.slice(4)) + 2} costs`
+  expect(requests[4]).not.toContain(next)
+  expect(requests.at(-1)).toContain(next)
+})
+
 const TOO_LONG = new Error('prompt is too long')

@@ -7,6 +7,7 @@ import { shortResult } from '../tools/resultText.ts'
 import type { Task } from '../types/task.ts'
 import { answerIn, type ToolCall } from '../types/toolCall.ts'
 import type { Talk } from './askInRoom.ts'
+import { ANSWER_CHARS } from './longWords.ts'
 import { makeRoom, type Way } from './makeRoom.ts'
 import { type NamedStep, nameStep } from './nameStep.ts'
 import { type ConversationSources, conversationBefore, partsBefore } from './readConversation.ts'
@@ -122,9 +123,10 @@ export class TaskTalk implements Talk {
     const told = messages.map(message =>
       withResults(message, (text, modelCallId) => {
         const call = calls.find(each => each.modelCallId === modelCallId)
+        if (!call) return text
         // What the user answered holds for the whole task.
-        if (!call || answerIn(text) !== undefined) return text
-        return shortResult(text, most(text), offset => this.#readOn(call, offset))
+        const least = answerIn(text) === undefined ? 0 : ANSWER_CHARS
+        return shortResult(text, Math.max(least, most(text)), offset => this.#readOn(call, offset))
       }),
     )
     return { ...part, ...toldBy(told) }

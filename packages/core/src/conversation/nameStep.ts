@@ -5,6 +5,7 @@ import { wordsIn } from '../agent/storedMessage.ts'
 import { writtenMeanwhile } from '../engine/userMessages.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { answerIn, type ToolCall } from '../types/toolCall.ts'
+import { ANSWER_CHARS, tellWords } from './longWords.ts'
 import { STEERING } from './readConversation.ts'
 import type { Said } from './records.ts'
 
@@ -36,7 +37,9 @@ export function nameStep(
     return writtenMeanwhile(wordsIn(message)).map(text => ({ who: 'user', text }))
   })
   return {
-    said: [...said, ...calls.flatMap(({ call }) => saidIn(store, call))].filter(({ text }) => text.trim()),
+    said: [...said, ...calls.flatMap(({ call, number }) => saidIn(store, call, number))].filter(({ text }) =>
+      text.trim(),
+    ),
     steps: calls
       .filter(({ call }) => !STEERING.test(call.tool))
       .map(({ call: { action, tool, state }, ...step }) => {
@@ -45,14 +48,14 @@ export function nameStep(
   }
 }
 
-function saidIn(store: NamingSources['store'], call: ToolCall): readonly Said[] {
+function saidIn(store: NamingSources['store'], call: ToolCall, number: string): readonly Said[] {
   const { tool, input, resultText, approvalId, action, state } = call
   const given = isRecord(input) ? input : {}
-  const answer = answerIn(resultText)
+  const answer = answerIn(resultText) ?? ''
   const note = (state === 'rejected' && approvalId !== null && store.getApproval(approvalId)?.note) || ''
   return [
     { who: 'agent', text: tool === 'task_ask_user' ? textIn(given, 'question') : '' },
-    { who: 'user', text: answer ?? '' },
+    { who: 'user', text: tellWords(answer, ANSWER_CHARS, { number }) },
     { who: 'user', text: note, refused: action?.summary ?? tool },
   ]
 }

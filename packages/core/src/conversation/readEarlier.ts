@@ -37,11 +37,25 @@ export function findEarlier(
     return call?.seq === step ? entryOf(sources, call) : undefined
   }
   // It may be too long to be told whole.
-  return {
-    summary: 'the request',
-    targets: [],
-    text: () => sources.redactor.redact(requestOf(task), 'model'),
-  }
+  return { summary: 'the request', targets: [], text: () => writtenFor(sources, task).join(BETWEEN) }
+}
+
+const BETWEEN = '\n\n'
+
+/** Where a text that the user wrote for a task begins in what stands under the number of the task. */
+export function offsetOf(written: readonly string[], index: number): number {
+  return written.slice(0, index).reduce((sum, { length }) => sum + length + BETWEEN.length, 0)
+}
+
+/** What the user wrote for a task: the request, then what they sent while its agent was at work. */
+export function writtenFor(
+  { store, redactor }: Pick<ConversationSources, 'redactor' | 'store'>,
+  task: Pick<Task, 'id' | 'intent' | 'parentId'>,
+): readonly string[] {
+  const later = store.listFamilyEvents(task.id, ['user.message']).flatMap(event => {
+    return event.kind === 'user.message' && event.taskId === task.id ? event.data.message : []
+  })
+  return [requestOf(task), ...later].map(text => redactor.redact(text, 'model'))
 }
 
 function entryOf(

@@ -86,6 +86,7 @@ it('names the connection whose tools leave a model no room', async () => {
   await engine.idle()
   expect(engine.getTaskDetail(id)?.task).toMatchObject({
     state: 'paused',
+    crowdedBy: { id: 'c1', name: 'Test' },
     stateReason: expect.stringMatching(/^The tools of Test leave .* under Settings → Connections/),
   })
 })

@@ -303,7 +303,7 @@ export class TaskRun {
 
   #takeNotes(): readonly string[] {
     const task = this.#engine.mustTask(this.#taskId)
-    const notes = [...task.pendingNotes, ...userMessages(task, this.#engine.clock.now())]
+    const notes = [...task.pendingNotes, ...userMessages(this.#engine, task, this.#model)]
     if (notes.length > 0) this.#engine.updateTask(this.#taskId, { pendingNotes: [], unread: [] })
     return notes
   }

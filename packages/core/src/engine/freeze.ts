@@ -9,12 +9,12 @@ import {
   ONLY_LOOK,
   writtenAt,
 } from '../agent/prompt.ts'
+import { sharesOf, tellWords } from '../conversation/longWords.ts'
 import { conversationBefore } from '../conversation/readConversation.ts'
 import { requestOf } from '../conversation/requestText.ts'
 import { tellChanges } from '../conversation/tellChanges.ts'
-import { EARLIER_TOOL, tellConversation } from '../conversation/tellConversation.ts'
+import { tellConversation } from '../conversation/tellConversation.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
-import { abridge } from '../tools/resultText.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
 import { delegationTargets } from './delegation.ts'
@@ -48,8 +48,8 @@ export async function freeze(
   return engine.atomic(() => {
     const earlier = [...conversationBefore(engine, task)]
     // The other half is for the task itself.
-    const room = taskRoom(engine, model, { systemPrompt, toolSpecs }) / 2
-    const told = tellConversation(earlier, room, (part, number) => tellChanges(engine, part, number))
+    const room = taskRoom(engine, model, { systemPrompt, toolSpecs })
+    const told = tellConversation(earlier, room / 2, (part, number) => tellChanges(engine, part, number))
     const opening = [
       buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),
       ...(task.parentId === null && task.origin.kind !== 'schedule'
@@ -65,21 +65,12 @@ export async function freeze(
   })
 }
 
-/** So much of a request is always told whole. */
-const MIN_REQUEST_CHARS = 8_000
-
-/** The request, or its two ends where the model could do no more with all of it: what is wanted stands at either. */
+/** A goal that another agent set is short. */
 function toldRequest(task: Task, room: number, number: number): string {
   const request = requestOf(task)
-  const most = Math.max(MIN_REQUEST_CHARS, 2 * Math.floor(room / 4))
-  if (request.length <= most || task.parentId !== null) return request
-  const told = abridge(
-    request.length,
-    most,
-    { head: length => request.slice(0, length), tail: length => request.slice(-length) },
-    50,
-  )
-  return `${told}\n\n(This request is too long for you to take in at once. Read what is left out with ${EARLIER_TOOL}, under the number ${number}, from offset ${most / 2}.)`
+  if (task.parentId !== null) return request
+  const [share = 0] = sharesOf([request], room)
+  return tellWords(request, share, { number })
 }
 
 function aboutPlans({ store }: EngineContext, { autonomy, parentId, follows }: Task): readonly string[] {

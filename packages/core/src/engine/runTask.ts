@@ -3,6 +3,7 @@ import type { Json } from '@velmora/ground/json'
 import { todayIs } from '../agent/prompt.ts'
 import { DamagedDatabase } from '../store/DamagedDatabase.ts'
 import type { Task } from '../types/task.ts'
+import { noteCrowding } from './crowding.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
 import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.ts'
@@ -26,6 +27,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   try {
     begin(engine, task)
     if (task.systemPrompt === null) await freeze(engine, task, agent, model, signal)
+    noteCrowding(engine, taskId, model)
     await new TaskRun(engine, taskId, model, signal, time).loop()
   } catch (error) {
     if (signal.aborted) return

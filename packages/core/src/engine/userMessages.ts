@@ -1,7 +1,12 @@
+import type { ModelProvider } from '../agent/contract.ts'
+import { sharesOf, tellWords } from '../conversation/longWords.ts'
+import { partsBefore } from '../conversation/readConversation.ts'
+import { offsetOf, writtenFor } from '../conversation/readEarlier.ts'
 import { localTime } from '../observation/localDay.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { hasEnded } from './states.ts'
+import { taskRoom } from './taskRoom.ts'
 
 /**
  * Keeps what the user writes to an open task until its agent can read it: with the next results, or when the task goes
@@ -28,9 +33,18 @@ const wrote = (now: string) => `The user wrote to you while you were at this tas
 /** Earlier versions told no time. */
 const WROTE = /The user wrote to you while you were at this task(?: \(it is \d\d:\d\d now\))?:\n/
 
-/** What the user wrote meanwhile, as the model reads it. */
-export function userMessages({ unread = [] }: Pick<Task, 'unread'>, now: Date): readonly string[] {
-  return unread.map(text => wrote(localTime(now)) + text)
+/** What the user wrote meanwhile, as the model reads it: a long text comes in pieces. */
+export function userMessages(engine: EngineContext, task: Task, model: ModelProvider): readonly string[] {
+  const { unread = [] } = task
+  if (unread.length === 0) return []
+  const written = writtenFor(engine, task)
+  const shares = sharesOf(written, taskRoom(engine, model, task))
+  const number = partsBefore(engine, task).length + 1
+  const first = written.length - unread.length
+  return unread.map((text, index) => {
+    const place = { number, offset: offsetOf(written, first + index) }
+    return wrote(localTime(engine.clock.now())) + tellWords(text, shares[first + index] ?? 0, place)
+  })
 }
 
 /** The user's own words in what the model read so. */

@@ -115,6 +115,8 @@ export interface CompletionResult {
 
 export type ConversationStart = Pick<Task, 'id' | 'title'>
 
+export type ConnectionName = { readonly id: string; readonly name: string }
+
 export interface Task {
   readonly id: string
   /** The top task of the delegation tree; a top task's own id. */
@@ -154,6 +156,8 @@ export interface Task {
   readonly toolNames: readonly string[]
   readonly toolSpecs: readonly ModelToolSpec[]
   readonly model: string | null
+  /** The connection whose tools take most of the room, where those of connections leave the model less than half. */
+  readonly crowdedBy?: ConnectionName | null
   readonly result: CompletionResult | null
   readonly error: string | null
   readonly createdAt: string

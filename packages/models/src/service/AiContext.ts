@@ -3,6 +3,7 @@ import { type Logger, messageOf } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import { type CatalogEntry, findVariant } from '../catalog/catalog.ts'
 import type { RuntimeManager } from '../runtime/RuntimeManager.ts'
+import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { ModelStore } from '../store/ModelStore.ts'
 import type { Catalog, HardwareInfo, MoveView, Recommendation } from '../types/index.ts'
 import type { AiSettings } from './AiSettings.ts'
@@ -78,6 +79,12 @@ export class AiContext {
     const { chosen } = this.settings
     const isChosen = chosen?.model.id === modelId && chosen.variant.id === variantId
     return findVariant(modelId, variantId, this.catalog) ?? (isChosen ? chosen : undefined)
+  }
+
+  /** The chosen model, where nothing is known of it: an earlier version that ran it kept only its file. */
+  get unknownChosen(): InstalledModel | undefined {
+    const { modelId = '', variantId = '' } = this.settings.selected ?? {}
+    return this.find(modelId, variantId) ? undefined : this.store?.get(modelId, variantId)
   }
 
   entry(modelId: string, variantId: string): CatalogEntry {

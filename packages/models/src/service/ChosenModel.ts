@@ -1,9 +1,12 @@
 import { messageOf } from '@velmora/ground'
 import { countersOf } from '../performance/countersOf.ts'
+import { describeFile } from '../store/describeFile.ts'
+import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { AiContext } from './AiContext.ts'
 import { Backoff } from './Backoff.ts'
 import { freeMemory } from './freeMemory.ts'
 import type { MainModel } from './MainModel.ts'
+import { needFile } from './needFile.ts'
 
 interface Collaborators {
   readonly context: AiContext
@@ -43,6 +46,7 @@ export class ChosenModel {
   /** Looks after it from now on. Done when it runs, if it is to, or can't now. */
   async begin(): Promise<void> {
     const { context, lookSeconds } = this.#with
+    if (context.unknownChosen) await this.#learn(context.unknownChosen)
     if (this.isDue) {
       context.wish = 'always'
       await this.#start()
@@ -88,11 +92,28 @@ export class ChosenModel {
     if (closed || moving || main.loading || main.loaded || !selected || !runtimes?.list().length) return
     const { modelId, variantId } = selected
     if (!store?.get(modelId, variantId)) return
+    if (context.unknownChosen && !(await this.#learn(context.unknownChosen))) return
     log.info(`models: loading ${modelId}:${variantId}, which is wanted`)
     try {
       await main.load(modelId, variantId, { remember: false, maxContext })
     } catch (error) {
       log.warn(`models: could not start ${modelId}: ${messageOf(error)}`)
+    }
+  }
+
+  /** What it takes to run a model that the catalogue lacks stands in its file. Gives whether that could be read. */
+  async #learn(model: InstalledModel): Promise<boolean> {
+    const { store, settings, log, changed } = this.#with.context
+    const path = store?.pathOf(model) ?? ''
+    try {
+      await needFile(path, model.modelId)
+      settings.chosen = await describeFile(path, model)
+      changed()
+      return true
+    } catch (error) {
+      log.warn(`models: could not read what ${model.modelId} needs: ${messageOf(error)}`)
+      this.failed(messageOf(error))
+      return false
     }
   }
 

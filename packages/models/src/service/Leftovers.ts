@@ -50,9 +50,12 @@ export class Leftovers {
 
   #models(): readonly InstalledModel[] {
     const { context } = this.#with
-    const { store } = context
+    const { store, unknownChosen } = context
     return (store?.list() ?? []).filter(
-      ({ modelId, variantId, sha256 }) => !context.find(modelId, variantId) && !store?.isLoaded(sha256),
+      model =>
+        !context.find(model.modelId, model.variantId) &&
+        model !== unknownChosen &&
+        !store?.isLoaded(model.sha256),
     )
   }
 

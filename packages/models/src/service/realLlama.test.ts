@@ -1,8 +1,10 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Json } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { askLocal } from '@velmora/inference'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { catalog } from '../catalog/catalog.ts'
 import { PerfService } from '../performance/PerfService.ts'
 import { installRealModel, llamaServer } from '../testing/ownModel.ts'
 import { type AiNews, AiService } from './AiService.ts'
@@ -25,6 +27,29 @@ test.skipIf(!llamaServer)('A damaged file isn’t taken for a lack of memory', a
     /^The file of Velmora Orvessa 4B is damaged/,
   )
   expect(warnings.join()).not.toContain('memory')
+})
+
+test.skipIf(!llamaServer)('A model that this catalogue lacks runs by what its file tells', async () => {
+  const dir = temporaryFolder()
+  installRealModel(dir, 'chat')
+  // An earlier version kept no more than this.
+  const kept = new Map<string, Json>([
+    ['ai.selected', { modelId: 'velmora-orvessa-4b', variantId: 'q4_k_m' }],
+  ])
+  const ai = new AiService({
+    dir,
+    catalog: { ...catalog, models: catalog.models.filter(({ builtIn }) => !builtIn) },
+    settings: { getSetting: key => kept.get(key), setSetting: (key, value) => void kept.set(key, value) },
+    log: { info: () => {}, warn: () => {}, error: () => {} },
+    appVersion: '1',
+    autoBuiltIn: false,
+  })
+  onTestFinished(() => ai.shutdown())
+  await ai.start()
+  expect(ai.status()).toMatchObject({
+    server: { state: 'ready', context: 32_768 },
+    installed: [{ name: 'One answer', loaded: true }],
+  })
 })
 
 test.skipIf(!llamaServer)('A real llama.cpp loads, streams, counts and is measured', async () => {
