@@ -2,6 +2,7 @@ import { type ScheduleRun, type ScheduleView, whyPaused } from '@velmora/core/ty
 import { Notice } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { failureWords } from '../../task/failureWords.ts'
+import { isFinishedTask } from '../../text/index.ts'
 import { WithSettingsLinks } from '../settings/SettingsLink.tsx'
 
 /** What keeps a schedule's last run from ending, or kept it from starting, or made it fail, with the way on. */
@@ -34,7 +35,7 @@ function textOf({ enabled, isStuck, missed, lastTask, lastRun }: ScheduleView): 
   if (isStuck)
     return `${STUCK} ${missed === 'skip' ? 'later ones can start' : 'it starts'} once there is room.`
   // Of a schedule that the user turned off, nobody expects another run.
-  const skipped = lastRun && (enabled || lastRun.outcome === 'failed') && skippedText(lastRun)
+  const skipped = lastRun && (enabled || lastRun.outcome === 'failed') && skippedText(lastRun, lastTask)
   if (skipped) return skipped
   const why = lastTask ? whyPaused(lastTask) : ''
   switch (lastTask?.state) {
@@ -53,9 +54,14 @@ function textOf({ enabled, isStuck, missed, lastTask, lastRun }: ScheduleView): 
 const STUCK =
   'A run is due and can’t start: the disk is full or out of reach, so nothing can be saved. Free some space:'
 
-function skippedText({ outcome, detail }: ScheduleRun): string | undefined {
+function skippedText(
+  { outcome, detail }: ScheduleRun,
+  lastTask: ScheduleView['lastTask'],
+): string | undefined {
   switch (outcome) {
     case 'skipped_overlap':
+      // The earlier run may have ended since.
+      return lastTask && !isFinishedTask(lastTask.state) ? detail : undefined
     case 'failed':
       return detail
     case 'skipped_unavailable':

@@ -85,6 +85,17 @@ test.for([
   expect(await lookAt(page, `schedules-edit-${size.width}`)).toEqual([])
 })
 
+test('A run in the way of the next one is told of only until it has ended', async ({ open }) => {
+  const detail = 'Not started: the previous run ("Paper") is still awaiting approval.'
+  const lastRun = sampleRun(0, { outcome: 'skipped_overlap', taskId: null, detail })
+  const schedule = (id: number, name: string, state: 'awaiting_approval' | 'completed') =>
+    sampleSchedule(id, name, { lastRun, lastTask: { ...PAUSED, state } })
+  const schedules = [schedule(1, 'Waits', 'awaiting_approval'), schedule(2, 'Has ended', 'completed')]
+  const { page } = await open({ route, answers: { ...answers, listSchedules: () => schedules } })
+  await page.getByText('Has ended').waitFor()
+  expect(await page.getByText(detail).count()).toBe(1)
+})
+
 test('A recurring job is described, tested, turned on and deleted', async ({ open }) => {
   let schedules = [INVOICES]
   const made = sampleSchedule(9, 'Paper', { ...UNTESTED, prompt: 'Order paper' })
