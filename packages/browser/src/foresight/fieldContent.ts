@@ -153,6 +153,8 @@ export function labelOfField(field: SnapshotElement): string {
     // Many a label is followed by an explanation.
     const nearest = each === start ? named.at(-1) : undefined
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? ''
+    // What stands before both, such as the title of the page, is the name of neither.
+    if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
   return clipText(withoutIcons(label || name), MAX_LABEL)
 }

@@ -203,6 +203,26 @@ it('tells all that a form sends, wherever its button stands', () => {
   expect(read(long)).toEqual(['Title: Party', expect.stringMatching(/^The page says: Note a\n/)])
 })
 
+it('takes the title of a page for no field’s name, and tells a heading once', () => {
+  const editor = `- main:
+  - heading "Edit post"
+  - generic:
+    - generic:
+      - textbox "Title" [form=0]: Fees
+    - generic:
+      - textbox [form=0]: Families pay 120 €.
+  - generic:
+    - heading "Categories"
+    - generic:
+      - 'button "Toggle panel: Categories" [expanded]'
+  - button "Publish" [form=0] [ref=e1]`
+  expect(read(editor)).toEqual([
+    'The page says: Edit post\nCategories',
+    'Title: Fees',
+    'Field: Families pay 120 €.',
+  ])
+})
+
 it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
   const dialog = `- dialog "Cancel order":
   - radio "radio_button_checked The whole order" [checked]

@@ -96,8 +96,15 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   // "Private None", of which the button shows "None".
   const all = isSaid ? lines : [name, ...lines.filter(line => !name.includes(line))]
   const isPlain = all.every(line => isHarmlessName(line) || !/[\p{L}\p{N}]/u.test(line))
-  if (isAction(element) && isPlain) return []
+  if (isAction(element) && (isPlain || saysHeading(element, all))) return []
   return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
+}
+
+/** "Toggle panel: Categories", beside the heading "Categories", which is told by itself. */
+function saysHeading({ parent }: SnapshotElement, lines: readonly string[]): boolean {
+  const beside = [parent, parent?.parent].flatMap(each => each?.content ?? [])
+  const headings = beside.filter(part => typeof part !== 'string').filter(({ role }) => role === 'heading')
+  return headings.some(({ name, text }) => lines.every(line => isSaidBy(line, name || text)))
 }
 
 const MIN_TOOLS = 5
