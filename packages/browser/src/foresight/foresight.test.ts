@@ -223,6 +223,23 @@ it('takes the title of a page for no field’s name, and tells a heading once', 
   ])
 })
 
+it('tells once what is switched on', () => {
+  const product = `- main:
+  - textbox "Price": "25.00"
+  - generic:
+    - switch "For sale" [checked]
+    - generic [cursor=pointer]: For sale
+  - generic:
+    - text: Stock
+    - switch "Sell more than there is"
+  - button "Update" [ref=e1]`
+  expect(read(product)).toEqual([
+    'The page says: Stock\nSell more than there is',
+    'Price: 25.00',
+    'Chosen: For sale',
+  ])
+})
+
 it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
   const dialog = `- dialog "Cancel order":
   - radio "radio_button_checked The whole order" [checked]

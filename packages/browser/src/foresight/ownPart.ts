@@ -77,7 +77,12 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
 
 function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {
   const elements = [...elementsIn(element)]
-  return { kind, lines: linesIn(element, { isOut, isTold: toldByFields(elements) }), elements }
+  const isToldByField = toldByFields(elements)
+  // They are told with what else is chosen there.
+  const isOn = ({ role, flags }: SnapshotElement) => role === 'switch' && flags.includes('checked')
+  const switches = new Set(kind === 'section' ? [] : elements.filter(isOn).map(labelOf))
+  const isTold = (text: string) => isToldByField(text) || switches.has(text)
+  return { kind, lines: linesIn(element, { isOut, isTold }), elements }
 }
 
 /** What a field is called, and what stands there, is told by itself. */
