@@ -47,9 +47,7 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
       const found = await find(path, input)
       return found
         ? {
-            details: [
-              { label: 'As it was', value: `until ${new Date(found.keptAt).toLocaleString('en-GB')}` },
-            ],
+            details: [{ label: 'As it was', value: `until ${WHEN.format(new Date(found.keptAt))}` }],
           }
         : {}
     },
@@ -63,3 +61,6 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
     },
   })
 }
+
+/** With the month as a word: nobody can tell which comes first in 03/02. */
+const WHEN = new Intl.DateTimeFormat('en-GB', { dateStyle: 'medium', timeStyle: 'medium' })
