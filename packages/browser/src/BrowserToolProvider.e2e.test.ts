@@ -186,6 +186,7 @@ test('shows what a button would send, and presses it only while that is so', asy
   expect(await ask('click', { ref: 'e999' })).toMatchObject({ seen: { possible: false } })
   await provider.stop()
   expect(await ask('click', pay)).toMatchObject({ seen: { possible: false } })
+  expect(await ask('handle_dialog', { accept: true })).toMatchObject({ seen: { possible: false } })
 })
 
 test('presses buttons that nobody knows, and asks once the page wants to send something', async () => {

@@ -223,8 +223,9 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#makeWay(mapping?.readOnly === true, signal)
     if (!mapping?.acting) return { possible: true }
     if (this.#showsPage()) return this.#foreseer.foresee(mapping, input, signal)
-    // The browser closed since the page was read, and its elements went with it.
-    return mapping.refs?.(input).length
+    // The browser closed since the page was read. Its elements went with it, and so did what it asked.
+    const isAnswered = mapping.acting.isAnswer && !this.#session.modalState()
+    return isAnswered || mapping.refs?.(input).length
       ? { possible: false, result: await this.#recovery.insteadOfStep() }
       : { possible: true }
   }

@@ -40,6 +40,7 @@ export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSett
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
+    isAnswer: true,
     judge: input => (uploadPaths(input).length > 0 ? UPLOADS : HARMLESS),
     classify: (input, view, verdict) => {
       const page = view.page()
@@ -90,6 +91,7 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
+    isAnswer: true,
     judge: (input, view) => {
       const modal = view.modalState()
       if (input.accept !== true || (modal?.alertOnly && input.promptText === undefined)) return HARMLESS

@@ -75,6 +75,8 @@ export interface ActingTool extends AnyTool {
   usesFocus?(input: ToolInput): boolean
   /** What was kept back may be a part of the step: once that is sent, it runs again for the rest. */
   readonly hasParts?: boolean
+  /** It answers a dialog or a file chooser, and is nothing without one. */
+  readonly isAnswer?: boolean
 }
 
 /** The input that a step runs with, or why it doesn't. */
