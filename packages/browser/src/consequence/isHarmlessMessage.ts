@@ -3,8 +3,8 @@ import { isHarmlessCommand } from './isHarmlessCommand.ts'
 import { commandWords } from './toldCommands.ts'
 
 /**
- * Whether what a page says over an open connection only greets, tells that it is still there, listens or reads. Many begin with
- * what the connection's own library means: "2", "40", or the "42" in 42["open",7].
+ * Whether what a page says over an open connection only greets, takes its leave, tells that it is still there, listens or
+ * reads. Many begin with what the connection's own library means: "2", "40", or the "42" in 42["open",7].
  */
 export function isHarmlessMessage(message: string): boolean {
   if (GREETING.test(message)) return true
@@ -16,7 +16,7 @@ export function isHarmlessMessage(message: string): boolean {
   )
 }
 
-const GREETING = /^(?:[2356](?:probe)?|40(?:\/[^,]*,)?(?:\{.*\})?|\s+)$/s
+const GREETING = /^(?:[2356](?:probe)?|4[01](?:\/[^,]*,)?(?:\{.*\})?|\s+)$/s
 
 const LISTENING: ReadonlySet<string> = new Set([
   ...['connect', 'connection', 'hello', 'subscribe', 'unsubscribe', 'sub', 'unsub', 'phx', 'names'],

@@ -43,6 +43,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['', '', '2', 'message'],
   ['', '', '2probe', 'message'],
   ['', '', '40{"token":"7f3a"}', 'message'],
+  ['', '', '41/accessories,', 'message'],
   ['', '', '42["more",{"target":7}]', 'message'],
   ['', '', json({ type: 'ping', id: 7 }), 'message'],
   ['', '', json([null, '7', 'phoenix', 'heartbeat', {}]), 'message'],
