@@ -44,6 +44,18 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
   ])
 })
 
+it('tells neither what others wrote in a chat nor which folders are beside it', () => {
+  const chat = `- main:
+  - tree "Rooms":
+    - treeitem "Boats"
+  - heading "Village"
+  - log:
+    - text: Everybody gets this for free
+  - text: Two people are here
+  - button "Leave" [ref=e1]`
+  expect(read(chat)).toEqual(['The page says: Village\nTwo people are here'])
+})
+
 it('tells what changed in a long text, but not that a site wrote an address another way', () => {
   const reading = readingOf(`- main:
   - textbox "To" [ref=e2]: "dora@home.example,"

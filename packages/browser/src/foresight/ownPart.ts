@@ -51,7 +51,10 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     return { kind: 'row', row, lines: [said], elements: [...elementsIn(thing)] }
   }
   const beside = buttonsBeside(pressed)
-  const isOut = (each: SnapshotElement) => beside.has(each)
+  // What others wrote in a chat, and what a tree of folders leads to, are no part of what stands beside them.
+  const isBeside = (role: string) => (each: SnapshotElement) => each.role === role && !around.includes(each)
+  const [isLog, isTree] = [isBeside('log'), isBeside('tree')]
+  const isOut = (each: SnapshotElement) => beside.has(each) || isLog(each)
   if (dialog) return partOf('dialog', dialog, isOut)
   if (opened) return partOf('section', opened, isOut)
   const form = formAround(pressed, isFilled)
@@ -64,7 +67,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isOfMany = rowsWithButtons()
   const isOther = (each: SnapshotElement) => !isPurchase && !around.includes(each) && isOfMany(each)
   const isElsewhere = (each: SnapshotElement) =>
-    isOut(each) || isField(each) || isInList(each) || isOther(each)
+    isOut(each) || isTree(each) || isField(each) || isInList(each) || isOther(each)
   const section = sectionAround(pressed, isElsewhere)
   // One without a name is known only by what stands beside it.
   const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN
