@@ -110,6 +110,19 @@ test('finishes a formatted draft, and fills in what the page draws itself', asyn
   expect(rest).toBe('&date=2027-01-31&copy=on')
 })
 
+test('replaces all that an editor of code holds, or says that it shows more', async () => {
+  const { step, opens, reads, ref } = await browse()
+  await opens('/editors')
+  await reads()
+  const type = (name: string) => step('type', { ref: ref(`textbox "${name}"`), text: 'port: 8080' })
+  expect(await type('Settings')).toMatchObject({ ok: true, text: '' })
+  expect(await type('Log')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('The editor shows something else'),
+  })
+  expect(await reads()).toMatch(/: port: 8080\n/)
+})
+
 test('clicks no button that has become another one', async () => {
   const { step, opens, reads, ref } = await browse()
   await opens('/steps')

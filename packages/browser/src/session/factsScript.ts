@@ -1,4 +1,5 @@
 import { askedByItself } from './askedByItself.ts'
+import { CODE_EDITOR } from './codeEditors.ts'
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
@@ -37,6 +38,7 @@ const SELECTORS = {
     a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
   toHere: 'a[href^="#"]',
   cells: 'td, [role=gridcell]',
+  code: CODE_EDITOR,
 }
 
 type Selectors = typeof SELECTORS
@@ -224,7 +226,8 @@ function readWithForm(element: PageElement, selectors: Selectors, readOne: typeo
   const form = own ? [...document.forms].indexOf(own) : -1
   const button = own?.querySelector('[type=submit], [type=image], button:not([type])')
   const marks = form < 0 ? [] : [`form=${form}`, ...(button ? ['submitted'] : [])]
-  return { ...facts, marks: [...facts.marks, ...marks] }
+  const code = element.closest(selectors.code) ? ['code'] : []
+  return { ...facts, marks: [...facts.marks, ...code, ...marks] }
 }
 
 /**

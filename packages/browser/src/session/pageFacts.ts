@@ -8,8 +8,8 @@ export interface ElementFacts {
    * Of a field: "secret" for passwords and the like, "digits" where it takes nothing else, and the kind that tells how it
    * must be filled, such as "date". Of a formatted text: "editable", and "framed" when it stands in a frame of its own.
    * Of the label of a box that can't be clicked itself: "checkbox" or "radio", and "checked". Of a button: "opens" when it
-   * says that it opens a menu or a part of the page. Of all of them and of what a step presses: "form=2", the form that it
-   * sends, and "submitted" when that has a button for it.
+   * says that it opens a menu or a part of the page. Of what stands in an editor of code: "code". Of all of them and of what
+   * a step presses: "form=2", the form that it sends, and "submitted" when that has a button for it.
    */
   readonly marks: readonly string[]
   /** What a field holds now; null for what is no field. */

@@ -1,3 +1,4 @@
+import { SIZELESS_ENTRY } from './codeEditors.ts'
 import type { PageDocument, PageElement } from './inPage.ts'
 
 /** What may be a button without saying so. */
@@ -16,13 +17,20 @@ interface TextSearch {
   readonly texts: string
   readonly parts: string
   readonly wholes: string
+  readonly tiny: string
   /** Where an outline shows something to press. */
   readonly shown: readonly string[]
 }
 
 export function searchForTexts(outline: string): TextSearch {
   const pressed = outline.matchAll(/ \[cursor=pointer\].*? \[box=([-\d,]+)\]/g)
-  return { texts: TEXTS, parts: PARTS, wholes: WHOLES, shown: [...pressed].map(([, place = '']) => place) }
+  return {
+    texts: TEXTS,
+    parts: PARTS,
+    wholes: WHOLES,
+    tiny: SIZELESS_ENTRY,
+    shown: [...pressed].map(([, place = '']) => place),
+  }
 }
 
 declare const document: PageDocument
@@ -30,10 +38,10 @@ declare const getComputedStyle: (element: PageElement) => { readonly cursor: str
 
 /**
  * Many a button is a mere text under which the mouse pointer becomes a hand. Outlines often take it for a part of what
- * stands around it, so nobody could press it. Runs in the page, calls such texts buttons there, and tells whether there
- * were any.
+ * stands around it, so nobody could press it. Runs in the page, calls such texts buttons there, gives fields without a size
+ * one, and tells whether there were any.
  */
-export function nameTextButtons({ texts, parts, wholes, shown }: TextSearch): boolean {
+export function nameTextButtons({ texts, parts, wholes, tiny, shown }: TextSearch): boolean {
   const hasHand = (element: PageElement | null) =>
     element !== null && getComputedStyle(element).cursor === 'pointer'
   const isMissing = (element: PageElement) => {
@@ -53,5 +61,7 @@ export function nameTextButtons({ texts, parts, wholes, shown }: TextSearch): bo
     isMissing(text)
   const found = [...document.querySelectorAll(texts)].filter(isButton)
   for (const text of found) text.setAttribute('role', 'button')
-  return found.length > 0
+  const fields = [...document.querySelectorAll(tiny)].filter(({ style }) => !style.cssText.includes('min-'))
+  for (const { style } of fields) style.cssText += '; min-width: 1px; min-height: 1px'
+  return found.length + fields.length > 0
 }

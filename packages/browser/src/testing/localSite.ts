@@ -206,6 +206,28 @@ const PAGES: Pages = {
        <button>Send</button>
      </form>`,
   ],
+  // Their fields have no size, and hold nothing.
+  '/editors': () => [
+    'Editors',
+    `<style>.native-edit-context { position: absolute; width: 0; height: 0 }</style>
+     ${['Settings', 'Log']
+       .map(
+         name =>
+           `<div class="monaco-editor"><div class="native-edit-context" role="textbox" aria-label="${name}" tabindex="0"></div><p class="view-line">port: 80`,
+       )
+       .join('</div>')}</div>
+     <script>
+       for (const field of document.querySelectorAll('[role=textbox]')) {
+         let isAll = false
+         field.onkeydown = ({ key }) => isAll ||= /a/i.test(key) && field.ariaLabel === 'Settings'
+         field.onpaste = event => {
+           event.preventDefault()
+           const text = event.clipboardData.getData('text')
+           field.nextSibling.textContent = isAll ? text : text + field.nextSibling.textContent
+         }
+       }
+     </script>`,
+  ],
   '/choices': () => [
     'Choices',
     `<button role="combobox" aria-label="Country">Choose</button>

@@ -69,10 +69,12 @@ export function leavingScript(fields: readonly Entered[], view: PageView): strin
 
 /** What a model has to know of fields that now hold something else than it entered. */
 export async function notesOn(
-  fields: readonly Entered[],
+  entered: readonly Entered[],
   { view: before, act, look }: ActingHands,
   timeout: number,
 ): Promise<ToolResult['content']> {
+  // What an editor of code took was compared as it was written.
+  const fields = entered.filter(({ ref }) => !before.element(ref)?.flags.includes('code'))
   if (fields.length === 0) return []
   const view = await look()
   const dropped = fields.filter(

@@ -221,7 +221,7 @@ function addressOf({ url, placeholder }: SnapshotElement): string {
 
 /** Models have no use for the others, and pay for them. */
 function isShownFlag(flag: string): boolean {
-  return !/^(?:box=|cursor=|form=|digits$|acts$|jumps$|opens$|submitted$|pressed-alone$|tab$|editable$|framed$)/.test(
+  return !/^(?:box=|cursor=|form=|digits$|acts$|jumps$|opens$|submitted$|pressed-alone$|tab$|editable$|framed$|code$)/.test(
     flag,
   )
 }

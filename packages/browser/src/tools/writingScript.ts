@@ -1,3 +1,4 @@
+import { CODE_EDITOR } from '../session/codeEditors.ts'
 import type { Limit, PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { serverTarget } from './browserTool.ts'
@@ -8,13 +9,13 @@ export function writingScript(ref: string, text: string, view: PageView, { timeo
   const field = view.element(ref)
   const target = serverTarget(ref, view)
   // Programs that keep texts as files part them by their last line breaks, which a model easily leaves out.
-  const isEnded = !text || lastBreaks(text) !== ''
+  const isEnded = !text || lastBreaks(text) !== '' || field?.flags.includes('code')
   const whole = isEnded ? text : text + lastBreaks(field?.text ?? '')
   const given = JSON.stringify({ target, text: whole, timeout })
   const filling = `page => (${fill})(page, ${given})`
   // It would lose its links and letters if it were written anew.
   const writing = field?.flags.includes('editable') ? rewriting(target, field.text, text, filling) : filling
-  return `page => (${write})(page, ${given}, ${JSON.stringify(CODE)}, ${writing})`
+  return `page => (${write})(page, ${given}, ${JSON.stringify(CODE)}, ${writing}, ${paste})`
 }
 
 function rewriting(target: string, old: string, text: string, filling: string): string {
@@ -45,11 +46,11 @@ async function fill(page: ServerPage, { target, text, timeout }: Filling): Promi
 /** What the script fails with when an editor of code didn't give up all that it held. */
 export const HOLDS_OTHER = 'The editor shows other lines, too.'
 
-/** Such editors keep their text themselves, and show only those of its lines that are in sight. */
+/** Of their lines, these editors show only those that are in sight. */
 const CODE = {
-  editor: '.ace_editor, .CodeMirror, .cm-editor, .monaco-editor',
+  editor: CODE_EDITOR,
   entry: 'textarea, .cm-content, .native-edit-context',
-  line: '.ace_line, .CodeMirror-line, .cm-line, .view-line',
+  line: '.ace_line, .CodeMirror-code .CodeMirror-line, .cm-line:not(:has(.cm-placeholder)), .view-line',
   holdsOther: HOLDS_OTHER,
 }
 
@@ -58,6 +59,7 @@ async function write(
   { target, text, timeout }: Filling,
   code: typeof CODE,
   writePlain: (page: ServerPage) => Promise<void>,
+  pasteText: typeof paste,
 ): Promise<void> {
   const field = page.locator(target)
   const focus = (element: PageElement, { editor, entry }: typeof CODE) => {
@@ -67,14 +69,36 @@ async function write(
   }
   if (!(await field.evaluate(focus, code, { timeout }))) return await writePlain(page)
   await page.keyboard.press('ControlOrMeta+A')
-  await (text ? page.keyboard.insertText(text) : page.keyboard.press('Delete'))
-  await page.waitForTimeout(100)
+  if (!text) await page.keyboard.press('Delete')
+  // Of what is typed, they complete brackets and indent lines.
+  else if (!(await field.evaluate(pasteText, text))) await page.keyboard.insertText(text)
   const linesIn = (element: PageElement, { editor, line }: typeof CODE) =>
-    [...(element.closest(editor)?.querySelectorAll(line) ?? [])].map(({ textContent }) => textContent)
-  const signsIn = (line: string) => line.replace(/[\s\u200b\ufeff]/g, '')
+    [...(element.closest(editor)?.querySelectorAll(line) ?? [])]
+      .map(each => ({ top: each.getBoundingClientRect().y, text: each.textContent }))
+      .toSorted((one, other) => one.top - other.top)
+      .map(each => each.text)
+      .join('')
+  const signsIn = (shown: string) => shown.replace(/[\s\u200b\ufeff]/g, '')
   const wanted = signsIn(text)
-  const shown = await field.evaluate(linesIn, code)
-  if (!shown.every(line => wanted.includes(signsIn(line)))) throw new Error(code.holdsOther)
+  // They draw it a moment later.
+  for (let tries = 0; tries < 20; tries++) {
+    const shown = signsIn(await field.evaluate(linesIn, code))
+    if (wanted ? shown && wanted.includes(shown) : !shown) return
+    await page.waitForTimeout(100)
+  }
+  throw new Error(code.holdsOther)
+}
+
+declare const DataTransfer: new () => { setData(kind: string, data: string): void }
+declare const ClipboardEvent: new (kind: string, given: object) => { readonly defaultPrevented: boolean }
+
+/** Gives whether the focused field took it. The clipboard stays as it is. */
+function paste(_: PageElement, text: string): boolean {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement.dispatchEvent(event)
+  return event.defaultPrevented
 }
 
 /** Does one after the other. */

@@ -1,0 +1,5 @@
+/** Such editors keep their text themselves. Their fields hold only a part of it, if any. */
+export const CODE_EDITOR = '.ace_editor, .CodeMirror, .cm-editor, .monaco-editor'
+
+/** One of them takes what is typed in a field without a size, and outlines refer to nothing that has none. */
+export const SIZELESS_ENTRY = '.native-edit-context'
