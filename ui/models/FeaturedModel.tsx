@@ -22,6 +22,8 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
   const model = offer?.model ?? ai.models[0]
   const variant = offer?.variant ?? model?.variants[0]
   if (!model || !variant) return null
+  // What it takes stands on the button, but a license with conditions has to be read first.
+  const comesAtOnce = offer !== null && !model.license.requiresAcceptance
   const art: CSSProperties & Record<'--art', number> = { '--art': artSlot(model) }
   return (
     <section className="featured" aria-label="Featured" style={art}>
@@ -42,8 +44,7 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
             model={model}
             variant={variant}
             task={taskOf(ai.tasks, model.id, variant.id)}
-            // What it takes stands on the button, and its licence asks for nothing.
-            controls={offer ? { ...controls, planDownload: controls.downloadNow } : controls}
+            controls={comesAtOnce ? { ...controls, planDownload: controls.downloadNow } : controls}
             primary={formatSize(downloadBytes(ai, { model, variant }))}
           />
           {canInstallEngine(ai) && (
