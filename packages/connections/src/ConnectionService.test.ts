@@ -6,7 +6,7 @@ import { pause, Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { publicServer, testServer } from '@velmora/mcp/testing'
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
-import { ConnectionService } from './ConnectionService.ts'
+import { type ConnectionDeps, ConnectionService } from './ConnectionService.ts'
 import { startApi } from './testing/apiServer.ts'
 import type { ApiConfig, ConnectionConfig, McpConfig } from './types.ts'
 
@@ -19,7 +19,7 @@ const secrets = new Map<string, string>()
 const log: string[] = []
 let isComingUp = false
 
-function open(): ConnectionService {
+function open(own: Pick<ConnectionDeps, 'serverLimits'> = {}): ConnectionService {
   registry = new ToolRegistry()
   return new ConnectionService({
     store,
@@ -34,7 +34,7 @@ function open(): ConnectionService {
     log: message => log.push(message),
     retries: { firstMs: 50, longestMs: 200 },
     isComingUp: () => isComingUp,
-    serverLimits: { startupTimeoutMs: 3_000, signInTimeoutMs: 5_000 },
+    ...own,
   })
 }
 
@@ -457,6 +457,8 @@ it('repeats by itself a test that failed for something that passes, and no refus
 })
 
 it('waits for a sign-in, and afterwards starts the server only when the user says so', async () => {
+  await service.stop()
+  service = open({ serverLimits: { startupTimeoutMs: 3_000, signInTimeoutMs: 5_000 } })
   const errors = ['Please sign in at https://shop.example/authorize\n']
   const config = server(testServer({ silent: true, errors }))
   const { id } = await service.create({ service: 'Shop', config })
