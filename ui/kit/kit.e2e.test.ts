@@ -41,17 +41,22 @@ test('one key press chooses and moves within a segmented control', async ({ show
   expect(await option('Suggest').evaluate(isFocused)).toBe(true)
 })
 
-test('an amount is taken over on Enter, and a wrong one is put back', async ({ show }) => {
+test('an amount is taken over on Enter, cut to its limit, or put back', async ({ show }) => {
   const page = await show()
   const field = page.getByLabel('Limit')
   await field.fill('2,5')
   await field.press('Enter')
   expect(await field.inputValue()).toBe('2.50')
-  await field.fill('100.004')
+  await field.fill('two')
   expect(await field.getAttribute('aria-invalid')).toBe('true')
   await field.blur()
   expect(await field.inputValue()).toBe('2.50')
   expect(await field.getAttribute('aria-invalid')).toBe('false')
+  await field.fill('250')
+  expect(await field.getAttribute('aria-invalid')).toBe('true')
+  await field.blur()
+  expect(await field.inputValue()).toBe('100.00')
+  await page.getByText('$100.00 is the most.').waitFor()
 })
 
 test('a dialog keeps the focus and gives it back', async ({ show }) => {

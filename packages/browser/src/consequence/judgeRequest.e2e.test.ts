@@ -31,5 +31,6 @@ test('asks what a page fetches for a press only where that may do something', as
   const booking = await step('click', { ref: ref('Row 2') })
   expect(await (await booking.again()).approve()).toMatchObject({ ok: true })
   await reads()
-  expect(await step('click', { ref: ref('Row 2') })).toMatchObject({ judgeAgain: true })
+  // By now it is known to send something, so the question comes before the press.
+  expect(await step('click', { ref: ref('Row 2') })).toMatchObject({ ok: false, cls: 'communicate' })
 })
