@@ -316,6 +316,7 @@ export class BrowserToolProvider extends McpToolProvider {
         step: mapping.stepOf(input, look.view),
         trust,
         page: look.view.page(),
+        isFilling: mapping.acting?.isFilling?.(input) === true,
         typed,
         agreed,
         carries,

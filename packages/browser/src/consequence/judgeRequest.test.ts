@@ -9,6 +9,9 @@ import { HARMLESS } from './verdict.ts'
 
 const SHOP = { kind: 'page', url: 'https://shop.example/', title: null, httpStatus: null } as const
 
+/** A press of a button or the like. */
+const PRESS = { isFilling: false }
+
 const json = (value: unknown) => JSON.stringify(value)
 
 type Sent = readonly [method: string, path: string, body?: string, kind?: string]
@@ -116,12 +119,12 @@ it.each(ACTING_ONES.map(([cls, ...sent]) => ({ cls, sent })))(
 )
 
 function judge([method, path, body = '', kind = 'fetch']: Sent) {
-  return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP)
+  return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP, PRESS)
 }
 
 it('knows services that only count, except on their own pages', () => {
   const isRead = (url: string, page: PageState = SHOP) =>
-    judgeRequest({ method: 'POST', url, kind: 'fetch', body: '{}' }, page) === HARMLESS
+    judgeRequest({ method: 'POST', url, kind: 'fetch', body: '{}' }, page, PRESS) === HARMLESS
   expect(isRead('https://eu.posthog.com/e/')).toBe(true)
   expect(isRead('https://eu.posthog.com/e/', { ...SHOP, url: 'https://eu.posthog.com/flags' })).toBe(false)
   expect(isRead('https://api.stripe.com/v1/payment_intents/7/confirm')).toBe(false)
@@ -129,7 +132,8 @@ it('knows services that only count, except on their own pages', () => {
 
 it('lets no address out that holds what was entered', () => {
   const form = { method: 'GET', url: 'https://shop.example/hold?to=Ben', kind: 'document', body: '' }
-  const isHarmless = (isWrittenOn: boolean) => judgeRequest(form, { ...SHOP, isWrittenOn }) === HARMLESS
+  const isHarmless = (isWrittenOn: boolean) =>
+    judgeRequest(form, { ...SHOP, isWrittenOn }, PRESS) === HARMLESS
   expect([true, false].map(isHarmless)).toEqual([false, true])
 })
 
@@ -138,7 +142,7 @@ it('knows by what a page asked for by itself which of its requests only read', (
     const facts = { ...NO_FACTS, asked: asked.map(each => `https://shop.example${each}`) }
     const page = { ...SHOP, reading: readingOf('', facts) }
     const request = { method: 'GET', url: `https://shop.example${path}`, kind: 'fetch', body: '' }
-    return judgeRequest(request, page) === HARMLESS
+    return judgeRequest(request, page, PRESS) === HARMLESS
   }
   const proof = '_nonce=5d41402abc'
   expect(harmless(`/ajax?widget=news&${proof}`, [])).toBe(false)

@@ -12,11 +12,21 @@ import { meaningOf, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
+/** The step that a page sends something for. */
+export interface RequestCause {
+  /** It only fills in fields, or leaves them. */
+  readonly isFilling: boolean
+}
+
 /**
  * What something that a page sends is likely to cause, whether a link, the page itself or its code asks for it. Harmless is
  * what only reads, counts or keeps a draft, and signs of life.
  */
-export function judgeRequest(request: SentRequest, page: PageState): ConsequenceVerdict {
+export function judgeRequest(
+  request: SentRequest,
+  page: PageState,
+  _cause: RequestCause,
+): ConsequenceVerdict {
   const { method, url, kind, body } = request
   if (isCounting(url, page)) return HARMLESS
   // Where no connection stays open, the same messages are sent one by one.

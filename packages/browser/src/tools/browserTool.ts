@@ -71,6 +71,8 @@ export interface ActingTool extends AnyTool {
   act(input: ToolInput, hands: ActingHands): Promise<ToolResult>
   /** What it puts into fields that hold no secret. */
   enters?(input: ToolInput, view: PageView): readonly Entry[]
+  /** Whether the step only fills in fields, and leaves them. */
+  isFilling?(input: ToolInput): boolean
   /** Whether the step goes to whatever has the focus. */
   usesFocus?(input: ToolInput): boolean
   /** What was kept back may be a part of the step: once that is sent, it runs again for the rest. */

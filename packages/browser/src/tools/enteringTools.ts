@@ -70,6 +70,9 @@ export function typeText({ actionTimeoutMs }: ToolSetting): ActingTool {
     },
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textIn(input, 'text')),
+    // Typed key by key, a line break is the Enter key.
+    isFilling: input =>
+      input.submit !== true && !(input.slowly === true && textIn(input, 'text').includes('\n')),
     toServerArgs: typeArgs,
     act: async (input, hands) => {
       const { view } = hands
@@ -151,6 +154,7 @@ export function fillForm({ actionTimeoutMs }: ToolSetting): ActingTool {
       fieldsIn(input).flatMap(({ ref, type, value }) =>
         type === 'textbox' || type === 'combobox' ? entryIn(view, ref, value) : [],
       ),
+    isFilling: () => true,
     hasParts: true,
     toServerArgs: input => input,
     act: (input, hands) => fillFields(fieldsIn(input), hands, actionTimeoutMs),
@@ -188,6 +192,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
     },
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textsIn(input, 'values').join(', ')),
+    isFilling: () => true,
     toServerArgs: ({ ref, values }, view) => ({ target: serverTarget(String(ref), view), values }),
     act: (input, { view, act }) => {
       const target = serverTarget(textIn(input, 'ref'), view)

@@ -29,6 +29,8 @@ export interface Press {
   readonly step?: string
   readonly trust: Trust
   readonly page: PageState
+  /** It only fills in fields, or leaves them. */
+  readonly isFilling?: boolean
   /** What it writes. A page that sends that does so for this press. */
   readonly typed?: readonly string[]
   /** What the user has agreed to already, though the page gave up sending it. */
@@ -262,11 +264,11 @@ export class Door {
   }
 }
 
-function judge({ page, carries }: Press, request: SentRequest): ConsequenceVerdict {
+function judge({ page, carries, isFilling = false }: Press, request: SentRequest): ConsequenceVerdict {
   const { kind, url } = request
   const isElsewhere = kind === 'document' && page.kind === 'page' && siteOf(page.url) !== siteOf(url)
   const reason = isElsewhere ? carries?.(url) : undefined
-  return reason ? { cls: 'communicate', reason } : judgeRequest(request, page)
+  return reason ? { cls: 'communicate', reason } : judgeRequest(request, page, { isFilling })
 }
 
 function allows({ trust }: Press, verdict: ConsequenceVerdict): boolean {

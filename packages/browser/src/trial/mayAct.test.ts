@@ -27,7 +27,7 @@ it('has every address wait that asks', () => {
     ].map(path => `https://shop.example${path}`),
   )
   const asks = (url: string) =>
-    judgeRequest({ method: 'GET', url, kind: 'fetch', body: '' }, PAGE) !== HARMLESS
+    judgeRequest({ method: 'GET', url, kind: 'fetch', body: '' }, PAGE, { isFilling: false }) !== HARMLESS
   const asking = addresses.filter(asks)
   expect(asking.length).toBeGreaterThan(addresses.length / 2)
   expect(asking.filter(url => !mayAct(url, false, ACTING, wordsOf))).toEqual([])
