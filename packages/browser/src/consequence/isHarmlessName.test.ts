@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { phrasesOf } from './phrases.ts'
+import { undoesLastStep } from './undoesLastStep.ts'
 import { BUTTON_VOCABULARY, LANGUAGES, VIEW } from './words/index.ts'
 import { SAMPLES } from './words/samples.ts'
 
@@ -80,4 +81,15 @@ it.each([
   ['', false],
 ])('"%s": %s', (name, harmless) => {
   expect(isHarmlessName(name)).toBe(harmless)
+})
+
+it.each([
+  ['Undo', true],
+  ['Undo (Ctrl+Z)', true],
+  ['Senden rückgängig machen', true],
+  ['撤销', true],
+  ['Undo approval', false],
+  ['Cancel', false],
+])('"%s" takes back the last step: %s', (name, undoes) => {
+  expect(undoesLastStep(name)).toBe(undoes)
 })

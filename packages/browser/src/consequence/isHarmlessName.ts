@@ -1,14 +1,19 @@
 import { isDate } from './dates.ts'
 import { withoutDrawnSigns } from './drawnWords.ts'
-import { type Matcher, normalizeLabel, partsBetween, phrasesOf, widePhrase, withoutSigns } from './phrases.ts'
+import {
+  type Matcher,
+  normalizeLabel,
+  partsBetween,
+  phrasesOf,
+  widePhrase,
+  withoutShortcut,
+  withoutSigns,
+} from './phrases.ts'
 import { GRAVE, LANGUAGES, wordsOf } from './words/index.ts'
 
 /** Numbers, as of a day or a page, single letters, signs that only lead somewhere, and the dots of a menu. */
 const HARMLESS_SIGN =
   /^(?:(?!x$)[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}]|[\p{N}\s.,:/–—-]+|[\s‹›«»<>←→▸▾◂+−–☰🔍-]+|[\s.…⋯⋮•·]+)$/iu
-
-/** At the end of a name, the keys that do the same: "Bold (Ctrl+B)". */
-const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*[^\s)\]]{1,2}[)\]]$/i
 
 /** What stands in them is the title of something: "Edit “Pay the movers”". */
 const QUOTED = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^"]*"/gu
@@ -36,7 +41,7 @@ function isHarmless(given: string): boolean {
   const command = name.replace(QUOTED, '').trim()
   const label = withoutSigns(normalizeLabel(command))
   if (!label || isLong(label)) return false
-  const parts = command.replace(SHORTCUT, '').split(JOINING_SIGN)
+  const parts = withoutShortcut(command).split(JOINING_SIGN)
   return parts.every(part => isKnown(withoutSigns(normalizeLabel(part)))) || isLanguage(name) || isDate(name)
 }
 

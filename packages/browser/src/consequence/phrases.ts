@@ -17,6 +17,13 @@ export function withoutSigns(label: string): string {
   return label.replace(/^[^\p{L}]+|(?<=\p{L})[^\p{L}]+$/gu, '')
 }
 
+/** A name without the keys at its end that do the same: "Bold (Ctrl+B)". */
+export function withoutShortcut(name: string): string {
+  return name.replace(SHORTCUT, '')
+}
+
+const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*[^\s)\]]{1,2}[)\]]$/i
+
 /** How the words of a label begin, by which a sentence that speaks of the same is found. */
 export function stemsOf(label: string): readonly string[] {
   return label

@@ -53,6 +53,7 @@ export const DUTCH: LanguageWords = {
     aantal …
   `,
   leaves: 'annuleren, annuleer',
+  undoes: 'ongedaan maken, maak ongedaan, verzenden ongedaan maken, verwijderen ongedaan maken',
   next: 'volgende, volgende stap',
   goesOn: 'doorgaan, bevestigen, ja',
   grave: {

@@ -56,6 +56,7 @@ export const ENGLISH: LanguageWords = {
     number of …, average …
   `,
   leaves: 'cancel',
+  undoes: 'undo, undo send, undo delete, undo deletion, undo removal, undo archive, undo move',
   next: 'next, next step',
   goesOn: `
     continue, proceed, confirm, ok, okay, done, finish, complete, submit, yes, place, go

@@ -51,6 +51,8 @@ export const FRENCH: LanguageWords = {
     nombre de …, nombre d’…, valeur moyenne …
   `,
   leaves: 'annuler',
+  undoes:
+    "annuler, annuler l'envoi, annuler la suppression, annuler l'archivage, annuler le déplacement, défaire",
   next: 'suivant, suivante, prochain, étape suivante',
   goesOn: 'continuer, confirmer, valider, oui',
   grave: {

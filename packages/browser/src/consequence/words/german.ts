@@ -51,6 +51,8 @@ export const GERMAN: LanguageWords = {
     anzahl …, durchschnittliche …
   `,
   leaves: 'abbrechen',
+  undoes:
+    'rückgängig, rückgängig machen, senden rückgängig machen, löschen rückgängig machen, verschieben rückgängig machen, widerrufen',
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',
   goesOn: 'fortfahren, bestätigen, ja',
   grave: {

@@ -92,6 +92,7 @@ export const LINK_ACTIONS: ClassTable = COMMANDS.map(([cls]) => [
 
 export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const LEAVES: Matcher = wholePhrases(wordsOf(({ leaves }) => leaves))
+export const UNDOES: Matcher = wholePhrases(wordsOf(({ undoes }) => undoes))
 /** "Cancel order". */
 export const CALLS_OFF: Matcher = prefixPhrases(wordsOf(({ leaves }) => leaves))
 export const NEXT: Matcher = wholePhrases(wordsOf(({ next }) => next))

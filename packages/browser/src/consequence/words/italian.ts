@@ -48,6 +48,8 @@ export const ITALIAN: LanguageWords = {
     numero di …
   `,
   leaves: 'annulla',
+  undoes:
+    "annulla, annulla invio, annulla l'invio, annulla eliminazione, annulla l'eliminazione, annulla spostamento",
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',
   goesOn: 'continua, conferma, sì',
   grave: {

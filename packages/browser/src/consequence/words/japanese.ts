@@ -26,6 +26,7 @@ export const JAPANESE: LanguageWords = {
     サイトマップ
   `,
   leaves: 'キャンセル',
+  undoes: '元に戻す, 取り消す, 取り消し, 送信を取り消す, 送信取り消し, 削除を取り消す, 削除取り消し',
   next: '次, 次へ, 次のステップ, 次のステップへ',
   goesOn: '続ける, 確認',
   grave: {

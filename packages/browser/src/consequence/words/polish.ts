@@ -42,6 +42,7 @@ export const POLISH: LanguageWords = {
     liczba …
   `,
   leaves: 'anuluj',
+  undoes: 'cofnij, cofnij wysłanie, cofnij wysyłanie, cofnij usunięcie, cofnij przeniesienie',
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',
   grave: {

@@ -54,6 +54,8 @@ export const PORTUGUESE: LanguageWords = {
     número de …
   `,
   leaves: 'cancelar',
+  undoes:
+    'desfazer, anular, desfazer envio, anular envio, desfazer exclusão, desfazer eliminação, anular eliminação',
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',
   goesOn: 'continuar, confirmar, sim',
   grave: {

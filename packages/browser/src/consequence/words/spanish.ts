@@ -49,6 +49,7 @@ export const SPANISH: LanguageWords = {
     número de …
   `,
   leaves: 'cancelar',
+  undoes: 'deshacer, deshacer envío, deshacer el envío, deshacer eliminación, deshacer borrado',
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',
   grave: {

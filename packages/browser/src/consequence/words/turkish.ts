@@ -44,6 +44,7 @@ export const TURKISH: LanguageWords = {
     … sayısı
   `,
   leaves: 'iptal',
+  undoes: 'geri al, göndermeyi geri al, silmeyi geri al, taşımayı geri al, arşivlemeyi geri al',
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
   grave: {
