@@ -55,6 +55,18 @@ test('says over a connection what it likes until somebody presses', async () => 
   expect(sent).toContain('ping')
 })
 
+test('says what a message held when the page sent it', async () => {
+  press()
+  const connection = new self.WebSocket()
+  const bytes = new Uint8Array([0])
+  for (const each of [1, 2, 6]) {
+    bytes[0] = each
+    connection.send(each === 2 ? bytes.buffer : bytes)
+  }
+  await vi.advanceTimersByTimeAsync(1)
+  expect(sent).toEqual([1, 2, 6].map(each => new Uint8Array([each])))
+})
+
 test('says nothing over a connection that has closed meanwhile, and tells so', async () => {
   press()
   const connection = new self.WebSocket()

@@ -61,10 +61,15 @@ export function watchPage(say: PageVoice): void {
   for (const event of ['mousedown', 'keydown', 'input', 'click'])
     self.addEventListener(event, notePress, true)
 
+  const bytesOf = (data: unknown) => {
+    if (data instanceof ArrayBuffer) return new Uint8Array(data)
+    return ArrayBuffer.isView(data)
+      ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+      : undefined
+  }
   const textOf = (data: unknown) => {
     if (typeof data === 'string') return data.slice(0, 50_000)
-    const bytes = data instanceof ArrayBuffer ? new Uint8Array(data) : data
-    return bytes instanceof Uint8Array ? String.fromCharCode(...bytes.subarray(0, 5_000)) : ''
+    return String.fromCharCode(...(bytesOf(data)?.subarray(0, 5_000) ?? []))
   }
   // In their order, but for those that wait for the user.
   let judged: Promise<unknown> = Promise.resolve()
@@ -89,7 +94,10 @@ export function watchPage(say: PageVoice): void {
       if (isFree) {
         send.call(this, data)
         say({ kind: 'message', text: textOf(data), isSent: true }).catch(() => {})
-      } else judged = ask(this, data, judged).catch(() => {})
+      } else {
+        // Many a page writes its next message into the same bytes.
+        judged = ask(this, bytesOf(data)?.slice() ?? data, judged).catch(() => {})
+      }
     }
   }
 
