@@ -7,6 +7,7 @@ import { EventListeners } from './EventListeners.ts'
 import { isCancelled } from './isCancelled.ts'
 import type { Cancellable, Host } from './platform.ts'
 import { claimInstance } from './singleInstance.ts'
+import { userFolders } from './system/userFolders.ts'
 import { setIdentity } from './win32/identity.ts'
 import { shareForeground } from './win32/user32.ts'
 
@@ -70,6 +71,7 @@ export function createHost({ application, browser, env }: Collaborators): Host {
         /^([a-z]{2,3})(_[A-Z]+)?\b/.exec(env.LC_ALL || env.LC_MESSAGES || env.LANG || '') ?? []
       return { app, ...(language && { system: language + (region ?? '').replace('_', '-') }) }
     },
+    userFolders: () => userFolders(env),
     // The browser's windows have no menu of ours.
     setAppMenu() {},
   }

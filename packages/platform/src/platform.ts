@@ -58,7 +58,15 @@ export interface Host {
   onQuitRequest(listener: (request: Cancellable) => void): Off
   exit(code: number): never
   locale(): { readonly system?: string; readonly app?: string }
+  /** Desktop, Documents, Downloads, Pictures, Music and Videos, which may be called otherwise on the disk. */
+  userFolders(): readonly UserFolder[]
   setAppMenu(kind: 'standard' | 'none'): void
+}
+
+export interface UserFolder {
+  /** What it is called in English. */
+  readonly name: string
+  readonly path: string
 }
 
 export interface Cancellable {

@@ -18,7 +18,7 @@ import { testModelFromEnv } from './testModel.ts'
 
 /** What the core needs of the operating system. */
 export interface CorePlatform extends Pick<Platform, 'vault' | 'screens'> {
-  readonly host: Pick<Host, 'installed' | 'locale' | 'resources'>
+  readonly host: Pick<Host, 'installed' | 'locale' | 'resources' | 'userFolders'>
 }
 
 /** Builds the core, and starts nothing. */

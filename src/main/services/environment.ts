@@ -1,18 +1,34 @@
 import { readFileSync } from 'node:fs'
-import { arch, release, version } from 'node:os'
-import type { DisplayRecord, EnvironmentRecord } from '@velmora/core/types'
-import type { Host, Platform } from '@velmora/platform'
+import { arch, homedir, release, version } from 'node:os'
+import { isAbsolute, join, relative, sep } from 'node:path'
+import type { DisplayRecord, EnvironmentRecord, FolderRecord } from '@velmora/core/types'
+import type { Host, Platform, UserFolder } from '@velmora/platform'
 
 /** What the agent is told about this computer; without displays when they can't be read. */
 export async function environment(
-  platform: Pick<Platform, 'screens'> & { readonly host: Pick<Host, 'locale'> },
+  platform: Pick<Platform, 'screens'> & { readonly host: Pick<Host, 'locale' | 'userFolders'> },
 ): Promise<EnvironmentRecord> {
   const { system, app } = platform.host.locale()
   return {
     os: systemLabel(),
     locale: system || app || 'en-US',
     displays: await displays(platform).catch(() => []),
+    folders: renamedFolders(platform.host.userFolders()),
   }
+}
+
+/** The agent knows the English names, and guesses that the folders are there. */
+function renamedFolders(folders: readonly UserFolder[]): readonly FolderRecord[] {
+  return folders
+    .filter(({ name, path }) => ASKED_FOR.has(name) && path !== join(homedir(), name))
+    .map(({ name, path }) => ({ name, path: fromHome(path) }))
+}
+
+const ASKED_FOR: ReadonlySet<string> = new Set(['Desktop', 'Documents', 'Downloads', 'Pictures'])
+
+function fromHome(path: string): string {
+  const way = relative(homedir(), path)
+  return way.startsWith('..') || isAbsolute(way) ? path : `~/${way.split(sep).join('/')}`
 }
 
 /** In physical pixels, the coordinates of the desktop tools. */

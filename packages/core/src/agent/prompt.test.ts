@@ -11,7 +11,15 @@ const display = {
 }
 const facts: PromptFacts = {
   agent: operator,
-  environment: { os: 'Debian (6.1, x64)', locale: 'de-DE', displays: [] },
+  environment: {
+    os: 'Debian (6.1, x64)',
+    locale: 'fr-FR',
+    displays: [],
+    folders: [
+      { name: 'Desktop', path: '~/Bureau' },
+      { name: 'Downloads', path: '/data/Téléchargements' },
+    ],
+  },
   date: new Date('2026-03-01T01:30:00Z'),
   tools: [{ category: 'task' }, { category: 'browser' }, { category: 'files' }, { category: 'browser' }],
 }
@@ -22,10 +30,11 @@ test("the prompt names the computer, the user's day and the tool groups", () => 
   expect(buildSystemPrompt(facts).split('\n\n').at(-1)).toBe(
     [
       '# Environment',
-      'Operating system: Debian (6.1, x64); locale de-DE; today is Saturday, 2026-02-28.',
+      'Operating system: Debian (6.1, x64); locale fr-FR; today is Saturday, 2026-02-28.',
       'Displays: not available to this task.',
       'Tool groups available to you: browser, files, task.',
       'Paths in the files tools may begin with "~/", the user\'s own folder.',
+      'The user\'s folders: Desktop is "~/Bureau", Downloads is "/data/Téléchargements".',
     ].join('\n'),
   )
   const primary = {

@@ -76,7 +76,7 @@ const NO_CRITERIA =
   'No success criteria were given. If this is a question, a greeting or a conversation, answer it directly: call task_complete with the reply as the summary (no evidence needed). If it asks you to change something on the computer, check the result with an observation tool before finishing.'
 
 function environmentSection(
-  { os, locale, displays }: EnvironmentRecord,
+  { os, locale, displays, folders = [] }: EnvironmentRecord,
   date: Date,
   tools: PromptFacts['tools'],
 ): string {
@@ -92,6 +92,9 @@ function environmentSection(
     // A guessed name of that folder would be put to the user as a question.
     ...(categories.includes('files')
       ? ['Paths in the files tools may begin with "~/", the user\'s own folder.']
+      : []),
+    ...(folders.length > 0
+      ? [`The user's folders: ${folders.map(({ name, path }) => `${name} is "${path}"`).join(', ')}.`]
       : []),
   ].join('\n')
 }

@@ -3,6 +3,14 @@ export interface EnvironmentRecord {
   readonly os: string
   readonly locale: string
   readonly displays: readonly DisplayRecord[]
+  /** The user's folders that aren't in the user's own folder under their English names. */
+  readonly folders?: readonly FolderRecord[]
+}
+
+export interface FolderRecord {
+  /** In English, such as "Downloads". */
+  readonly name: string
+  readonly path: string
 }
 
 export interface DisplayRecord {

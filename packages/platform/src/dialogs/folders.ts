@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, join, parse } from 'node:path'
+import { userFolders } from '../system/userFolders.ts'
 
 export interface Entry {
   readonly name: string
@@ -42,9 +43,7 @@ export async function isDirectory(path: string): Promise<boolean> {
 /** Where most searches begin. */
 export function listPlaces(): readonly Entry[] {
   const home = homedir()
-  const own = ['Desktop', 'Documents', 'Downloads', 'Pictures', 'Music', 'Videos'].map(name =>
-    join(home, name),
-  )
+  const own = userFolders().map(({ path }) => path)
   const drives =
     process.platform === 'win32'
       ? [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map(letter => `${letter}:\\`)
@@ -52,7 +51,7 @@ export function listPlaces(): readonly Entry[] {
   return [
     { name: 'Home', path: home, isFolder: true },
     ...[...own, ...drives]
-      .filter(path => existsSync(path))
+      .filter(path => path !== home && existsSync(path))
       .map(path => ({ name: basename(path) || rootName(path), path, isFolder: true })),
   ]
 }

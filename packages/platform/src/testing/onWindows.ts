@@ -1,6 +1,8 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { homedir } from 'node:os'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { PixelImage } from '../platform.ts'
+import { userFolders } from '../system/userFolders.ts'
 import { createWindowsServices } from '../win32/createWindowsServices.ts'
 import { setIdentity } from '../win32/identity.ts'
 import { lazy } from '../win32/native.ts'
@@ -37,6 +39,7 @@ const services = createWindowsServices({
 })
 await secrets()
 await login()
+movedFolder()
 say('screens', await services.screens())
 await folder()
 await windows()
@@ -66,6 +69,20 @@ async function login(): Promise<void> {
   say(
     'login',
     seen.map(({ on, willStart }) => on && willStart),
+  )
+}
+
+/** OneDrive moves a user's folders like this. */
+function movedFolder(): void {
+  const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
+  const place = '%USERPROFILE%\\OneDrive\\Документы'
+  execFileSync('reg', ['add', key, '/v', 'Personal', '/t', 'REG_EXPAND_SZ', '/d', place, '/f'])
+  const home = homedir()
+  say(
+    'user folders',
+    userFolders()
+      .slice(0, 3)
+      .map(({ path }) => path.replace(home, '~')),
   )
 }
 

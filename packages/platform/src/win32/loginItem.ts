@@ -1,6 +1,7 @@
 import type { LoginItem } from '../platform.ts'
 import { entryName, type LoginOptions } from '../system/loginItem.ts'
 import { lazy } from './native.ts'
+import { CURRENT_USER, DONE, readValue } from './registry.ts'
 
 /** Windows starts no longer command lines. */
 const MAX_LINE = 260
@@ -8,11 +9,7 @@ const STARTS = 'Software\\Microsoft\\Windows\\CurrentVersion\\Run'
 /** Where the Task Manager and the settings of Windows note what the user turned off there. */
 const APPROVALS = 'Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\StartupApproved\\Run'
 
-/** As Windows numbers it: a negative handle. */
-const CURRENT_USER = 0x80000001 | 0
 const TEXT = 1
-const ANY_TYPE = 0xffff
-const DONE = 0
 
 /** Starts the program at login through the user's own part of the registry. */
 export function createLoginItem({
@@ -22,8 +19,8 @@ export function createLoginItem({
   return {
     get() {
       const name = entryName(settings())
-      const on = read(STARTS, name) !== null
-      return { on, willStart: on && !isTurnedOff(read(APPROVALS, name)) }
+      const on = readValue(STARTS, name) !== null
+      return { on, willStart: on && !isTurnedOff(readValue(APPROVALS, name)) }
     },
     set(on, args) {
       const { setValue, deleteValue } = functions()
@@ -65,27 +62,8 @@ function isTurnedOff(approval: Buffer | null): boolean {
   return ((approval?.[0] ?? 0) & 1) === 1
 }
 
-/** The first bytes of a value; null when there is none. */
-function read(key: string, name: string): Buffer | null {
-  const bytes = Buffer.alloc(65_536)
-  const size = new Uint32Array([bytes.length])
-  const found = functions().getValue(CURRENT_USER, key, name, ANY_TYPE, null, bytes, size) === DONE
-  return found ? bytes.subarray(0, size[0]) : null
-}
-
 const functions = lazy(koffi => {
   const advapi32 = koffi.load('advapi32.dll')
-  const getValue: (
-    root: number,
-    key: string,
-    name: string,
-    types: number,
-    type: null,
-    data: Buffer,
-    size: Uint32Array,
-  ) => number = advapi32.func(
-    'int32 __stdcall RegGetValueW(intptr root, str16 key, str16 name, uint32 types, void *type, void *data, void *size)',
-  )
   const setValue: (
     root: number,
     key: string,
@@ -99,5 +77,5 @@ const functions = lazy(koffi => {
   const deleteValue: (root: number, key: string, name: string) => number = advapi32.func(
     'int32 __stdcall RegDeleteKeyValueW(intptr root, str16 key, str16 name)',
   )
-  return { getValue, setValue, deleteValue }
+  return { setValue, deleteValue }
 })

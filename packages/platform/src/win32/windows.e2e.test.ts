@@ -37,6 +37,7 @@ describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
         sealed: [true, false, 'sk-Ω'],
         changed: 'refused',
         login: [false, true, false],
+        'user folders': ['~\\Desktop', '~\\OneDrive\\Документы', '~\\Downloads'],
         screens: [{ id: '\\\\.\\DISPLAY1', primary: true, physical: whole, workArea: whole, scale: 1 }],
         folder: true,
         'fits the screen': true,

@@ -64,7 +64,7 @@ const LEAVE_MARK: ToolDescriptor = {
 }
 
 const platform: CorePlatform = {
-  host: { installed: false, resources: '', locale: () => ({}) },
+  host: { installed: false, resources: '', locale: () => ({}), userFolders: () => [] },
   vault: {
     available: async () => false,
     seal: () => Promise.reject(new Error('There is no protected storage.')),
