@@ -1,4 +1,5 @@
 import { systemPath } from '@velmora/ground'
+import { asksAboutItself } from './asksAboutItself.ts'
 import { isPlainText } from './isPlainText.ts'
 import { type Language, type Lead, UNCLEAR } from './Lead.ts'
 import { scriptsAt } from './leadsOfJavaScript.ts'
@@ -8,7 +9,7 @@ type Scripted = Exclude<Language, 'shell'>
 /** What a command of Node.js or Python runs. */
 export function leadsOfCommand(language: Scripted, args: readonly string[], cwd: string): readonly Lead[] {
   const { harmless, code } = OPTIONS[language]
-  if (args.length === 1 && IS_QUESTION.test(args[0] ?? '')) return []
+  if (asksAboutItself(language === 'javascript' ? 'node' : 'python', args)) return []
   const at = args.findIndex(arg => !harmless.test(arg))
   const [first = '', text] = args.slice(Math.max(at, 0))
   if (at >= 0 && code.test(first) && text !== undefined) return [{ path: cwd, kind: language, text }]
@@ -27,8 +28,6 @@ function filesNamed(args: readonly string[], cwd: string): readonly Lead[] {
     return files.filter(file => !isPlainText(file)).map(file => ({ path: file, kind: 'whole' }) as const)
   })
 }
-
-const IS_QUESTION = /^(?:-[vVh]|--version|--help)$/
 
 /** Options that change nothing of what is run, and those behind which the program itself stands. */
 const OPTIONS: Readonly<Record<Scripted, { readonly harmless: RegExp; readonly code: RegExp }>> = {

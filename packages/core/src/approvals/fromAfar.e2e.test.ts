@@ -30,7 +30,6 @@ it.each([
   [write('diary.md'), 'is enough'],
   [write('diary.txt', 'append'), 'is enough'],
   [run('git add .'), 'is enough'],
-  [run('node --version'), 'is enough'],
 ] as const)('the word of a phone on %j %s', async ([tool, input], outcome) => {
   const root = temporaryFolder()
   execFileSync('git', ['init', '-q'], { cwd: root })

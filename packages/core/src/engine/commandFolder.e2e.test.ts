@@ -23,13 +23,13 @@ it.each([
   writeFileSync(join(place, 'diary.md'), 'Dear diary')
   const { engine, store } = await testEngine({
     script: [
-      call('terminal_run', { program: 'node', args: ['--version'], cwd: place }),
+      call('terminal_run', { program: 'node', args: ['-p', '1'], cwd: place }),
       call('files_read', { path: join(place, 'diary.md') }),
       { text: 'Stop.' },
     ],
     providers: [new FilesProvider(), new TerminalProvider()],
   })
-  const { id } = engine.createTask({ intent: 'Which version?' })
+  const { id } = engine.createTask({ intent: 'Count' })
   await engine.idle()
   const opened = () => engine.listPendingApprovals()[0]?.grantTargets.length
   await expect.poll(opened).toBe(outcome === 'asks' ? 0 : 1)

@@ -203,3 +203,18 @@ it('refuses what it may not run, and where it may not', async () => {
     'The working directory "~/none" is not a folder.',
   ])
 })
+
+it('tells the version of an installed program without a folder, and asks before it runs that of a project', async () => {
+  const provider = new TerminalProvider({ allowedPrograms: ['node'] })
+  const input = { program: 'node', args: ['--version'], cwd: '/nobody/allowed/this' }
+  const tell = (more = {}) => provider.execute('terminal_run', input, { ...toolContext(), ...more })
+  symlinkSync('/usr/bin/env', join(root, 'bin/node'))
+  expect(await tell()).toMatchObject({ ok: true })
+
+  const script = join(root, 'bin/node')
+  rmSync(script)
+  writeFileSync(script, '#!/bin/sh\necho v1', { mode: 0o755 })
+  const details = [{ label: 'Program', value: script }]
+  expect(await tell()).toMatchObject({ ok: false, unread: details })
+  expect(await tell({ approved: { action: sampleAction(), details } })).toMatchObject({ ok: true })
+})

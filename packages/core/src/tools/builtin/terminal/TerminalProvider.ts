@@ -1,4 +1,5 @@
 import { realpath } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { AgreedPrograms, agentsGitEnvironment, type GitRun, type PreparedGit, prepareGit } from '@velmora/git'
 import {
   defaultRedactor,
@@ -31,7 +32,15 @@ import { asGranted } from '../files/asGranted.ts'
 import { isFolder } from '../files/disk.ts'
 import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
-import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
+import { belongsToSystem } from './belongsToSystem.ts'
+import {
+  type Command,
+  classifyCommand,
+  classifyTerminal,
+  commandOf,
+  needsNoFolder,
+  programKey,
+} from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
 import { changedSince, lastingCommand } from './lastingCommand.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
@@ -102,6 +111,7 @@ export class TerminalProvider extends BuiltInProvider {
     const command = commandOf(input)
     const file = await this.#fileOf(command.program)
     if (!file.ok) return { possible: false, result: refusal(file.error) }
+    if (needsNoFolder(command)) return { possible: true, details: await ownProgram(file.file) }
     const place = await foreseenPlace(command.cwd, await guardPath(command.cwd, grants, this.#paths))
     if (!place.canLook) return place.foresight
     const { path: cwd, isAllowed } = place
@@ -147,6 +157,13 @@ export class TerminalProvider extends BuiltInProvider {
     const before = ctx.permitted ?? ctx.approved?.action.lasting
     const found = await this.#fileOf(given.program, before?.starts)
     if (!found.ok) return refusal(found.error)
+    if (needsNoFolder(given)) {
+      const details = await ownProgram(found.file)
+      const unread = details.filter(detail => !hasRead(ctx, detail))
+      if (unread.length > 0) return { ...refusal(UNREAD), unread }
+      const run = { file: found.file, args: given.args, cwd: homedir(), env: await environment(given) }
+      return this.#run(given, run, { seconds: secondsIn(input, LOOK_TIMEOUT_SECONDS) }, ctx)
+    }
     const folder = await guardPath(given.cwd, ctx.grants, this.#paths)
     if (!folder.ok) return refusal(folder)
     if (!(await isFolder(folder.abs))) return refusal(noFolder(folder.abs))
@@ -155,10 +172,7 @@ export class TerminalProvider extends BuiltInProvider {
     const prepared = await this.#prepare(command, found.file, ctx)
     if (!prepared.ok) return refused(prepared)
     const details = this.#beyondCommand(prepared)
-    const read = ctx.approved?.details ?? []
-    const unread = details.filter(
-      ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
-    )
+    const unread = details.filter(detail => !hasRead(ctx, detail))
     const lasting = before && (await this.#lasting(command, { ...prepared, file: found.file }))
     const isOther = before !== undefined && !isAsPermitted(before, lasting)
     // Where the command needed no answer, its address needs none either.
@@ -194,10 +208,8 @@ export class TerminalProvider extends BuiltInProvider {
     { grants, signal }: Pick<ToolContext, 'grants' | 'signal'>,
     asked?: string,
   ): Promise<PreparedGit> {
-    const isGit = programKey(program) === 'git'
-    const env = isGit ? agentsGitEnvironment(process.env) : scrubEnv(process.env)
-    const run = { file, args, cwd, env: await withProgramPath(env) }
-    if (!isGit) return { ok: true, toRun: async () => run, addresses: [] }
+    const run = { file, args, cwd, env: await environment({ program }) }
+    if (programKey(program) !== 'git') return { ok: true, toRun: async () => run, addresses: [] }
     return prepareGit({
       ...run,
       signal,
@@ -256,6 +268,20 @@ export class TerminalProvider extends BuiltInProvider {
       untrusted: true,
     }
   }
+}
+
+function environment({ program }: Pick<Command, 'program'>): Promise<NodeJS.ProcessEnv> {
+  const isGit = programKey(program) === 'git'
+  return withProgramPath(isGit ? agentsGitEnvironment(process.env) : scrubEnv(process.env))
+}
+
+/** What the user has to know of a program that is only asked for its version, if it could be a script of a project. */
+async function ownProgram(file: string): Promise<readonly ApprovalDetail[]> {
+  return (await belongsToSystem(file)) ? [] : [{ label: 'Program', value: file }]
+}
+
+function hasRead({ approved }: ToolContext, { label, value }: ApprovalDetail): boolean {
+  return approved?.details?.some(detail => detail.label === label && detail.value === value) ?? false
 }
 
 type Ready = Extract<PreparedGit, { readonly ok: true }>

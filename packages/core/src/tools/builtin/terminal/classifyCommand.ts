@@ -9,6 +9,7 @@ import {
   useOf,
 } from '@velmora/git'
 import { defaultRedactor, systemPath, textIn } from '@velmora/ground'
+import { asksAboutItself } from '@velmora/programs'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
@@ -33,20 +34,28 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
   const line = [program, ...args.map(asOnePart)].join(' ').trim()
   const shown = defaultRedactor.beginningOf(onOneLine(line), MAX_SHOWN_CHARS, '…', 'decider')
   const command = classifyCommand(program, args, folder)
+  const isAnywhere = needsNoFolder({ program, args })
+  const place = isAnywhere ? '' : ` in ${folder}`
   return {
     ...command,
     consequential: command.consequential || !isHarmless(programKey(program), args),
-    summary: `Run "${shown}" in ${folder}`,
+    summary: `Run "${shown}"${place}`,
     targets: [
       { kind: 'command', value: programKey(program) || program },
-      { kind: 'path', value: folder },
+      ...(isAnywhere ? [] : [{ kind: 'path', value: folder } as const]),
       { kind: 'text', value: line },
     ],
     reversible: canUndo(programKey(program), args),
-    ...(onlyLooks(programKey(program), args) && { onlyLooks: true }),
-    ...(line.length <= MAX_IN_EACH_RUN_CHARS && { inEachRun: [`Run ${line} in ${folder}`] }),
+    ...((isAnywhere || onlyLooks(programKey(program), args)) && { onlyLooks: true }),
+    ...(line.length <= MAX_IN_EACH_RUN_CHARS && { inEachRun: [`Run ${line}${place}`] }),
     needsForeground: false,
   }
+}
+
+/** Whether a command tells the same wherever it runs, so that nobody has to allow a folder for it. */
+export function needsNoFolder({ program, args }: Pick<Command, 'program' | 'args'>): boolean {
+  const key = programKey(program)
+  return (key === 'git' || key === 'node' || PYTHONS.includes(key)) && asksAboutItself(key, args)
 }
 
 /** Such a look runs nothing of the project. Of two files of which one is elsewhere, git would show both. */
@@ -109,7 +118,7 @@ function canUndo(key: string, args: readonly string[]): boolean {
       (isPlain(line) && use?.isClear === true && use.before === 'kept' && use.runs !== 'words')
     )
   }
-  return args.length === 1 && /^(?:-[vVh]|--version|--help)$/.test(args[0] ?? '')
+  return asksAboutItself(key, args)
 }
 
 /** Whether the command itself holds what is run. These options have many spellings, such as "-pe" and "-Ic". */
