@@ -277,17 +277,17 @@ export class BrowserToolProvider extends McpToolProvider {
     const { consequential, reversible } = mapping.classify(input, view)
     this.#session.noteEntered(tool.enters?.(input, view) ?? [])
     this.#session.noteTried(mapping.stepOf(input, view))
+    // By an answer to this step, or to all of its kind.
+    const isAgreed = ctx.approved !== undefined || consequential
     let own: ToolResult
     if (held) {
-      own = await this.#release(tool, held, step)
+      own = isAgreed ? await this.#release(tool, held, step) : this.#ask(step, 'agreed', held.question)
       // On another page, there is nothing left to do.
       if (own.ok && tool.hasParts && this.#session.reading()) {
         await this.#readAgain(ctx.signal)
         own = await tool.act(input, this.#hands(step, 'agreed'))
       }
     } else {
-      // By an answer to this step, or to all of its kind.
-      const isAgreed = ctx.approved !== undefined || consequential
       own = await tool.act(input, this.#hands(step, isAgreed ? 'agreed' : mapping.trustIn(input, view)))
     }
     if (own.judgeAgain || own.unread) return own

@@ -262,6 +262,7 @@ const PAGES: Pages = {
      <button onclick="fetch('/queen', { method: 'POST' }).then(() => document.title = 'A new queen')">Requeen</button>
      <button onclick="setTimeout(() => fetch('/late', { method: 'POST' }), 5000)">Winter</button>
      <button onclick="if (confirm('Really?')) fetch('/swarm', { method: 'POST' })">Swarm</button>
+     <button onclick="if (!confirm('Keep the hive?')) fetch('/sold', { method: 'POST' })">Market</button>
      <button onclick="location = '/hives/delete/7'">Meadow 7</button>`,
   ],
   '/honey': () => [

@@ -9,7 +9,6 @@ import {
   type ActingTool,
   browserDraft,
   clipText,
-  judgedDraft,
   pageTargets,
   type ToolSetting,
   textTarget,
@@ -42,19 +41,17 @@ export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSett
     timeoutMs: actionTimeoutMs + 25_000,
     isAnswer: true,
     judge: input => (uploadPaths(input).length > 0 ? UPLOADS : HARMLESS),
-    classify: (input, view, verdict) => {
+    describe: (input, view) => {
       const page = view.page()
       const files = uploadPaths(input)
       const [first, ...more] = files
       if (first === undefined) {
-        return browserDraft('input', `Cancel the file chooser ${where(page)}`, pageTargets(page))
+        return { summary: `Cancel the file chooser ${where(page)}`, targets: pageTargets(page) }
       }
       const name = more.length > 0 ? `${files.length} files` : basename(first)
       const site = where(page).replace(/^on /, 'to ')
-      return judgedDraft(verdict, `Upload ${name} ${site}`, [
-        ...pageTargets(page),
-        ...files.map(value => ({ kind: 'path' as const, value })),
-      ])
+      const paths = files.map(value => ({ kind: 'path' as const, value }))
+      return { summary: `Upload ${name} ${site}`, targets: [...pageTargets(page), ...paths] }
     },
     prepare: async input => {
       const paths = uploadPaths(input)
@@ -97,7 +94,7 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
       if (input.accept !== true || (modal?.alertOnly && input.promptText === undefined)) return HARMLESS
       return mostSevere([CONFIRMS, ...consequenceOfLabel(modal?.dialog?.message ?? '')])
     },
-    classify: (input, view, verdict) => {
+    describe: (input, view) => {
       const page = view.page()
       const dialog = view.modalState()?.dialog
       const name = dialog ? `the "${dialog.type}" dialog` : 'the dialog'
@@ -106,16 +103,11 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
         : 'dialog (its message was not seen by Velmora)'
       const targets = [...pageTargets(page), textTarget(seen)]
       if (input.accept !== true) {
-        return browserDraft('input', `Dismiss ${name} ${where(page)}`, targets)
+        return { summary: `Dismiss ${name} ${where(page)}`, targets }
       }
       const summary = `Accept ${name} ${where(page)}`
-      return judgedDraft(
-        verdict,
-        summary,
-        input.promptText !== undefined
-          ? [...targets, textTarget(`answer: ${textIn(input, 'promptText')}`)]
-          : targets,
-      )
+      if (input.promptText === undefined) return { summary, targets }
+      return { summary, targets: [...targets, textTarget(`answer: ${textIn(input, 'promptText')}`)] }
     },
     toServerArgs: dialogAnswer,
     act: (input, { answer }) => answer('browser_handle_dialog', dialogAnswer(input)),

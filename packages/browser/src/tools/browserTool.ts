@@ -42,8 +42,6 @@ interface AnyTool {
   readonly readOnly: boolean
   readonly idempotent: boolean
   readonly timeoutMs: number
-  /** Gets the verdict of `judge`, which is harmless as long as only a trial can tell. */
-  classify(input: ToolInput, view: PageView, verdict: ConsequenceVerdict): ActionDraft
   /** The elements that the input names. The last is the one that the step presses. */
   refs?(input: ToolInput): readonly string[]
   /** What must hold once the step is allowed. */
@@ -58,6 +56,7 @@ export interface ViewingTool extends AnyTool {
   readonly opensPage?: boolean
   /** It also runs where nobody knows what the tab shows. */
   readonly runsAnywhere?: boolean
+  classify(input: ToolInput, view: PageView): ActionDraft
   /** What is done in place of one call of the server's tool. */
   run?(input: ToolInput, hands: ViewingHands): Promise<ToolResult>
   readonly judge?: undefined
@@ -68,6 +67,8 @@ export interface ActingTool extends AnyTool {
   readonly readOnly: false
   /** What it may cause. Where that is open, a trial finds it out. */
   judge(input: ToolInput, view: PageView): ConsequenceVerdict
+  /** Gets the whole verdict, which is harmless as long as only a trial can tell, and can't change it. */
+  describe(input: ToolInput, view: PageView, verdict: ConsequenceVerdict): StepDescription
   act(input: ToolInput, hands: ActingHands): Promise<ToolResult>
   /** What it puts into fields that hold no secret. */
   enters?(input: ToolInput, view: PageView): readonly Entry[]
@@ -79,6 +80,14 @@ export interface ActingTool extends AnyTool {
   readonly hasParts?: boolean
   /** It answers a dialog or a file chooser, and is nothing without one. */
   readonly isAnswer?: boolean
+}
+
+/** What a question says of a step, beside what it is likely to cause. */
+interface StepDescription {
+  readonly summary: string
+  readonly targets: readonly Target[]
+  /** Unless said otherwise, no step is. */
+  readonly reversible?: boolean
 }
 
 /** The input that a step runs with, or why it doesn't. */
@@ -160,7 +169,12 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
     resources: () => [BROWSER_RESOURCE],
     stepOf,
     trustIn: (input, view) => (acting?.enters || judge(input, view).isOpen ? 'open' : 'harmless'),
-    classify: (input, view = session) => spec.classify(input, view, judge(input, view)),
+    classify: (input, view = session) => {
+      if (!spec.judge) return spec.classify(input, view)
+      const verdict = judge(input, view)
+      const { summary, targets, reversible } = spec.describe(input, view, verdict)
+      return judgedDraft(verdict, summary, targets, reversible)
+    },
     toServerArgs: (input, view = session) => spec.toServerArgs(input, view),
     fromServerResult: (raw, input, pageFacts) => {
       const facts = session.apply(name, raw, input, pageFacts)

@@ -12,7 +12,6 @@ import {
   clipText,
   describeElement,
   elementTarget,
-  judgedDraft,
   masked,
   NOTE,
   pageTargets,
@@ -51,7 +50,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): ActingTool {
       const typed = { text: textIn(input, 'text'), submit, slowly }
       return typingVerdict(view.element(textIn(input, 'ref')), view.page(), typed, view.focused())
     },
-    classify: (input, view, verdict) => {
+    describe: (input, view, verdict) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const text = textIn(input, 'text')
@@ -61,12 +60,9 @@ export function typeText({ actionTimeoutMs }: ToolSetting): ActingTool {
       const shown = isSecret ? 'hidden text' : `"${clipText(text, 60)}"`
       const enter = submit ? ' and press Enter' : ''
       const summary = `Type ${shown} into ${describeElement(element, ref)} ${where(page)}${enter}`
-      return judgedDraft(
-        verdict,
-        summary,
-        [...pageTargets(page), elementTarget(element, ref), textTarget(isSecret ? masked(text) : text)],
-        !submit,
-      )
+      const entered = textTarget(isSecret ? masked(text) : text)
+      const targets = [...pageTargets(page), elementTarget(element, ref), entered]
+      return { summary, targets, reversible: !submit }
     },
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textIn(input, 'text')),
@@ -139,15 +135,16 @@ export function fillForm({ actionTimeoutMs }: ToolSetting): ActingTool {
     timeoutMs: 4 * actionTimeoutMs + 20_000,
     judge: (input, view) =>
       mostSevere(fieldsIn(input).map(field => fieldVerdict(view.element(field.ref), view.page(), field))),
-    classify: (input, view, verdict) => {
+    describe: (input, view) => {
       const page = view.page()
-      const targets = fieldsIn(input).map(field => {
+      const fields = fieldsIn(input).map(field => {
         const element = view.element(field.ref)
         const isSecret = fieldVerdict(element, page, field).cls === 'credential'
         return elementTarget(element, field.ref, ` = ${isSecret ? masked(field.value) : field.value}`)
       })
-      const count = `${targets.length} form field${targets.length > 1 ? 's' : ''}`
-      return judgedDraft(verdict, `Fill ${count} ${where(page)}`, [...pageTargets(page), ...targets], true)
+      const count = `${fields.length} form field${fields.length > 1 ? 's' : ''}`
+      const targets = [...pageTargets(page), ...fields]
+      return { summary: `Fill ${count} ${where(page)}`, targets, reversible: true }
     },
     refs: input => fieldsIn(input).map(({ ref }) => ref),
     enters: (input, view) =>
@@ -176,19 +173,15 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
     idempotent: true,
     timeoutMs: actionTimeoutMs + 25_000,
     judge: (input, view) => classifyChoice(view.element(textIn(input, 'ref')), textsIn(input, 'values')),
-    classify: (input, view, verdict) => {
+    describe: (input, view) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const values = textsIn(input, 'values')
       const element = view.element(ref)
       const chosen = values.join(', ')
       const summary = `Choose "${clipText(chosen, 80)}" in ${describeElement(element, ref)} ${where(page)}`
-      return judgedDraft(
-        verdict,
-        summary,
-        [...pageTargets(page), elementTarget(element, ref, ` = ${chosen}`)],
-        true,
-      )
+      const targets = [...pageTargets(page), elementTarget(element, ref, ` = ${chosen}`)]
+      return { summary, targets, reversible: true }
     },
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textsIn(input, 'values').join(', ')),

@@ -14,7 +14,6 @@ import {
   type ActingTool,
   describeElement,
   elementTarget,
-  judgedDraft,
   NOTE,
   pageTargets,
   refField,
@@ -48,7 +47,7 @@ export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
     judge: (input, view) => classifyActivation(view.element(textIn(input, 'ref')), view.page()),
-    classify: (input, view, verdict) => {
+    describe: (input, view) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const element = view.element(ref)
@@ -57,11 +56,14 @@ export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
       const inside = only ? `${describeElement(only, only.ref)} in ` : ''
       const buttons: Readonly<Record<string, string>> = { right: 'Right-click', middle: 'Middle-click' }
       const verb = input.doubleClick === true ? 'Double-click' : (buttons[textIn(input, 'button')] ?? 'Click')
-      return judgedDraft(verdict, `${verb} ${inside}${describeElement(element, ref)} ${where(page)}`, [
-        ...pageTargets(page),
-        elementTarget(element, ref),
-        ...(only ? [elementTarget(only, only.ref)] : []),
-      ])
+      return {
+        summary: `${verb} ${inside}${describeElement(element, ref)} ${where(page)}`,
+        targets: [
+          ...pageTargets(page),
+          elementTarget(element, ref),
+          ...(only ? [elementTarget(only, only.ref)] : []),
+        ],
+      }
     },
     refs: refsIn('ref'),
     toServerArgs: clickArgs,
@@ -107,12 +109,12 @@ export function hover({ actionTimeoutMs }: ToolSetting): ActingTool {
     idempotent: true,
     timeoutMs: actionTimeoutMs + 15_000,
     judge: (input, view) => unknownOr(view.element(textIn(input, 'ref')), HARMLESS),
-    classify: (input, view, verdict) => {
+    describe: (input, view) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
       const element = view.element(ref)
       const summary = `Hover over ${describeElement(element, ref)} ${where(page)}`
-      return judgedDraft(verdict, summary, [...pageTargets(page), elementTarget(element, ref)], true)
+      return { summary, targets: [...pageTargets(page), elementTarget(element, ref)], reversible: true }
     },
     refs: refsIn('ref'),
     toServerArgs: (input, view) => ({ target: serverTarget(textIn(input, 'ref'), view) }),
@@ -133,16 +135,13 @@ export function drag({ actionTimeoutMs }: ToolSetting): ActingTool {
     timeoutMs: actionTimeoutMs + 25_000,
     judge: (input, view) =>
       classifyDrop(view.element(textIn(input, 'startRef')), view.element(textIn(input, 'endRef'))),
-    classify: (input, view, verdict) => {
+    describe: (input, view) => {
       const page = view.page()
       const [from, to] = [textIn(input, 'startRef'), textIn(input, 'endRef')]
       const [start, end] = [view.element(from), view.element(to)]
       const summary = `Drag ${describeElement(start, from)} onto ${describeElement(end, to)} ${where(page)}`
-      return judgedDraft(verdict, summary, [
-        ...pageTargets(page),
-        elementTarget(start, from),
-        elementTarget(end, to),
-      ])
+      const targets = [...pageTargets(page), elementTarget(start, from), elementTarget(end, to)]
+      return { summary, targets }
     },
     // The question tells of what is dragged.
     refs: refsIn('endRef', 'startRef'),
@@ -169,17 +168,20 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): ActingTool {
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
     judge: (input, view) => classifyKey(textIn(input, 'key'), focusFor(input, view), view.page()),
-    classify: (input, view, verdict) => {
+    describe: (input, view, verdict) => {
       const page = view.page()
       const key = textIn(input, 'key')
       const focused = focusFor(input, view)
       const shown = JSON.stringify(verdict.cls === 'credential' ? '•' : key)
       const place = focused ? `on ${describeElement(focused, focused.ref)} ` : ''
-      return judgedDraft(verdict, `Press ${shown} ${place}${where(page)}`, [
-        ...pageTargets(page),
-        ...(focused ? [elementTarget(focused, focused.ref)] : []),
-        textTarget(`key ${shown}`),
-      ])
+      return {
+        summary: `Press ${shown} ${place}${where(page)}`,
+        targets: [
+          ...pageTargets(page),
+          ...(focused ? [elementTarget(focused, focused.ref)] : []),
+          textTarget(`key ${shown}`),
+        ],
+      }
     },
     usesFocus: input => dependsOnFocus(textIn(input, 'key')),
     toServerArgs: ({ key }) => ({ key }),
