@@ -109,8 +109,14 @@ export function inTurn(scripts: readonly string[]): string {
 
 declare const document: PageDocument
 
-/** Many a page checks or saves an entry only once its field is left, as by the click that sends the form. */
-export const LEAVE = `async page => { await Promise.allSettled(page.frames().map(frame => frame.evaluate(${leave}))) }`
+/**
+ * Many a page checks or saves an entry only once its field is left, as by the click that sends the form. A frame whose page
+ * waits for the user doesn't answer.
+ */
+export const LEAVE = `async page => {
+  const leaving = page.frames().map(frame => frame.evaluate(${leave}))
+  await Promise.race([Promise.allSettled(leaving), page.waitForTimeout(500)])
+}`
 
 /** Keys still go to the field. */
 function leave(): void {
