@@ -309,6 +309,16 @@ test('asks about what a page sends when its question is answered with "no"', asy
   expect(site.received).toEqual(['/sold '])
 })
 
+test('asks about a frame of another site that a field brings, and keeps what was typed', async () => {
+  const { step, opens, reads, ref } = await browse()
+  await opens('/guarded')
+  await reads()
+  const typed = await step('type', { ref: ref('"Name"'), text: 'Ann Lee' })
+  expect(typed).toMatchObject({ judgeAgain: true })
+  expect(await (await typed.again()).approve()).toMatchObject({ ok: true })
+  expect(await reads()).toMatch(/textbox "Name".*: Ann Lee/)
+})
+
 test('reads a page though a frame on it never loads', async () => {
   const { step, opens, reads, ref } = await browse()
   await opens('/news')
@@ -331,7 +341,7 @@ test('keeps back what a page sends, in whichever way it does', async () => {
   await opens('/ways')
   expect(await reads()).toContain('Shared workers: undefined')
   const click = (name: string) => step('click', { ref: ref(name) })
-  const ways = ['"Worker"', 'Socket', 'Picture', 'Beacon', 'Elsewhere', 'Moment']
+  const ways = ['"Worker"', 'Socket', 'Picture', 'Beacon', 'Elsewhere', 'Moment', 'Lesson']
   for (const way of [...ways, ': Text', 'Box']) {
     expect(await click(way), way).toMatchObject({ cls: 'input', judgeAgain: true })
   }

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
+import { pause } from '@velmora/ground'
 
 interface LocalSite {
   readonly origin: string
@@ -22,6 +23,12 @@ export async function startLocalSite(more: Pages = {}): Promise<LocalSite> {
     const url = new URL(request.url ?? '/', 'http://localhost')
     if (request.method === 'POST') received.push(`${url.pathname} ${await bodyOf(request)}`)
     if (url.pathname === '/never') return
+    if (url.pathname === '/slow.js') {
+      await pause(700)
+      response.setHeader('Content-Type', 'text/javascript')
+      response.end('send()')
+      return
+    }
     if (url.pathname === '/list.csv') {
       response.setHeader(
         'Content-Disposition',
@@ -306,6 +313,7 @@ const PAGES: Pages = {
      <button onclick="navigator.sendBeacon('/ways/delete/7')">Beacon</button>
      <button onclick="window.open('/ways/delete/7')">Elsewhere</button>
      <button onclick="setTimeout(send, 1000)">Moment</button>
+     <button onclick="document.body.append(Object.assign(document.createElement('script'), { src: '/slow.js' }))">Lesson</button>
      <p onclick="send()">Text</p>
      <input type="checkbox" aria-label="Box" onchange="send()">
      <button onclick="alert('Hello'); send()">Greeting</button>
@@ -320,6 +328,11 @@ const PAGES: Pages = {
      <p id="story">The bridge is open.</p>`,
   ],
   '/diary': () => ['Diary', '<button>Enter it</button><script>indexedDB.open("diary")</script>'],
+  '/guarded': () => [
+    'Guarded',
+    `<input aria-label="Name" onchange="robot.src ||= location.href.replace('127.0.0.1', 'localhost') + '?to=' + this.value">
+     <iframe id="robot"></iframe>`,
+  ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
 

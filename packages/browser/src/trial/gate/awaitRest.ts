@@ -33,7 +33,8 @@ export function awaitRest(browser: GatedBrowser, { counts }: AskedDoor): Rest {
   const putOff = new Map<unknown, number>()
   browser.on('request', request => {
     if (isWholePage(request)) isLeaving = true
-    if (!/^(?:document|xhr|fetch)$/.test(request.resourceType()) || slow.has(placeOf(request))) return
+    // A button may have its code loaded first.
+    if (!/^(?:document|script|xhr|fetch)$/.test(request.resourceType()) || slow.has(placeOf(request))) return
     begun.set(request, Date.now())
     counts.changedAt = Date.now()
   })
