@@ -1,4 +1,13 @@
 import { isUtf8 } from 'node:buffer'
+import {
+  charsetOfLanguage,
+  decodeOlder,
+  encodeOlder,
+  FIRST_SECOND,
+  isWrittenIn,
+  type OlderCharset,
+  olderCharacterBegin,
+} from './olderCharset.ts'
 
 /** How a text stands in its file. Whoever writes the file back keeps it. */
 export interface TextForm {
@@ -18,9 +27,9 @@ export const PLAIN_FORM: TextForm = { charset: 'utf-8', isMarked: false, lineEnd
 export function textOfFile(
   bytes: Buffer,
   isWhole = true,
+  older = charsetOfLanguage(),
 ): { readonly text: string; readonly form: TextForm } {
-  const found = charsetOfPart(bytes, bytes)
-  const charset = isWhole && found === 'utf-8' && !isUtf8(bytes) ? 'windows-1252' : found
+  const charset = isWhole ? charsetOf(bytes, older, () => bytes) : charsetOfPart(bytes, bytes, older)
   const marked = decodeText(bytes, charset)
   const text = withoutMark(marked)
   return { text, form: { charset, isMarked: text !== marked, lineEnd: lineEndOf(text) } }
@@ -37,10 +46,25 @@ export function withLineEnds(text: string, lineEnd: TextForm['lineEnd']): string
 }
 
 /**
- * Windows writes some texts in UTF-16, with a mark in front. What isn't UTF-8 either counts as Windows-1252, in which
- * every byte is a character of its own: whatever the file is really written in, what nobody changes keeps its bytes.
+ * Windows writes some texts in UTF-16, with a mark in front. What isn't UTF-8 either is read in the character set of the
+ * user's language if that fits, and else in Windows-1252, in which every byte is a character of its own: whatever the file
+ * is really written in, what nobody changes keeps its bytes.
  */
-export type Charset = 'utf-8' | 'utf-16le' | 'windows-1252'
+export type Charset = 'utf-8' | 'utf-16le' | OlderCharset
+
+/** As people write it. */
+export function charsetName(charset: Charset): string {
+  return NAMES[charset] ?? charset.replace('windows', 'Windows')
+}
+
+const NAMES: Partial<Record<Charset, string>> = {
+  'utf-8': 'UTF-8',
+  'utf-16le': 'UTF-16',
+  shift_jis: 'Shift_JIS',
+  gbk: 'GBK',
+  big5: 'Big5',
+  'euc-kr': 'EUC-KR',
+}
 
 const MARK = '\uFEFF'
 
@@ -49,41 +73,48 @@ export function withoutMark(text: string): string {
 }
 
 /** Of a part of a text file, given its first bytes, too. Characters may be cut off at both ends of the part. */
-export function charsetOfPart(part: Buffer, firstBytes: Buffer): Charset {
+export function charsetOfPart(part: Buffer, firstBytes: Buffer, older = charsetOfLanguage()): Charset {
+  const begins = firstBytes === part
+  return charsetOf(firstBytes, older, charset => {
+    if (charset === 'utf-8') {
+      const begin = begins ? 0 : part.findIndex(byte => !isInCharacter(byte))
+      return part.subarray(begin, lastCharacter(part))
+    }
+    const begin = begins ? 0 : part.findIndex(byte => byte < FIRST_SECOND) + 1
+    return part.subarray(begin, olderCharacterBegin(part, part.length, charset))
+  })
+}
+
+function charsetOf(
+  firstBytes: Buffer,
+  older: OlderCharset,
+  /** The characters to judge, which begin and end otherwise in each character set. */
+  bytesIn: (charset: 'utf-8' | OlderCharset) => Buffer,
+): Charset {
   if (firstBytes[0] === 0xff && firstBytes[1] === 0xfe) return 'utf-16le'
-  const begin = firstBytes === part ? 0 : part.findIndex(byte => !isInCharacter(byte))
-  return isUtf8(part.subarray(begin, lastCharacter(part))) ? 'utf-8' : 'windows-1252'
+  if (isUtf8(bytesIn('utf-8'))) return 'utf-8'
+  return isWrittenIn(bytesIn(older), older) ? older : 'windows-1252'
 }
 
 export function decodeText(bytes: Buffer, charset: Charset): string {
-  if (charset !== 'windows-1252') return bytes.toString(charset)
-  return bytes.toString('latin1').replace(/[\x80-\x9F]/g, code => OWN[code.charCodeAt(0) - 0x80] ?? code)
+  return charset === 'utf-8' || charset === 'utf-16le' ? bytes.toString(charset) : decodeOlder(bytes, charset)
 }
 
 function encodeText(text: string, charset: Charset): Buffer {
-  if (charset !== 'windows-1252') return Buffer.from(text, charset)
-  return Buffer.from(text.replace(/[^\0-\x7F\xA0-\xFF]/gu, codeOf), 'latin1')
-}
-
-/** The characters from 80 to 9F, in which Windows-1252 differs from Latin-1. */
-const OWN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ'
-
-function codeOf(character: string): string {
-  const place = OWN.indexOf(character)
-  if (place >= 0) return String.fromCharCode(0x80 + place)
-  throw new Error(
-    `it isn't written in UTF-8 but in an older character set, which has no "${character}". Nothing was changed. Leave that character out, or write to a new file.`,
-  )
+  return charset === 'utf-8' || charset === 'utf-16le'
+    ? Buffer.from(text, charset)
+    : encodeOlder(text, charset)
 }
 
 /** Where the character begins that a place in a text lies in. */
 export function characterBegin(bytes: Buffer, place: number, charset: Charset): number {
-  if (charset === 'windows-1252' || place >= bytes.length) return Math.min(place, bytes.length)
+  if (place >= bytes.length) return bytes.length
   if (charset === 'utf-16le') {
     const unit = place - (place % 2)
     const isSecondHalf = ((bytes[unit + 1] ?? 0) & 0xfc) === 0xdc
     return isSecondHalf && unit > 0 ? unit - 2 : unit
   }
+  if (charset !== 'utf-8') return olderCharacterBegin(bytes, place, charset)
   let begin = place
   while (begin > 0 && isInCharacter(bytes[begin])) begin--
   return begin

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { isWindows } from '@velmora/ground'
+import { isWindows, systemLocale } from '@velmora/ground'
 import type { Application } from './application.ts'
 import type { Browser } from './browser/Browser.ts'
 import { EventListeners } from './EventListeners.ts'
@@ -66,10 +66,8 @@ export function createHost({ application, browser, env }: Collaborators): Host {
     exit: code => process.exit(code),
     locale() {
       const app = Intl.DateTimeFormat().resolvedOptions().locale
-      // Like "de_DE.UTF-8"; "C" and "POSIX" name no language.
-      const [, language, region] =
-        /^([a-z]{2,3})(_[A-Z]+)?\b/.exec(env.LC_ALL || env.LC_MESSAGES || env.LANG || '') ?? []
-      return { app, ...(language && { system: language + (region ?? '').replace('_', '-') }) }
+      const system = systemLocale(env)
+      return { app, ...(system && { system }) }
     },
     userFolders: () => userFolders(env),
     // The browser's windows have no menu of ours.

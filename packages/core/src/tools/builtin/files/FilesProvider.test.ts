@@ -14,7 +14,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { defaultRedactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { sampleAction } from '../../../testing/records.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { ToolInput } from '../../contract.ts'
@@ -111,7 +111,7 @@ it.each(['utf8', 'utf16le', 'latin1'] as const)(
       const [shown = '', next] = part.split(
         /\n\n…\[truncated: .* Call files_read with offset (\d+) to go on\.]$/,
       )
-      parts.push(shown)
+      parts.push(shown.replace(/\n\n\[The file is stored as .*\]$/, ''))
       offset = next === undefined ? undefined : Number(next)
     }
     expect(parts.length).toBeGreaterThan(5)
@@ -267,8 +267,12 @@ it('keeps the character set of a file', async () => {
   const { root, run } = workplace()
   const path = join(root, 'names')
   writeFileSync(path, 'J\xFCrgen\nMen\xFC', 'latin1')
-  expect((await run('files_read', 'names')).text).toBe('J\xFCrgen\nMen\xFC')
-  await run('files_write', 'names', { content: 'J\xFCrgen 5 \u20AC\nMen\xFC' })
+  expect((await run('files_read', 'names')).text).toBe(
+    'J\xFCrgen\nMen\xFC\n\n[The file is stored as Windows-1252.]',
+  )
+  await run('files_write', 'names', {
+    content: 'J\xFCrgen 5 \u20AC\nMen\xFC\n\n[The file is stored as Windows-1252.]',
+  })
   await run('files_write', 'names', { content: '\nZo\xEB', mode: 'append' })
   const written = Buffer.from('J\xFCrgen 5 \x80\nMen\xFC\nZo\xEB', 'latin1')
   expect(readFileSync(path)).toEqual(written)
@@ -282,11 +286,27 @@ it.each(['utf16le', 'utf8'] as const)('keeps the mark in front of a text in %s',
   const { root, run } = workplace()
   const path = join(root, 'list.csv')
   writeFileSync(path, '\uFEFFname;city\r\nJ\xF6rg;K\xF6ln', charset)
-  expect((await run('files_read', 'list.csv')).text).toBe('name;city\r\nJ\xF6rg;K\xF6ln')
+  expect((await run('files_read', 'list.csv')).text).toMatch(/^name;city\r\nJ\xF6rg;K\xF6ln/)
   await run('files_write', 'list.csv', { content: 'name;city\nZoe;Bonn' })
   const written = await run('files_write', 'list.csv', { content: '\r\nJ\xF6rg;Bonn', mode: 'append' })
   expect(written.verification).toMatchObject({ passed: true })
   expect(readFileSync(path, charset)).toBe('\uFEFFname;city\r\nZoe;Bonn\r\nJ\xF6rg;Bonn')
+})
+
+it('marks new tables for Excel, but not on Linux', async () => {
+  const { root, run } = workplace()
+  const bytes = async (name: string, content: string, mode = 'create') => {
+    expect((await run('files_write', name, { content, mode })).verification).toMatchObject({ passed: true })
+    return readFileSync(join(root, name), 'utf8')
+  }
+  expect(await bytes('linux.csv', 'Libell\xE9')).toBe('Libell\xE9')
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(await bytes('a.csv', 'Libell\xE9;1')).toBe('\uFEFFLibell\xE9;1')
+  expect(await bytes('a.csv', 'Cr\xE9dit;2', 'append')).toBe('\uFEFFLibell\xE9;1\nCr\xE9dit;2')
+  expect(await bytes('b.CSV', 'Libell\xE9', 'append')).toBe('\uFEFFLibell\xE9')
+  expect(await bytes('plain.csv', 'Label')).toBe('Label')
+  expect(await bytes('a.txt', 'Libell\xE9')).toBe('Libell\xE9')
 })
 
 it.runIf(process.platform === 'linux')('reads what Linux tells in files', async () => {

@@ -7,6 +7,7 @@ import { refusal } from '../../refusal.ts'
 import { readPart } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
+import { storedNote } from './storedNote.ts'
 import { textPart } from './textPart.ts'
 
 const MAX_READ_BYTES = 1_048_576
@@ -72,7 +73,8 @@ export const filesRead = fileTool({
       const showed = begin ? `bytes ${begin} to ${end} of ${size}` : `${end} of ${size} bytes`
       const note = `\n\n…[truncated: showed ${showed}. Call files_read with offset ${end} to go on.]`
       const pastEnd = begin > 0 && begin >= size ? `[The file has only ${size} bytes.]` : ''
-      return found(withoutMark(text) + (truncated ? note : pastEnd), {
+      const stored = begin === 0 ? storedNote(charset) : ''
+      return found(withoutMark(text) + stored + (truncated ? note : pastEnd), {
         path,
         bytes: size,
         returnedBytes: end - begin,

@@ -1,3 +1,4 @@
+import { isAscii } from 'node:buffer'
 import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import {
@@ -5,9 +6,11 @@ import {
   defaultRedactor,
   ifPresent,
   messageOf,
+  PLAIN_FORM,
   plainLine,
   replaceFile,
   systemPath,
+  type TextForm,
   textIn,
   writeNew,
 } from '@velmora/ground'
@@ -175,14 +178,22 @@ async function contentFor(input: ToolInput, at: string, existing: Stats | undefi
   // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
   if (isKept && !existing.isFile()) throw new Error('it is not a regular file.')
   if (passage && !existing) throw new Error('it does not exist, so there is nothing to replace.')
-  const present = isKept ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES) : EMPTY
   const content = textIn(input, 'content')
-  const isAppended = mode === 'append'
+  const present = isKept
+    ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES)
+    : { ...EMPTY, form: formOfNew(at, content) }
+  const isAppended = mode === 'append' && existing !== undefined
   const written = await rewrite(present, { content, passage, isAppended })
   if (!isAppended || !existing?.size || /^\r?\n/.test(content)) return written
   const bytesOf = (text: string) => bytesOfFile(text, { ...present.form, isMarked: false })
   if (!(await endsInLine(at, existing.size, bytesOf('\n')))) return written
   return Buffer.concat([bytesOf(present.form.lineEnd), written])
+}
+
+/** Excel knows UTF-8 by the mark alone. On Linux, where scripts read most tables, it would be taken for text. */
+function formOfNew(path: string, content: string): TextForm {
+  const isForExcel = process.platform !== 'linux' && /\.csv$/i.test(path)
+  return { ...PLAIN_FORM, isMarked: isForExcel && !isAscii(Buffer.from(content)) }
 }
 
 /** Whether the file's last line has no end yet: what is added there would go on in it. */

@@ -12,6 +12,7 @@ import { omissionMarkIn } from '../../resultText.ts'
 import { readPart } from './disk.ts'
 import { openItself } from './heldPath.ts'
 import { putSecretsBack, seenLines } from './secretLines.ts'
+import { withoutStoredNote } from './storedNote.ts'
 
 export interface PresentFile {
   readonly text: string
@@ -48,7 +49,7 @@ export async function rewrite(
   const mark = omissionMarkIn(content)
   if (mark && !text.includes(mark)) throw leftOut(mark)
   if (passage && !isWhole) throw new Error('it is too long to be changed in one place.')
-  const written = withLineEnds(content, form.lineEnd)
+  const written = withLineEnds(withoutStoredNote(content), form.lineEnd)
   const complete = await (passage ? withPassage(text, passage, written) : withSecrets(written, text))
   return bytesOfFile(complete, isAppended ? { ...form, isMarked: false } : form)
 }
