@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { parseAriaSnapshot } from './ariaSnapshot.ts'
+import { parseAriaSnapshot, parsePage } from './ariaSnapshot.ts'
+import { NO_FACTS } from './pageFacts.ts'
 
 function read(...lines: readonly string[]) {
   return Object.fromEntries(parseAriaSnapshot(lines.join('\n')))
@@ -53,4 +54,11 @@ it('knows no element by a reference that two have, nor by one that can’t be re
   )
   expect(Object.keys(elements)).toEqual(['e12'])
   expect(elements.e12?.text).toHaveLength(500)
+})
+
+it('calls a label around a password by no more of it than the field shows', () => {
+  const outline = '- generic [ref=e1] [cursor=pointer]:\n  - textbox "Password" [ref=e2]: hunter2'
+  const told = new Map([['e2', { marks: ['secret'], value: '•••••••' }]])
+  const { elements } = parsePage(outline, { ...NO_FACTS, elements: told })
+  expect(elements.get('e1')?.text).toBe('Password •••••••')
 })

@@ -155,8 +155,9 @@ export function parsePage(
     if (isField) element.role = 'textbox'
     if (box) standFor(element, box)
     if (value !== null) hold(element, value)
-    element.text ||= ownText(element)
   }
+  // A label shows what its field holds, and not the password that the outline has there.
+  for (const element of all) element.text ||= ownText(element)
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return { root, elements }
