@@ -1,4 +1,3 @@
-/** The maker's account service: where requests go, where people use it, and how its API keys begin. */
-export const ACCOUNT_ORIGIN = 'https://account.velmora.example'
-export const ACCOUNT_SITE = 'velmora.example'
+/** The maker's account service, and how its API keys begin. Empty until there is one: nobody can sign in then. */
+export const ACCOUNT_ORIGIN: string = ''
 export const API_KEY_PREFIX = 'vk_'

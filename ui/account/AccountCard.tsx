@@ -1,22 +1,25 @@
 import './account.css'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { Notice, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import type { StatusInfo } from '../text/index.ts'
+import { accountSite } from './accountSite.ts'
 import { ConfirmEmail } from './ConfirmEmail.tsx'
+import { NoAccounts } from './NoAccounts.tsx'
 
 /** Whether this computer is signed in to the user's account, and what can be done about it. */
 export function AccountCard() {
   const account = useAppValue('account')
   const actions = useAccountActions()
   if (!account) return null
+  const site = accountSite(account)
+  if (!site) return <NoAccounts />
   switch (account.state) {
     case 'signing_in':
-      return <SigningIn actions={actions} />
+      return <SigningIn site={site} actions={actions} />
     case 'signed_in':
       return <SignedIn account={account} actions={actions} />
     default:
@@ -44,7 +47,7 @@ function useAccountActions(): AccountActions {
   }
 }
 
-function SigningIn({ actions }: { readonly actions: AccountActions }) {
+function SigningIn({ site, actions }: { readonly site: string; readonly actions: AccountActions }) {
   return (
     <Frame
       title="Finish signing in in your browser"
@@ -56,8 +59,8 @@ function SigningIn({ actions }: { readonly actions: AccountActions }) {
       }
     >
       <p role="status">
-        Velmora opened {ACCOUNT_SITE} in your browser. Sign in there and choose Continue; this window updates
-        by itself.
+        Velmora opened {site} in your browser. Sign in there and choose Continue; this window updates by
+        itself.
       </p>
     </Frame>
   )

@@ -1,6 +1,7 @@
 import './api.css'
 import { useState } from 'react'
-import { ACCOUNT_ORIGIN, API_KEY_PREFIX } from '../../src/shared/accountService.ts'
+import { API_KEY_PREFIX } from '../../src/shared/accountService.ts'
+import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { CopyButton, ErrorNote, TabList, tabId } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
@@ -8,18 +9,12 @@ import { type Attempt, useAttempt } from '../store/useAttempt.ts'
 import { apiSample, SAMPLE_KINDS, type SampleKind } from './apiSample.ts'
 import { EndpointCard } from './EndpointCard.tsx'
 import { KeysCard } from './KeysCard.tsx'
+import { NoAccounts } from './NoAccounts.tsx'
 import { useApiKeys } from './useApiKeys.ts'
 
 /** How any program reaches the models on the user's computers. */
 export function ApiPage() {
   const account = useAppValue('account')
-  const ai = useAppValue('ai')
-  const { error, attempt } = useAttempt()
-  const keysAvailable = account?.state === 'signed_in' && account.user?.emailVerified === true
-  const keys = useApiKeys(keysAvailable, attempt)
-
-  const baseUrl = `${account?.apiOrigin ?? ACCOUNT_ORIGIN}/v1`
-  const model = ai?.server.modelId ?? ai?.installed[0]?.modelId ?? 'your-model'
   return (
     <div className="api-page">
       <header>
@@ -29,11 +24,26 @@ export function ApiPage() {
           Requests reach a computer of yours; nothing runs on Velmora’s servers.
         </p>
       </header>
+      {account?.apiOrigin ? <Endpoint account={account} /> : account && <NoAccounts />}
+    </div>
+  )
+}
+
+function Endpoint({ account }: { readonly account: AccountStatus }) {
+  const ai = useAppValue('ai')
+  const { error, attempt } = useAttempt()
+  const keysAvailable = account.state === 'signed_in' && account.user?.emailVerified === true
+  const keys = useApiKeys(keysAvailable, attempt)
+
+  const baseUrl = `${account.apiOrigin}/v1`
+  const model = ai?.server.modelId ?? ai?.installed[0]?.modelId ?? 'your-model'
+  return (
+    <>
       <EndpointCard baseUrl={baseUrl} model={model} attempt={attempt} />
       {keysAvailable ? <KeysCard keys={keys} /> : <SignInCard attempt={attempt} />}
       <ErrorNote error={error} />
       <QuickStart baseUrl={baseUrl} model={model} apiKey={keys.secret ?? `${API_KEY_PREFIX}your_key`} />
-    </div>
+    </>
   )
 }
 

@@ -87,3 +87,21 @@ test('signing in goes on in the browser, and Enter then presses nothing new', as
   await card.getByText('could not be read.').waitFor()
   expect(await page.locator('main').evaluate(main => main.scrollWidth - main.clientWidth)).toBe(0)
 })
+
+test('without an account service nothing offers to sign in, and each place says why', async ({ open }) => {
+  const { page, go } = await open({
+    answers: { getAccountStatus: () => ({ ...SIGNED_OUT, apiOrigin: '' }) },
+  })
+  for (const route of [
+    { view: 'profile' },
+    { view: 'api' },
+    { view: 'models' },
+    { view: 'settings', section: 'model' },
+    { view: 'settings', section: 'devices' },
+  ] as const) {
+    await go(route)
+    await page.getByText('Accounts aren’t available yet.').waitFor()
+    const promises = page.getByText(/^sign in|not signed in|create an account|https?:/i)
+    expect(await promises.allTextContents()).toEqual([])
+  }
+})

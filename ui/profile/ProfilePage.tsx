@@ -1,6 +1,7 @@
 import './profile.css'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { AccountCard } from '../account/AccountCard.tsx'
+import { accountSite } from '../account/accountSite.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { ProfileFigures } from './ProfileFigures.tsx'
@@ -19,7 +20,11 @@ export function ProfilePage() {
         </span>
         <div>
           <h1 className="page-heading">{name}</h1>
-          <p className="lede">{user?.email ?? 'Not signed in'}</p>
+          {user ? (
+            <p className="lede">{user.email}</p>
+          ) : (
+            account && accountSite(account) && <p className="lede">Not signed in</p>
+          )}
         </div>
         {account?.state === 'signed_in' && <AccountActions />}
       </header>

@@ -1,6 +1,7 @@
 import './share.css'
-import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import type { NodeStatus } from '../../src/shared/bridge/index.ts'
+import { accountSite } from '../account/accountSite.ts'
+import { NoAccounts } from '../account/NoAccounts.tsx'
 import { ErrorNote, SettingRow, StatusLabel, Switch } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
@@ -9,15 +10,24 @@ import { servingLabel } from './servingLabel.ts'
 
 /** Whether the user's other devices may use the model that runs here, and whether they do. */
 export function SharePanel() {
+  const account = useAppValue('account')
+  const site = account && accountSite(account)
+  return (
+    <section className="card share-panel" data-anchor="share" aria-label="Share this computer">
+      <h2>Share this computer</h2>
+      {site ? <Sharing site={site} signedIn={account.state === 'signed_in'} /> : account && <NoAccounts />}
+    </section>
+  )
+}
+
+function Sharing({ site, signedIn }: { readonly site: string; readonly signedIn: boolean }) {
   const ai = useAppValue('ai')
   const node = useAppValue('node')
-  const account = useAppValue('account')
   const { busy, error, act } = useAction()
   const model = ai?.models.find(({ id }) => id === ai.server.modelId)
   const accept = (on: boolean) => act(async () => appStore.setNode(await velmora.setAcceptRemote(on)))
   return (
-    <section className="card share-panel" data-anchor="share" aria-label="Share this computer">
-      <h2>Share this computer</h2>
+    <>
       <p className="hint">
         Let your phone, your other computers and your API keys use{' '}
         <b>{model?.name ?? 'the model running here'}</b>.
@@ -39,7 +49,7 @@ export function SharePanel() {
           <StatusLabel info={servingLabel(node)} />
           <p>
             {node.reason}{' '}
-            {node.state === 'waiting' && account?.state !== 'signed_in' && (
+            {node.state === 'waiting' && !signedIn && (
               <button
                 type="button"
                 className="link"
@@ -55,13 +65,13 @@ export function SharePanel() {
       <ErrorNote error={error} />
       <ul className="notes">
         <li>
-          Phones and browsers reach this computer through {ACCOUNT_SITE}, signed in to your account. Chats in
-          the app are sealed end to end to this computer.
+          Phones and browsers reach this computer through {site}, signed in to your account. Chats in the app
+          are sealed end to end to this computer.
         </li>
         <li>This computer only makes outbound connections. Nothing listens on your network.</li>
         <li>Requests never go to someone else’s computer, and nothing falls back to a paid provider.</li>
       </ul>
-    </section>
+    </>
   )
 }
 

@@ -1,4 +1,5 @@
-import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
+import { accountSite } from '../account/accountSite.ts'
+import { NoAccounts } from '../account/NoAccounts.tsx'
 import { ErrorNote, Mark, singlePress, takeFocus } from '../kit/index.ts'
 import { modelOffer, whyNoModel } from '../models/modelOffer.ts'
 import { useAppValue } from '../store/useAppStore.ts'
@@ -6,6 +7,8 @@ import { useAppValue } from '../store/useAppStore.ts'
 /** What Velmora is, before anything has to be decided. */
 export function IntroStep({ error, onNext }: { readonly error: string | null; readonly onNext: () => void }) {
   const ai = useAppValue('ai')
+  const account = useAppValue('account')
+  const site = account && accountSite(account)
   const ownModel = ai?.models.find(({ builtIn }) => builtIn)
   return (
     <section className="welcome-step" data-step="welcome" {...singlePress}>
@@ -16,9 +19,10 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
         One connected AI.
       </h1>
       <p className="lede">
-        Velmora runs AI models on the computers you own and lets your phone and your other devices use them.
-        It can also do tasks on this computer — with your permission, where you can watch it, and within
-        limits you set.
+        {site
+          ? 'Velmora runs AI models on the computers you own and lets your phone and your other devices use them. It can also do tasks'
+          : 'Velmora does tasks'}{' '}
+        on this computer — with your permission, where you can watch it, and within limits you set.
       </p>
       <ol aria-label="How it works">
         {ownModel?.variants.some(({ available }) => available) ? (
@@ -47,13 +51,22 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
             others in Models.
           </li>
         )}
-        <li>
-          <strong>Sign in,</strong> so your phone and other computers can reach it through {ACCOUNT_SITE}.
-        </li>
-        <li>
-          <strong>Use it anywhere:</strong> the web app, this app, or any OpenAI-compatible client.
-        </li>
+        {site ? (
+          <>
+            <li>
+              <strong>Sign in,</strong> so your phone and other computers can reach it through {site}.
+            </li>
+            <li>
+              <strong>Use it anywhere:</strong> the web app, this app, or any OpenAI-compatible client.
+            </li>
+          </>
+        ) : (
+          <li>
+            <strong>Say what you want</strong> in your own words, and see each step as it happens.
+          </li>
+        )}
       </ol>
+      {account && !site && <NoAccounts />}
       <ErrorNote error={error} />
       <button type="button" className="button large primary" data-step-action onClick={onNext}>
         Get started

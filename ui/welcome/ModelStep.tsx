@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { AccountCard } from '../account/AccountCard.tsx'
+import { accountSite } from '../account/accountSite.ts'
 import { Notice, takeFocus } from '../kit/index.ts'
 import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer, willRun } from '../models/modelOffer.ts'
@@ -21,6 +22,7 @@ export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
   const { account, ai } = snapshot
   const connected = ownKey.connected || account?.state === 'signed_in' || (ai !== null && willRun(ai))
   const offer = ai && modelOffer(ai)
+  const storage = storageName(snapshot, 'Windows’ protected storage')
   const next = useRef<HTMLButtonElement>(null)
   // The key's form goes once it has done its work, and the keyboard moves on with the user.
   useLayoutEffect(() => {
@@ -69,8 +71,10 @@ export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
           computer keeps it here; your own key sends it to Anthropic.
         </li>
         <li>
-          Your sign-in is kept in {storageName(snapshot, 'Windows’ protected storage')}; a key you add is
-          encrypted the same way and sent only to Anthropic.
+          {account && accountSite(account)
+            ? `Your sign-in is kept in ${storage}; a key you add is encrypted the same way`
+            : `A key you add is kept in ${storage}`}{' '}
+          and sent only to Anthropic.
         </li>
       </ul>
     </Step>

@@ -5,6 +5,7 @@ export type Fetch = (url: string, init: RequestInit) => Promise<Response>
 
 const REQUEST_TIMEOUT_MS = 20_000
 const READINESS_TIMEOUT_MS = 8_000
+export const NO_ACCOUNTS = 'Accounts aren’t available yet.'
 
 /** The account service refused a request, or could not be reached: `status` is 0 then. */
 export class AccountProblem extends Error {
@@ -69,6 +70,7 @@ export class AccountApi {
 
   /** Why nobody can sign in at the moment; nothing when everything is ready. */
   async serviceProblem(): Promise<string | undefined> {
+    if (!this.origin) return NO_ACCOUNTS
     const headers = { ...this.#options.apiHeaders, accept: 'application/json' }
     try {
       const { ok, status, code } = await this.#send('/api/config', READINESS_TIMEOUT_MS, { headers })

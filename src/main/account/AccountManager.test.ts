@@ -31,13 +31,13 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-async function openAccount(secrets?: SecretStore, reach: typeof fetch = fetch) {
+async function openAccount(secrets?: SecretStore, reach: typeof fetch = fetch, apiOrigin = service.origin) {
   const account = new AccountManager({
     store,
     secrets: secrets ?? (await openSecrets()),
     fetch: reach,
     log: { info() {}, warn() {}, error() {} },
-    apiOrigin: service.origin,
+    apiOrigin,
     apiHeaders: {},
     version: '1.0',
     hostIdentity: async () => identity,
@@ -198,6 +198,19 @@ test('whoever signs in anew hears of every removal: it may be another account', 
     await account.signOut()
     account.stop()
   }
+})
+
+test('without an account service nobody is signed in, and a session of an earlier one goes nowhere', async () => {
+  const secrets = await openSecrets()
+  await secrets.set('account.session', 'session-1')
+  const reach = vi.fn(fetch)
+  const account = await openAccount(secrets, reach, '')
+  await account.start()
+  expect(await account.signIn()).toMatchObject({
+    state: 'signed_out',
+    problem: 'Accounts aren’t available yet.',
+  })
+  expect(reach).not.toHaveBeenCalled()
 })
 
 test('only a development build speaks with another service, and never in the clear over a network', () => {

@@ -5,7 +5,7 @@ import type { RevocationStatement } from '@velmora/protocol'
 import type { AccountTrust, DeviceApprovalPrompt, HostIdentity } from '@velmora/remote-host'
 import type { NodeAccount } from '@velmora/sharing'
 import type { AccountStatus, AiSource } from '../../shared/bridge/index.ts'
-import { AccountApi, AccountProblem, type Answer, type Fetch } from './AccountApi.ts'
+import { AccountApi, AccountProblem, type Answer, type Fetch, NO_ACCOUNTS } from './AccountApi.ts'
 import { AccountDevice } from './AccountDevice.ts'
 import { ApiKeys } from './ApiKeys.ts'
 import { ANTHROPIC_KEY, anthropicKey } from './anthropicKey.ts'
@@ -203,6 +203,7 @@ export class AccountManager {
 
   nodeAccount(): NodeAccount {
     const refused = (reason: string) => ({ ok: false, reason }) as const
+    if (!this.#api.origin) return refused(NO_ACCOUNTS)
     if (!this.#token() || this.#expired)
       return refused('Sign in to your Velmora account (Settings → Account and AI).')
     const account = this.#account
@@ -271,7 +272,8 @@ export class AccountManager {
   }
 
   #token(): string | undefined {
-    return this.#with.secrets.get(SESSION)
+    // A session of a service that is gone belongs to no other.
+    return this.#with.apiOrigin ? this.#with.secrets.get(SESSION) : undefined
   }
 
   #isSignedIn(): boolean {

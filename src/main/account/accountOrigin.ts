@@ -1,10 +1,15 @@
 import { isLoopback } from '@velmora/ground'
 import { ACCOUNT_ORIGIN } from '../../shared/accountService.ts'
 
-/** Where the account service is. Only a build that isn't installed takes another address from its environment. */
+/**
+ * Where the account service is; empty while there is none. Only a build that isn't installed takes another address from
+ * its environment.
+ */
 export function resolveApiOrigin(installed: boolean, env: NodeJS.ProcessEnv = process.env): string {
   const chosen = installed ? '' : env.VELMORA_API_ORIGIN?.trim()
-  const address = URL.parse(chosen || ACCOUNT_ORIGIN)
+  const origin = chosen || ACCOUNT_ORIGIN
+  if (!origin) return ''
+  const address = URL.parse(origin)
   const isSafe =
     address?.protocol === 'https:' || (address?.protocol === 'http:' && isLoopback(address.hostname))
   if (!address || !isSafe)

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import { within } from '@velmora/ground'
 import { DOWNLOAD_ORIGIN, LiveUi, UpdatesService } from '@velmora/updates'
-import { ACCOUNT_SITE } from '../../shared/accountService.ts'
 import { BRIDGE_VERSION } from '../../shared/bridge/index.ts'
+import { MAKER_SITE } from '../../shared/makerSite.ts'
 import type { AppContext } from '../app/AppContext.ts'
 import type { MainWindow } from '../app/MainWindow.ts'
 import { liveInterfaceMethods } from '../bridge/liveInterface.ts'
@@ -28,7 +28,7 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
     settings: store,
     log,
     origin: DOWNLOAD_ORIGIN,
-    site: ACCOUNT_SITE,
+    site: MAKER_SITE,
     fetch: (url, init) => platform.fetchIn('velmora-updates', url, init),
     quit: () => void quit(),
     changed: status => window.send({ type: 'updates.status', status }),

@@ -3,6 +3,7 @@ export type AiSource = 'local' | 'byok'
 
 export interface AccountStatus {
   readonly state: 'signing_in' | 'signed_out' | 'expired' | 'unreachable' | 'signed_in'
+  /** Empty while there is no account service. */
   readonly apiOrigin: string
   readonly aiSource: AiSource
   readonly byokSet: boolean

@@ -1,4 +1,5 @@
 import type { AccountStatus } from '../../../src/shared/bridge/index.ts'
+import { accountSite } from '../../account/accountSite.ts'
 
 interface ProfileEntryProps {
   readonly account: AccountStatus | null
@@ -27,7 +28,7 @@ export function ProfileEntry({ account, current, collapsed, onOpen }: ProfileEnt
       <span className="grow rail-label">
         {name ?? 'Your profile'}
         {name && <span className="hidden-text"> — your profile</span>}
-        {account && account.state !== 'signed_in' && <span className="profile-state">Not signed in</span>}
+        {account && !user && accountSite(account) && <span className="profile-state">Not signed in</span>}
       </span>
     </button>
   )

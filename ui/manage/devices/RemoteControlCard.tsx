@@ -1,8 +1,10 @@
 import { DEVICE_LIMITS, PIN_RANGE } from '@velmora/remote-host/types'
 import { type FormEvent, type ReactNode, useState } from 'react'
 import type { PushMode, RemoteStatus } from '../../../src/shared/bridge/index.ts'
+import { accountSite } from '../../account/accountSite.ts'
 import { ErrorNote, SegmentedControl, StatusLabel, takeFocus } from '../../kit/index.ts'
 import { type Action, useAction } from '../../store/useAction.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { remoteStatusLabel } from './deviceLabels.ts'
 import { PairingCode } from './PairingCode.tsx'
 import { usePairing } from './usePairing.ts'
@@ -23,6 +25,7 @@ export function RemoteControlCard({
   readonly isMain: boolean
 }) {
   const action = useAction()
+  const account = useAppValue('account')
   const { code, answered, start, dismiss } = usePairing(status)
   return (
     <article className="card item remote" aria-label="Remote control">
@@ -31,8 +34,10 @@ export function RemoteControlCard({
         <StatusLabel info={remoteStatusLabel(status)} />
       </div>
       <p className="hint">
-        Velmora connects out to a relay — it never opens a network port. A device signed in to your account is
-        allowed here once; any other device pairs with a code you confirm here.
+        Velmora connects out to a relay — it never opens a network port.{' '}
+        {account && accountSite(account)
+          ? 'A device signed in to your account is allowed here once; any other device pairs with a code you confirm here.'
+          : 'A device pairs with a code you confirm here.'}
       </p>
       {status.problem && <p className="error-note">{status.problem}</p>}
       {status.unreachable && (

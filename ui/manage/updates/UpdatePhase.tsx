@@ -1,5 +1,5 @@
-import { ACCOUNT_SITE } from '../../../src/shared/accountService.ts'
 import type { UpdateState, UpdateStatus } from '../../../src/shared/bridge/index.ts'
+import { MAKER_SITE } from '../../../src/shared/makerSite.ts'
 import { Notice, ProgressBar, StatusLabel } from '../../kit/index.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
 import { formatWhen } from '../../text/index.ts'
@@ -154,7 +154,7 @@ function Ready({ state, status, controls }: PhaseProps<'ready'>) {
       {!canInstall && (
         <p className="hint">
           {packaged
-            ? `Updates install by themselves on Windows and on Macs with Apple silicon. For this computer, get new versions from ${ACCOUNT_SITE}.`
+            ? `Updates install by themselves on Windows and on Macs with Apple silicon. For this computer, get new versions from ${MAKER_SITE}.`
             : 'This development build does not install updates.'}
         </p>
       )}

@@ -1,0 +1,2 @@
+/** Where the maker offers new versions to people. */
+export const MAKER_SITE = 'velmora.example'
