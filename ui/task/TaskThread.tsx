@@ -1,3 +1,4 @@
+import { turnsIn } from '@velmora/core/types'
 import { useMemo, useRef } from 'react'
 import type { ApprovalView, TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ApprovalCard } from '../activity/ApprovalCard.tsx'
@@ -119,10 +120,16 @@ function isOnCard(item: TimelineItem, approvals: readonly ApprovalView[]): boole
   return approvals.some(({ state, said }) => state === 'pending' && said === item.text.trim())
 }
 
-/** Whether the timeline ends with a message of this text; a thinking note is closed, so it shows nothing. */
+/** Whether the last messages of the timeline say this; a thinking note is closed, so it shows nothing. */
 function shows(items: readonly TimelineItem[], text: string): boolean {
-  const last = condenseTimeline(items).findLast(item => item.kind === 'message')
-  return last !== undefined && !last.note && last.text.trim() === text
+  const messages = condenseTimeline(items).filter(item => item.kind === 'message')
+  const shown = messages.slice(messages.findLastIndex(({ note }) => note) + 1)
+  return (
+    turnsIn(
+      text,
+      shown.map(message => message.text),
+    ) > 0
+  )
 }
 
 function AgentName({ state, name }: { readonly state: MarkState; readonly name: string }) {

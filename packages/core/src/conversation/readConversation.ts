@@ -5,6 +5,7 @@ import type { TaskSummary } from '../store/taskLists.ts'
 import type { TaskEvent, TaskEventKind } from '../types/events.ts'
 import { TERMINAL_TASK_STATES } from '../types/task.ts'
 import { answerIn, type ToolCallState } from '../types/toolCall.ts'
+import { turnsIn } from './joinedWords.ts'
 import type { ConversationPart, EarlierStep, Said } from './records.ts'
 import { requestAgain, requestOf, turnsOf } from './requestText.ts'
 
@@ -76,8 +77,8 @@ function partOf(
   }
   const summary = result?.summary.trim()
   if (summary) {
-    const last = said.at(-1)
-    if (last?.who === 'agent' && last.text.trim() === summary) said.pop()
+    const own = said.slice(said.findLastIndex(({ who }) => who === 'user') + 1).map(({ text }) => text)
+    said.splice(said.length - turnsIn(summary, own))
     said.push({ who: 'agent', text: summary })
   }
   return {

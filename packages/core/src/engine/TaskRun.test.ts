@@ -22,7 +22,7 @@ it('reminds a model that stops without a call twice, and then takes its last wor
   await engine.idle()
   expect(engine.getTaskDetail(id)?.task).toMatchObject({
     state: 'completed',
-    result: { summary: 'It is 42.', verification: 'unverified' },
+    result: { summary: 'Hm.\n\nWell.\n\nIt is 42.', verification: 'unverified' },
   })
   expect(lastOf(model.requests[2])).toContain('you ended your turn without calling task_complete')
 })

@@ -25,6 +25,17 @@ it.each<[string, TranscriptMessage[], string]>([
     'It is 42.',
   ],
   ['what was said before a reminder', [said('It is 42.'), heard(NUDGE), said([])], 'It is 42.'],
+  [
+    'all that was said since the last step, and nothing twice',
+    [
+      said('First I look.'),
+      heard({ kind: 'tool_results', results: [], notes: [] }),
+      said('It is 42.\n\nYou see?'),
+      heard(NUDGE),
+      said('It is 42.\n\nLet me know if you need anything else!'),
+    ],
+    'It is 42.\n\nYou see?\n\nLet me know if you need anything else!',
+  ],
   ['nothing that answered something else', [said('It is 42.'), heard('And twice that?'), said('\n')], ''],
 ])('takes the summary from %s', (_, messages, summary) => {
   expect(closingWords([heard('What is it?'), ...messages])).toBe(summary)

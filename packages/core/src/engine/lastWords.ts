@@ -2,6 +2,7 @@ import { textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import { wordsIn } from '../agent/storedMessage.ts'
+import { joinedWords } from '../conversation/joinedWords.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { completeTask } from './lifecycle.ts'
@@ -19,14 +20,13 @@ export function finishWithoutCompletion(engine: EngineContext, taskId: string): 
   return summary !== ''
 }
 
-/** What a model said since anybody but Velmora's reminders spoke to it. */
+/** All that a model said since anybody but Velmora's reminders spoke to it: the latest turn may only be polite. */
 export function closingWords(messages: readonly TranscriptMessage[]): string {
   const spokenTo = messages.findLastIndex(
     message => message.role !== 'assistant' && !REMINDERS.includes(summaryIn(message)),
   )
-  return messages.slice(spokenTo + 1).reduceRight((said, message) => {
-    return said || (message.role === 'assistant' ? summaryIn(message) : '')
-  }, '')
+  const said = messages.slice(spokenTo + 1).filter(({ role }) => role === 'assistant')
+  return joinedWords(said.map(summaryIn)).slice(0, MAX_SUMMARY_CHARS)
 }
 
 const REMINDERS = [NUDGE, CUT_OFF, GOT_NOWHERE]
