@@ -15,7 +15,7 @@ test('old results make room for new ones, several at a time', () => {
   const gone: string[] = []
   const shorten = (room: number) => shortenTurns(turns, room, path => gone.push(path))
   shorten(3_900)
-  expect(lengths()).toEqual([400, 327, 327, 327, 3_500])
+  expect(lengths()).toEqual([400, 327, 327, 3_500, 3_500])
   shorten(3_900)
   expect(gone).toEqual(['a'])
   // What the model hasn't read yet keeps as much as fits.

@@ -2,6 +2,7 @@ import { isRecord } from '@velmora/ground/json'
 import type { ModelProvider, TranscriptMessage } from '../agent/contract.ts'
 import { isTaskMessage } from '../agent/prompt.ts'
 import { sizeOfMessage, withoutPictures, withResults, wordsIn } from '../agent/storedMessage.ts'
+import { gistOf } from '../agent/thoughts.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { shortResult } from '../tools/resultText.ts'
 import type { Task } from '../types/task.ts'
@@ -13,12 +14,16 @@ import { type NamedStep, nameStep } from './nameStep.ts'
 import { type ConversationSources, conversationBefore, partsBefore } from './readConversation.ts'
 import { EARLIER_TOOL, tellConversation, tellProgress } from './tellConversation.ts'
 
-/** So much of an older result stays. */
+/** So much of an older result stays, unless it is short: the list of a folder is needed again and again. */
 const BRIEF_CHARS = 300
+const SHORT_CHARS = 2_500
 
 type Sources = ConversationSources & {
   readonly store: Pick<SqliteStore, 'getApproval' | 'listMessages' | 'listToolCalls'>
 }
+
+/** First so much stays of what the model thought before each step that is only named, then less. */
+const THOUGHT_CHARS = [200, 80]
 
 /** The conversation from before, the request, or an answer of the model with all that followed it. */
 interface Part {
@@ -93,6 +98,9 @@ export class TaskTalk implements Talk {
   readonly #ways: readonly Way<Part>[] = [
     { of: 'earlier', shorten: part => this.#brief(part) },
     { of: 'earlier', shorten: part => this.#name(part) },
+    ...THOUGHT_CHARS.map(
+      (most): Way<Part> => ({ of: 'earlier', shorten: part => shortenThoughts(part, most) }),
+    ),
     { of: 'earlier', shorten: part => this.#retell(part, part.size / 2) },
     {
       of: 'latest',
@@ -104,7 +112,9 @@ export class TaskTalk implements Talk {
   ]
 
   #brief(part: Part): Part {
-    return this.#shorten(part, part.stored.map(withoutPictures), () => BRIEF_CHARS)
+    return this.#shorten(part, part.stored.map(withoutPictures), ({ length }) => {
+      return length < SHORT_CHARS ? length : BRIEF_CHARS
+    })
   }
 
   /** What the model has not read yet keeps as much as there is room for. */
@@ -171,6 +181,12 @@ export class TaskTalk implements Talk {
 /** What was said in a step that is only named stays. */
 function forget(part: Part): Part {
   return 'steps' in part.told ? { ...part, ...namedBy({ said: part.told.said, steps: [] }) } : part
+}
+
+function shortenThoughts(part: Part, most: number): Part {
+  if (!('steps' in part.told)) return part
+  const said = part.told.said.map(each => (each.thought ? { ...each, text: gistOf(each.text, most) } : each))
+  return { ...part, ...namedBy({ ...part.told, said }) }
 }
 
 function namedBy(told: NamedStep): Pick<Part, 'told' | 'size'> {

@@ -8,8 +8,8 @@ export interface Way<Part> {
 
 /**
  * Shortens a conversation that has outgrown its room, in one way after the other, from the oldest part on. So many parts
- * make room at once that half of it is free: then that is rarely needed, and in between the conversation begins the same,
- * and the model's service finds it in its cache.
+ * make room at once that half of what the newest one leaves is free: then that is rarely needed, and in between the
+ * conversation begins the same, and the model's service finds it in its cache.
  */
 export function makeRoom<Part>(
   parts: Part[],
@@ -18,9 +18,11 @@ export function makeRoom<Part>(
   ways: readonly Way<Part>[],
 ): void {
   let size = parts.reduce((sum, part) => sum + sizeOf(part), 0)
+  const newest = parts.slice(-1).reduce((sum, part) => sum + sizeOf(part), 0)
+  const earlier = newest + Math.max(0, room - newest) / 2
   for (const { of, shorten } of ways) {
     if (size <= room) return
-    const aim = of === 'latest' ? room : room / 2
+    const aim = of === 'latest' ? room : earlier
     for (const [index, part] of parts.entries()) {
       if (size <= aim) break
       if ((index === parts.length - 1) !== (of === 'latest')) continue

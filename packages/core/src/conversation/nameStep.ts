@@ -2,6 +2,7 @@ import { type Redactor, textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import { wordsIn } from '../agent/storedMessage.ts'
+import { thoughtIn } from '../agent/thoughts.ts'
 import { writtenMeanwhile } from '../engine/userMessages.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { answerIn, type ToolCall } from '../types/toolCall.ts'
@@ -33,7 +34,12 @@ export function nameStep(
   calls: readonly { readonly number: string; readonly call: ToolCall; readonly callId?: string }[],
 ): NamedStep {
   const said = messages.flatMap((message): readonly Said[] => {
-    if (message.role === 'assistant') return [{ who: 'agent', text: wordsIn(message) }]
+    if (message.role === 'assistant') {
+      const thought = thoughtIn(message)
+      return [
+        thought ? { who: 'agent', text: thought, thought: true } : { who: 'agent', text: wordsIn(message) },
+      ]
+    }
     return writtenMeanwhile(wordsIn(message)).map(text => ({ who: 'user', text }))
   })
   return {

@@ -78,7 +78,7 @@ function isThinking(block: Json): boolean {
 }
 
 function fromChatAssistant(message: JsonRecord): readonly Json[] {
-  const text = stripThinking(textIn(message, 'content'))
+  const text = textIn(message, 'thought') || stripThinking(textIn(message, 'content'))
   const calls = recordsIn(message, 'tool_calls').map((call): Json => {
     const called = isRecord(call.function) ? call.function : {}
     return {

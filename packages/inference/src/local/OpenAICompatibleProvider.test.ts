@@ -88,6 +88,19 @@ test('broken arguments are told to the tool check and do not spoil the conversat
   expect((await model.step(request(...messages), signal)).text).toBe('Sorry.')
 })
 
+test('the call with which thoughts end is made where nothing was said, and no other one', () => {
+  const written = (path: string) =>
+    `<tool_call>\n{"name": "wait", "arguments": {"path": "${path}"}}\n</tool_call>`
+  const thoughts = `I could ${written('a')}\nNo, better:\n${written('b')}`
+  const offered = (message: JsonRecord) =>
+    readAnswer({ choices: [{ message, finish_reason: 'stop' }] }, 'm', { tools: [wait] })
+  const { calls, message } = offered({ content: '', reasoning_content: thoughts })
+  expect(calls.map(({ args }) => args)).toEqual([{ path: 'b' }])
+  expect(message).toMatchObject({ content: null, thought: expect.stringMatching(/^I could .*No, better:$/s) })
+  expect(offered({ content: 'Hi.', reasoning_content: thoughts }).calls).toEqual([])
+  expect(offered({ content: '', reasoning_content: `${thoughts}\nOr not.` }).calls).toEqual([])
+})
+
 test('a conversation begun with another provider is translated', () => {
   const text = { type: 'text', text: 'Look.' } as const
   const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AA==' } as const

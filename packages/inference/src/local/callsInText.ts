@@ -26,7 +26,19 @@ export function callsInText(
   if (tools.length === 0) return undefined
   // What it only thought of calling stays a thought.
   const said = stripThinking(text, 'begun').replace(ANALYSIS, '')
-  const found = taggedCalls(said, tools) ?? callsAtEnd(said, tools)
+  return unlessRead(taggedCalls(said, tools) ?? callsAtEnd(said, tools), read)
+}
+
+/** The call with which a model's thoughts end. Others in them were weighed and dropped. */
+export function callAfterThoughts(
+  thoughts: string,
+  tools: readonly ModelToolSpec[],
+  read: readonly string[] = [],
+): CallsInText | undefined {
+  return unlessRead(callsAtEnd(thoughts, tools), read)
+}
+
+function unlessRead(found: Found | undefined, read: readonly string[]): CallsInText | undefined {
   if (!found) return undefined
   const known = read.map(bare)
   const isRead = found.calls.some(({ name, written }) => {
@@ -53,11 +65,13 @@ function taggedCalls(said: string, tools: readonly ModelToolSpec[]): Found | und
 /** Where a call may begin that follows words: at a block, or at a mark that only models write. */
 const BEGINNINGS =
   /^(?:```|[{[]|action:)|<\|(?:channel|start|python_tag|tool_call)|\[TOOL_CALLS\]|<(?:\w+:)?(?:function_calls|tool_call|invoke|function)\b|<｜tool/gim
+/** At either end of an answer: a call may hold many of them, and so may what stands before it. */
 const MOST_BEGINNINGS = 20
 
 function callsAtEnd(said: string, tools: readonly ModelToolSpec[]): Found | undefined {
-  const beginnings = [...said.matchAll(BEGINNINGS)].slice(0, MOST_BEGINNINGS).map(({ index }) => index)
-  for (const at of new Set([0, ...beginnings])) {
+  const beginnings = [...said.matchAll(BEGINNINGS)].map(({ index }) => index)
+  const tried = [0, ...beginnings.slice(0, MOST_BEGINNINGS), ...beginnings.slice(-MOST_BEGINNINGS)]
+  for (const at of new Set(tried)) {
     const written = said.slice(at)
     const calls = callsIn(written, tools)
     const words = said.slice(0, at).trim()

@@ -1,3 +1,4 @@
+import { gistOf } from '@velmora/core'
 import { type StopReason, stripThinking } from '@velmora/core/types'
 import { numberIn, recordIn, recordsIn, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
@@ -5,13 +6,13 @@ import type { Answer, AnswerUsage, ToolCall } from '../Answer.ts'
 import { gotNowhere } from '../gotNowhere.ts'
 import { unreadable } from '../ModelFailure.ts'
 import type { ChatRequest } from './askLocal.ts'
-import { callsInText } from './callsInText.ts'
-import { type AssistantMessage, type ChatToolCall, parseArguments } from './chatMessages.ts'
+import { callAfterThoughts, callsInText } from './callsInText.ts'
+import { type ChatToolCall, parseArguments, type StoredAnswer } from './chatMessages.ts'
 
 export interface LocalAnswer extends Answer {
   readonly model: string
-  /** The answer as it goes back to the model, with its thoughts. */
-  readonly message: AssistantMessage
+  /** The answer as it goes back to the model. */
+  readonly message: StoredAnswer
   /** How fast the server was by its own clock. */
   readonly timings: JsonRecord
 }
@@ -29,11 +30,16 @@ export function readAnswer(
   const told = recordsIn(message, 'tool_calls').map(readCall)
   const read = messages.flatMap(({ role, content }) => (role === 'assistant' ? [] : (content ?? [])))
   const inText = told.length === 0 ? callsInText(written ?? '', tools, read) : undefined
-  const stored = inText?.calls ?? told
   const content = inText ? inText.text || null : written
+  const text = stripThinking(content ?? '', 'begun')
+  const reasoning = textIn(message, 'reasoning_content')
+  // A server that looks for calls only behind the thoughts leaves this one there.
+  const inThoughts =
+    told.length === 0 && !inText && !text ? callAfterThoughts(reasoning, tools, read) : undefined
+  const stored = (inText ?? inThoughts)?.calls ?? told
   const answered = {
-    text: stripThinking(content ?? '', 'begun'),
-    reasoning: textIn(message, 'reasoning_content'),
+    text,
+    reasoning,
     calls: stored.map(({ id, function: { name, arguments: args } }): ToolCall => {
       return { id, name, args: parseArguments(args) }
     }),
@@ -44,9 +50,22 @@ export function readAnswer(
     ...answered,
     gotNowhere: gotNowhere(answered),
     model: textIn(answer, 'model') || model,
-    message: { role: 'assistant', content, ...(stored.length > 0 && { tool_calls: stored }) },
+    message: storedAnswer(content, text, inThoughts?.text ?? reasoning, stored),
     timings: recordIn(answer, 'timings'),
   }
+}
+
+/** Whatever a model found out on the way to a call, it would have to find out again for the next one. */
+function storedAnswer(
+  content: string | null,
+  text: string,
+  reasoning: string,
+  calls: readonly ChatToolCall[],
+): StoredAnswer {
+  if (calls.length === 0) return { role: 'assistant', content }
+  const thought = text ? '' : gistOf(`${reasoning}\n${(content ?? '').replace(/<\/?think>/g, '')}`)
+  if (!thought) return { role: 'assistant', content, tool_calls: calls }
+  return { role: 'assistant', content: null, thought, tool_calls: calls }
 }
 
 export function whyStopped(finish: unknown, hasCalls: boolean): StopReason {

@@ -15,6 +15,9 @@ export type AssistantMessage = {
   readonly tool_calls?: readonly ChatToolCall[]
 }
 
+/** An answer as it is stored: with what the model thought where it called a tool without a word. */
+export type StoredAnswer = AssistantMessage & { readonly thought?: string }
+
 export type ChatToolCall = {
   readonly id: string
   readonly type: 'function'
@@ -77,7 +80,12 @@ function fromAssistant(content: Json): ChatMessage {
       function: { name: textIn(called, 'name'), arguments: args },
     }
   })
-  return assistant(typeof content.content === 'string' ? content.content : null, calls)
+  // As thoughts it would be dropped again: by many chat templates, as soon as the user says something.
+  return assistant(textIn(content, 'thought') || textOrNull(content.content), calls)
+}
+
+function textOrNull(content: unknown): string | null {
+  return typeof content === 'string' ? content : null
 }
 
 function fromAnthropicAssistant(blocks: readonly Block[]): ChatMessage {
