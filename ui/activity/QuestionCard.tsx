@@ -20,11 +20,14 @@ interface QuestionCardProps {
   readonly onOpenTask?: () => void
 }
 
+/** Said where a question asks for a secret. */
+export const NOT_HERE = "Don't type it here: it isn't passed on"
+
 /** What an agent wants to know, with the answers it offers and room for another. */
 export function QuestionCard({ question, first, showTask, onOpenTask }: QuestionCardProps) {
-  const { taskId, taskTitle, taskState, options, askedAt, page } = question
+  const { taskId, taskTitle, taskState, wantsSecret, options, askedAt, page } = question
   const { busy, error, act } = useDecision()
-  const [text, setText, latest] = useDraft(`answer/${question.toolCallId}`, '')
+  const [text, setText, latest] = useDraft(`answer/${question.toolCallId}`, '', wantsSecret)
 
   const tooLong = tooLongNote(text, ANSWER_LIMIT)
 
@@ -45,7 +48,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
   return (
     <DecisionCard
       name={`Question: ${question.question}`}
-      heading={question.question}
+      heading="The agent asks:"
       time={formatWhen(askedAt)}
       task={taskLine({
         title: showTask ? cleanTitle(taskTitle) : undefined,
@@ -54,6 +57,8 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         word: 'answer',
       })}
     >
+      <blockquote className="asked">“{question.question}”</blockquote>
+      {wantsSecret && <p className="not-here">{NOT_HERE}.</p>}
       {page && <OpenPage taskId={taskId} address={page} hasChoice={options.length > 0} />}
       {options.length > 0 && (
         <div className="actions answers">

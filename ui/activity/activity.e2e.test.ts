@@ -192,6 +192,29 @@ test('A question about a page opens it, and tells how to come back', async ({ op
   expect(bridge.callsOf('openQuestionPage')).toEqual([[sampleQuestion().taskId]])
 })
 
+test('A question for a secret stands apart from Velmora’s words, and keeps nobody’s secret', async ({
+  open,
+}) => {
+  const question = 'Velmora needs the password of your computer to go on. It stays on this computer.'
+  const asked = sampleQuestion({
+    question,
+    wantsSecret: true,
+    options: [],
+    page: 'https://mail.example.com/login',
+  })
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: { listPendingApprovals: () => [], listOpenQuestions: () => [asked] },
+  })
+  await page.getByRole('heading', { name: 'The agent asks:' }).waitFor()
+  await page.getByText(`“${question}”`).waitFor()
+  await page.getByText("Don't type it here: it isn't passed on.").waitFor()
+  expect(await lookAt(page, 'asks-for-secret')).toEqual([])
+  await page.getByLabel('Your answer').fill('hunter2')
+  await expect.poll(() => bridge.callsOf('keepDraft')).not.toEqual([])
+  expect(JSON.stringify(bridge.callsOf('keepDraft'))).not.toContain('hunter2')
+})
+
 test('An approval for a paused task says that nothing runs yet', async ({ open }) => {
   const { page } = await open({
     route: { view: 'needs' },

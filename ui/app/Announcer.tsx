@@ -43,7 +43,7 @@ function announcementOf(event: AppEvent, states: Map<string, string>): string | 
     }
     case 'task.event':
       if (event.event.kind !== 'clarification.requested') return undefined
-      return `Velmora has a question: ${event.event.data.question}`
+      return `The agent has a question: “${event.event.data.question}”`
     case 'task.updated': {
       const { task } = event
       const before = states.get(task.id)

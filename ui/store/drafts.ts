@@ -41,11 +41,11 @@ class DraftStore {
     return undefined
   }
 
-  /** Nothing ends what was begun there. */
-  set(place: string, draft: unknown): void {
+  /** Nothing ends what was begun there. A secret stays in this page. */
+  set(place: string, draft: unknown, isSecret = false): void {
     if (draft === undefined) this.#drafts.delete(place)
     else this.#drafts.set(place, draft)
-    this.follow(place, () => draft ?? null)
+    this.follow(place, () => (isSecret ? null : (draft ?? null)))
     // What was sent must not come back and be sent again, even if everything ends right now.
     if (draft === undefined) this.handOver()
     for (const listener of this.#listeners) listener()
@@ -72,17 +72,18 @@ export const drafts = new DraftStore()
 /**
  * State that outlives its component, the page and the program, for whatever the user writes. It begins with `initial`;
  * writing that again ends it, as sending, saving and throwing away have to. `latest` is for what was begun a while ago.
- * The fields of it carry `data-kept`. A secret has no place here.
+ * The fields of it carry `data-kept`. What could be a secret ends with the page.
  */
 export function useDraft<T>(
   place: string,
   initial: T,
+  isSecret = false,
 ): readonly [draft: T, write: (draft: T) => void, latest: () => T] {
   const name = BOXES + place
   const read = () => drafts.get(name)
   const known = (held: unknown) => inPlaceOf(initial, held) ?? initial
   const draft = known(useSyncExternalStore(drafts.subscribe, read))
-  const write = (next: T) => drafts.set(name, isSame(next, initial) ? undefined : next)
+  const write = (next: T) => drafts.set(name, isSame(next, initial) ? undefined : next, isSecret)
   return [draft, write, () => known(read())]
 }
 

@@ -1,6 +1,7 @@
 import { ANSWER_LIMIT, REQUEST_LIMIT } from '@velmora/core/types'
 import { type RefObject, useId, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
+import { NOT_HERE } from '../activity/QuestionCard.tsx'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { answerQuestion } from '../store/answerQuestion.ts'
 import { useAction } from '../store/useAction.ts'
@@ -24,7 +25,7 @@ interface ReplyDockProps {
 
 /** Answers the agent's question, tells it something while it works, or goes on from there with a new task. */
 export function ReplyDock({ field, task, working, question, followUps }: ReplyDockProps) {
-  const { text, isAnswer, write, takeSent } = useReplyDraft(task.id, question?.toolCallId)
+  const { text, isAnswer, write, takeSent } = useReplyDraft(task.id, question)
   const { busy: sending, error, act } = useAction()
   const tooLong = tooLongNote(text, isAnswer ? ANSWER_LIMIT : REQUEST_LIMIT)
   const note = tooLong ?? error
@@ -71,7 +72,9 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
           aria-describedby={whenReadId}
           placeholder={
             isAnswer
-              ? 'Answer the question'
+              ? question?.wantsSecret
+                ? NOT_HERE
+                : 'Answer the question'
               : task.state === 'awaiting_approval'
                 ? 'Velmora waits for you… you can write your next message'
                 : working

@@ -1,4 +1,4 @@
-import { BOXES } from '../../src/shared/bridge/index.ts'
+import { BOXES, type OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { afterSent } from '../store/afterSent.ts'
 import { drafts, useDraft } from '../store/drafts.ts'
 import { inPlaceOf } from '../store/inPlaceOf.ts'
@@ -21,8 +21,9 @@ export interface ReplyDraft {
 }
 
 /** The reply to a task, which waits while the user looks at something else. */
-export function useReplyDraft(taskId: string, question: string | undefined): ReplyDraft {
-  const [draft, setDraft, latest] = useDraft(placeOf(taskId), EMPTY)
+export function useReplyDraft(taskId: string, asked: OpenQuestion | undefined): ReplyDraft {
+  const question = asked?.toolCallId
+  const [draft, setDraft, latest] = useDraft(placeOf(taskId), EMPTY, asked?.wantsSecret)
   const write = (text: string) =>
     setDraft(text ? { text, question: draft.text ? draft.question : (question ?? null) } : EMPTY)
   const isAnswer = question !== undefined && (draft.text === '' || draft.question === question)

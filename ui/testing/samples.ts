@@ -193,6 +193,7 @@ export function sampleQuestion(fields: Partial<OpenQuestion> = {}): OpenQuestion
     taskState: 'awaiting_clarification',
     toolCallId: sampleId('tc', 20),
     question: 'Should the reply accept the new rent or ask for a meeting first?',
+    wantsSecret: false,
     options: ['Accept it', 'Ask for a meeting'],
     askedAt: minutesAgo(40),
     page: null,

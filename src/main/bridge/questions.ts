@@ -1,5 +1,5 @@
 import type { SqliteStore, Task, ToolCall, ToolRegistry } from '@velmora/core'
-import { ANSWER_OPTIONS } from '@velmora/core/types'
+import { ANSWER_OPTIONS, asksForSecret } from '@velmora/core/types'
 import { defaultRedactor, isRecord } from '@velmora/ground'
 import { type OpenQuestion, QUESTION_STATES } from '../../shared/bridge/index.ts'
 import { questionPage } from '../services/QuestionPages.ts'
@@ -26,12 +26,14 @@ export function openQuestions(sources: Sources): readonly OpenQuestion[] {
 function questionOf(sources: Sources, task: Task, call: ToolCall): OpenQuestion {
   const control = isRecord(call.resultData) ? call.resultData.control : null
   const { question, options } = isRecord(control) ? control : {}
+  const asked = isText(question) ? question : 'The agent has a question for you.'
   const view = {
     taskId: task.id,
     taskTitle: task.title,
     taskState: task.state,
     toolCallId: call.id,
-    question: isText(question) ? question : 'The agent has a question for you.',
+    question: asked,
+    wantsSecret: asksForSecret(asked),
     options: Array.isArray(options) ? options.filter(isText).slice(0, ANSWER_OPTIONS) : [],
     askedAt: call.endedAt ?? call.startedAt ?? task.updatedAt,
     page: questionPage(sources, call),

@@ -67,9 +67,10 @@ export class Notifier {
         this.show('Velmora needs your approval', approvalLine(news.approval), { view: 'needs' })
     } else if (news.kind === 'question') {
       const { taskId, data } = news.event
-      const question = data.question || 'A task has a question for you.'
+      // The agent's words must not look like Velmora's own.
+      const question = data.question ? `“${data.question}”` : 'A task has a question for you.'
       if (this.#wants(taskId, news.kind))
-        this.show('Velmora has a question', question, { view: 'task', taskId })
+        this.show('The agent has a question', question, { view: 'task', taskId })
     } else if (news.kind !== 'started' && this.#wants(news.task.id, news.kind)) {
       const { kind, task } = news
       const [title, body] = wordsOf(kind, task)

@@ -100,7 +100,8 @@ export class QuestionPages {
     const call = store.getToolCall(id)
     if (call?.state !== 'awaiting_answer' || ending === 'lost') return
     // Whoever has to choose may only have looked.
-    if (ending === 'changed' || !offersChoice(call)) engine.answerClarification(taskId, WENT_ON)
+    if (ending === 'changed' || !offersChoice(call))
+      engine.answerClarification(taskId, WENT_ON, 'application')
   }
 
   #hear(event: EngineEvent): void {

@@ -110,7 +110,10 @@ export interface OpenQuestion {
   readonly taskTitle: string
   readonly taskState: TaskState
   readonly toolCallId: string
+  /** In the agent's words. */
   readonly question: string
+  /** What is typed isn't passed on. */
+  readonly wantsSecret: boolean
   readonly options: readonly string[]
   readonly askedAt: string
   /** The address of the page that it came up on. */

@@ -101,7 +101,7 @@ const Item = memo(
         return (
           <TimelineEntry kind="question" at={at} tone={tone}>
             <StatusDot tone={tone} lit={item.open} />
-            <p className="as-typed">{item.question}</p>
+            <p className="as-typed">The agent asked: “{item.question}”</p>
             <p className="entry-line">{answerLine(item)}</p>
           </TimelineEntry>
         )
@@ -144,8 +144,9 @@ const Item = memo(
   (before, after) => isSame(before.item, after.item),
 )
 
-function answerLine({ answer, open }: Extract<TimelineItem, { kind: 'question' }>): string {
+function answerLine({ answer, heldBack, open }: Extract<TimelineItem, { kind: 'question' }>): string {
   if (answer !== null) return `You answered: ${answer}`
+  if (heldBack) return 'You answered. It wasn’t passed on.'
   return open ? 'Waiting for your answer (below).' : 'Not answered.'
 }
 

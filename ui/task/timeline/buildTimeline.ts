@@ -1,4 +1,5 @@
 import {
+  ANSWER_HELD_BACK,
   answerIn,
   FOREGROUND_RESOURCE,
   type TaskEvent,
@@ -25,6 +26,8 @@ export type TimelineItem = { readonly key: string; readonly seq: number; readonl
       readonly kind: 'question'
       readonly question: string
       readonly answer: string | null
+      /** What was typed was a secret. */
+      readonly heldBack: boolean
       readonly open: boolean
     }
 )
@@ -80,6 +83,7 @@ export function buildTimeline(
           kind: 'question',
           question: data.question || 'The agent asked a question.',
           answer: answerIn(call?.resultText)?.trim() ?? null,
+          heldBack: call?.resultText?.includes(ANSWER_HELD_BACK) ?? false,
           open: call?.state === 'awaiting_answer',
         }
       }

@@ -69,7 +69,7 @@ it('asks the user, takes the answer while paused, and goes on only when resumed'
   await engine.idle()
   expect(engine.getTaskDetail(id)?.task).toMatchObject({
     state: 'awaiting_clarification',
-    stateReason: 'Question for you: Which one?',
+    stateReason: 'Question for you: “Which one?”',
   })
   engine.pauseTask(id)
   expect(() => engine.answerClarification(id, '  ')).toThrow('The answer is empty.')
@@ -81,6 +81,26 @@ it('asks the user, takes the answer while paused, and goes on only when resumed'
   expect(task?.result?.summary).toMatch(
     /^call_id: \S+\nstatus: ok\n\nThe user answered: For the sign: Password: guest-2026-welcome$/,
   )
+})
+
+it.each([
+  ['hunter2', false],
+  ['Skip the mail', true],
+])('tells no secret that was asked for, but an answer that was offered: %s', async (answer, isTold) => {
+  const question = 'Velmora needs your mail password to go on.'
+  const { engine, store } = await testEngine({
+    script: [
+      { toolCalls: [{ name: 'task_ask_user', input: { question, options: ['Skip the mail'] } }] },
+      finish('Done.'),
+    ],
+  })
+  const { id } = engine.createTask({ intent: 'Read my mail' })
+  await engine.idle()
+  engine.answerClarification(id, answer)
+  await engine.idle()
+  const [asked] = store.listToolCalls(id)
+  expect(asked?.resultText).toContain(isTold ? `The user answered: ${answer}` : "wasn't passed on")
+  expect(JSON.stringify([store.listMessages(id), engine.getTaskDetail(id)]).includes(answer)).toBe(isTold)
 })
 
 it('grants what the user approved to the task, and to later ones when asked to remember', async () => {

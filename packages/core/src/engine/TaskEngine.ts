@@ -10,7 +10,7 @@ import type { Approval, Decider } from '../types/approval.ts'
 import type { EngineEvent } from '../types/events.ts'
 import type { PauseReason, Task } from '../types/task.ts'
 import type { StopSource, TaskCause } from '../types/taskCause.ts'
-import { answerClarification, type DecisionOptions, decideApproval } from './answers.ts'
+import { type AnswerFrom, answerClarification, type DecisionOptions, decideApproval } from './answers.ts'
 import { isAutomationEnabled, setAutomationEnabled, stopAll } from './automation.ts'
 import { createTask } from './createTask.ts'
 import { EngineContext, type TaskEngineDeps } from './EngineContext.ts'
@@ -148,8 +148,8 @@ export class TaskEngine {
     this.#engine.stops.get(toolCallId)?.abort()
   }
 
-  answerClarification(taskId: string, answer: string): Task {
-    return answerClarification(this.#engine, taskId, answer)
+  answerClarification(taskId: string, answer: string, from: AnswerFrom = 'user'): Task {
+    return answerClarification(this.#engine, taskId, answer, from)
   }
 
   /** Tells an open task something, which its agent reads with the next step. */

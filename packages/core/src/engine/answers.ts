@@ -1,8 +1,11 @@
+import { textIn, textsIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { ApprovalError } from '../approvals/ApprovalService.ts'
 import { callHeader } from '../tools/resultText.ts'
 import type { Approval, Decider } from '../types/approval.ts'
+import { asksForSecret } from '../types/asksForSecret.ts'
 import type { Task } from '../types/task.ts'
-import { USER_ANSWERED } from '../types/toolCall.ts'
+import { ANSWER_HELD_BACK, type ToolCall, USER_ANSWERED } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
 import { chain } from './family.ts'
@@ -17,11 +20,19 @@ export interface DecisionOptions {
   readonly folder?: boolean
 }
 
+/** Who found the words of an answer. What the user typed to a question for a secret is one. */
+export type AnswerFrom = 'user' | 'application'
+
 /**
  * Records the user's answer as the result of the open question. The agent gets it as it was given, also when it looks
- * like a secret; everybody else reads it through a redactor.
+ * like a secret, unless a secret was asked for; everybody else reads it through a redactor.
  */
-export function answerClarification(engine: EngineContext, taskId: string, answer: string): Task {
+export function answerClarification(
+  engine: EngineContext,
+  taskId: string,
+  answer: string,
+  from: AnswerFrom,
+): Task {
   const task = engine.mustTask(taskId)
   if (task.state !== 'awaiting_clarification' && task.state !== 'paused') {
     throw new Error('This task is not waiting for an answer.')
@@ -31,16 +42,23 @@ export function answerClarification(engine: EngineContext, taskId: string, answe
   if (!call) throw new Error('There is no open question on this task.')
   const text = answer.trim()
   if (!text) throw new Error('The answer is empty.')
+  const isSecret = from === 'user' && isSecretOf(call, text)
   engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
-      resultText: `${callHeader(call.id, 'ok')}\n\n${USER_ANSWERED}${text}`,
+      resultText: `${callHeader(call.id, 'ok')}\n\n${isSecret ? ANSWER_HELD_BACK : USER_ANSWERED + text}`,
       endedAt: engine.nowIso(),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })
     if (task.state === 'awaiting_clarification') requeue(engine, task)
   })
   return engine.mustTask(taskId)
+}
+
+/** An answer that the agent offered tells it nothing new. */
+function isSecretOf({ input }: ToolCall, answer: string): boolean {
+  if (!isRecord(input) || !asksForSecret(textIn(input, 'question'))) return false
+  return !textsIn(input, 'options').some(option => option.trim() === answer)
 }
 
 /** Records the user's decision. A rejection wakes the task too: the model learns of it from the call's result. */

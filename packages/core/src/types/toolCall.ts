@@ -33,6 +33,10 @@ export function answerIn(resultText: string | null | undefined): string | undefi
   return at < 0 ? undefined : resultText?.slice(at + USER_ANSWERED.length)
 }
 
+/** In place of a secret that the user typed. It isn't kept, either. */
+export const ANSWER_HELD_BACK =
+  "The user answered, but the answer wasn't passed on, since the question asks for a secret. See whether you can go on now: they may have entered it where it belongs."
+
 /** What went wrong, without the advice to the agent. */
 export function factIn({ error, advice }: Pick<ToolCall, 'error' | 'advice'>): string {
   if (!error || !advice || !error.endsWith(advice)) return error ?? ''

@@ -45,7 +45,7 @@ export function noticeOf(news: News): Notice | undefined {
   }
   if (news.kind === 'question') {
     const { taskId, data } = news.event
-    const detail = data.question ?? ''
+    const detail = data.question ? `“${data.question}”` : ''
     return { kind: 'question', taskId, tag: `question:${taskId}`, detail, urgency: 'high' }
   }
   const { kind, task } = news
@@ -89,7 +89,7 @@ function wordsOf(kind: NoticeKind, host: string): { readonly title: string; read
     case 'approval':
       return { title: 'Approval needed', body: `${host} is waiting for you. Open Velmora to review it.` }
     case 'question':
-      return { title: 'Velmora has a question', body: `A task on ${host} needs an answer.` }
+      return { title: 'The agent has a question', body: `A task on ${host} needs an answer.` }
     case 'started':
       return { title: 'Task started', body: `Work started on ${host}.` }
     case 'finished':

@@ -159,7 +159,7 @@ function followUp(engine: EngineContext, judged: JudgedCall, result: ToolResult)
 }
 
 function awaitAnswer(engine: EngineContext, taskId: string, question: string): 'suspended' {
-  suspend(engine, taskId, 'awaiting_clarification', `Question for you: ${question}`)
+  suspend(engine, taskId, 'awaiting_clarification', `Question for you: “${question}”`)
   return 'suspended'
 }
 
