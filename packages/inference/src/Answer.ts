@@ -1,4 +1,4 @@
-import type { JsonRecord, StopReason } from '@velmora/core/types'
+import type { JsonRecord, RoomTaken, StopReason } from '@velmora/core/types'
 
 /** A piece of an answer that streams. The last one is always "done". */
 export type AnswerPiece =
@@ -17,6 +17,8 @@ export interface Answer extends AnswerEnd {
   readonly calls: readonly ToolCall[]
   /** It was cut off while it only thought or repeated itself. */
   readonly gotNowhere: boolean
+  /** It was cut off because the request had left no room for it. */
+  readonly cutBy?: RoomTaken | undefined
 }
 
 export interface AnswerEnd {

@@ -1,5 +1,5 @@
 import { askInRoom } from '@velmora/core'
-import { exceedsContext } from '@velmora/inference'
+import { exceedsContext, roomTakenBy } from '@velmora/inference'
 import { tokensOf } from '../models/conversation.ts'
 import type { Talk } from './Talk.ts'
 import type { PatientModel } from './untilAnswered.ts'
@@ -11,7 +11,9 @@ const TOO_LONG =
 
 /** Asks a model about a conversation, which is shortened until it leaves room to answer. */
 export function askAbout(talk: Talk, model: PatientModel, system: string): PatientModel['ask'] {
-  const ask = askInRoom(talk, model.room.window * FULL - tokensOf(system), exceedsContext)
+  const besides = tokensOf(system)
+  const refusing = { isTooLong: exceedsContext, roomTakenBy }
+  const ask = askInRoom(talk, model.room.window * FULL - besides, refusing, besides)
   return async question => {
     try {
       return await ask(() => model.ask(question))

@@ -72,12 +72,13 @@ function toolOf({ parameters, ...tool }: CodeToolSpec) {
   return { ...tool, inputSchema: parameters }
 }
 
-function replyOf({ text, stopReason, usage, gotNowhere }: Answer): Reply {
+function replyOf({ text, stopReason, usage, gotNowhere, cutBy }: Answer): Reply {
   return {
     text,
     tokens: usage?.outputTokens || null,
     cut: stopReason === 'max_tokens',
     declined: stopReason === 'refusal',
     gotNowhere,
+    cutBy,
   }
 }

@@ -1,3 +1,4 @@
+import type { Cuttable } from '@velmora/core'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { ToolCall } from '@velmora/inference'
 
@@ -44,7 +45,7 @@ export interface CodeToolSpec {
 }
 
 /** A streamed reply, once it is whole. */
-export interface Reply {
+export interface Reply extends Cuttable {
   readonly text: string
   /** Those of the answer, if the service counted them. */
   readonly tokens: number | null

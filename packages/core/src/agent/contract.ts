@@ -19,6 +19,8 @@ export interface ModelProvider {
   step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep>
   /** Whether a failure of `step` says that the request was longer than the model can take in. */
   isTooLong?(error: unknown): boolean
+  /** How long that request was, where the model's service has counted it. */
+  roomTakenBy?(error: unknown): RoomTaken | undefined
   /** Whether its service can be reached. Costs nothing. */
   isReachable?(signal: AbortSignal): Promise<boolean>
   /** What a failed `step` cost all the same: an answer that breaks off is paid for as far as it came. */
@@ -48,6 +50,12 @@ export interface ModelRequest {
   readonly messages: readonly TranscriptMessage[]
   readonly maxTokens: number
   readonly effort: Effort
+}
+
+/** In tokens: how many a request took up of all that its model takes in at once. */
+export interface RoomTaken {
+  readonly tokens: number
+  readonly context: number
 }
 
 export interface ModelToolCall {
@@ -81,6 +89,8 @@ export interface ModelStep {
   readonly stopReason: StopReason
   /** It was cut off while it only thought or repeated itself. */
   readonly gotNowhere?: boolean
+  /** It was cut off because the request had left no room for it. */
+  readonly cutBy?: RoomTaken | undefined
   readonly refusal?: ModelRefusal
   readonly usage: ModelUsage
 }

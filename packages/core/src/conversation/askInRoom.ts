@@ -1,3 +1,5 @@
+import type { ModelProvider, RoomTaken } from '../agent/contract.ts'
+
 /** A conversation with a model, in the words in which the model is told it. */
 export interface Talk {
   /** In the unit that its owner counts in. */
@@ -6,27 +8,47 @@ export interface Talk {
   makeRoom(room: number): void
 }
 
-/** What stays of a conversation that was too long. */
+/** What stays of a conversation that was too long, where nobody tells by how much. */
 const LESS = 0.7
+/** Of all that a model takes in at once, an answer may need the rest. */
+const FULL = 0.75
+
+/** An answer that may have been cut off because the request left no room for it. */
+export interface Cuttable {
+  readonly cutBy?: RoomTaken | undefined
+}
+
+type Refusing = Pick<ModelProvider, 'isTooLong' | 'roomTakenBy'>
 
 /**
  * Asks a model about a conversation that leaves it room to answer. How long a text is for a model can only be estimated:
- * of numbers or Chinese it takes in far less. What it refuses as too long is shortened until it fits, and from then on
- * the conversation stays that short. When nothing can be shortened any more, the refusal stands.
+ * of tables or Chinese it takes in far less. What it refuses as too long, or has no room left to answer, is shortened until
+ * it fits, and from then on the conversation stays that short. When nothing can be shortened any more, the refusal or the
+ * half answer stands. `besides` is how many tokens each request takes up beside the conversation.
  */
-export function askInRoom(talk: Talk, room: number, isTooLong: (error: unknown) => boolean) {
+export function askInRoom(talk: Talk, room: number, model: Refusing, besides = 0) {
   let most = room
   let refused = Number.POSITIVE_INFINITY
-  return async <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
+  const mayBeShorter = (taken: RoomTaken | undefined) => {
+    if (talk.size >= refused) return false
+    refused = talk.size
+    most = refused * Math.min(LESS, taken ? shareThatFits(taken, besides) : LESS)
+    return true
+  }
+  return async <Answer extends Cuttable>(ask: () => Promise<Answer>): Promise<Answer> => {
     for (;;) {
       talk.makeRoom(most)
       try {
-        return await ask()
+        const answer = await ask()
+        const { cutBy } = answer
+        if (!cutBy || cutBy.tokens <= cutBy.context * FULL || !mayBeShorter(cutBy)) return answer
       } catch (error) {
-        if (!isTooLong(error) || talk.size >= refused) throw error
-        refused = talk.size
-        most = refused * LESS
+        if (!model.isTooLong?.(error) || !mayBeShorter(model.roomTakenBy?.(error))) throw error
       }
     }
   }
+}
+
+function shareThatFits({ tokens, context }: RoomTaken, besides: number): number {
+  return Math.max(0, context * FULL - besides) / Math.max(1, tokens - besides)
 }

@@ -27,7 +27,7 @@ import { failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
 import { MAX_EQUAL_FAILURES, repeatedFailure } from './repeatedFailure.ts'
 import { isAtWork } from './states.ts'
-import { taskRoom } from './taskRoom.ts'
+import { taskRoom, tokensBeside } from './taskRoom.ts'
 import { CUT_OFF, GOT_NOWHERE, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
 import { hasUnread, userMessages } from './userMessages.ts'
@@ -75,11 +75,7 @@ export class TaskRun {
     this.#time = time
     const task = engine.mustTask(taskId)
     this.#talk = new TaskTalk(engine, task, model)
-    this.#ask = askInRoom(
-      this.#talk,
-      taskRoom(engine, model, task),
-      error => model.isTooLong?.(error) ?? false,
-    )
+    this.#ask = askInRoom(this.#talk, taskRoom(engine, model, task), model, tokensBeside(task))
     const last = this.#lastMessage()
     this.#turn = last ? engine.store.listTurnCalls(taskId, last.seq).map(call => call.id) : []
   }

@@ -16,9 +16,13 @@ const LEAST_ROOM = 4_000
 export function taskRoom(
   { options }: Pick<EngineContext, 'options'>,
   { context = USUAL_CONTEXT }: Pick<ModelProvider, 'context'>,
-  { systemPrompt, toolSpecs }: Pick<Task, 'systemPrompt' | 'toolSpecs'>,
+  task: Pick<Task, 'systemPrompt' | 'toolSpecs'>,
 ): number {
   const answer = Math.min(options.maxTokensPerStep, context / 4)
-  const fixed = JSON.stringify([systemPrompt, toolSpecs]).length / CHARS_PER_TOKEN
-  return Math.max(LEAST_ROOM, (context - answer - fixed) * CHARS_PER_TOKEN_READ)
+  return Math.max(LEAST_ROOM, (context - answer - tokensBeside(task)) * CHARS_PER_TOKEN_READ)
+}
+
+/** Of the prompt and the tools, which come with each request. */
+export function tokensBeside({ systemPrompt, toolSpecs }: Pick<Task, 'systemPrompt' | 'toolSpecs'>): number {
+  return JSON.stringify([systemPrompt, toolSpecs]).length / CHARS_PER_TOKEN
 }

@@ -13,7 +13,7 @@ import { noteText, stripThinking } from '@velmora/core'
 import { ModelFailure } from '../ModelFailure.ts'
 import { askLocal, NO_THINKING } from './askLocal.ts'
 import { type ChatMessage, toChat, toolText, toWire } from './chatMessages.ts'
-import { exceedsContext, explainLocalError, LACKS_MEMORY, TOO_LONG } from './localErrors.ts'
+import { exceedsContext, explainLocalError, LACKS_MEMORY, roomTakenBy, TOO_LONG } from './localErrors.ts'
 
 export interface OpenAICompatibleOptions {
   /** Asked at every call, since the server comes and goes and has a new key at each launch. */
@@ -37,6 +37,7 @@ const ENOUGH_FOR_A_CALL = 2_048
 export class OpenAICompatibleProvider implements ModelProvider {
   readonly id: string
   readonly isTooLong = exceedsContext
+  readonly roomTakenBy = roomTakenBy
   readonly #options: OpenAICompatibleOptions
 
   constructor(options: OpenAICompatibleOptions) {
@@ -109,6 +110,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
       progress: reasoning ? [shorten(reasoning)] : [],
       stopReason: answer.stopReason,
       gotNowhere: answer.gotNowhere,
+      cutBy: answer.cutBy,
       usage: {
         model: answer.model,
         inputTokens,

@@ -1,7 +1,7 @@
-import type { LocalEndpoint, ModelToolSpec } from '@velmora/core/types'
+import type { LocalEndpoint, ModelToolSpec, RoomTaken } from '@velmora/core/types'
 import { recordIn, recordsIn, textIn } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
-import type { AnswerPiece, AnswerUsage } from '../Answer.ts'
+import type { Answer, AnswerPiece, AnswerUsage } from '../Answer.ts'
 import { type LocalAnswer, readAnswer, usageIn, whyStopped } from './chatAnswer.ts'
 import type { ChatMessage } from './chatMessages.ts'
 import { looserTools, toChatTools } from './chatTools.ts'
@@ -64,8 +64,20 @@ export function askLocal(
       signal,
       timeoutMs,
     } as const
-    return readAnswer(await postWhole(endpoint, posted), endpoint.model, request)
+    const answer = readAnswer(await postWhole(endpoint, posted), endpoint.model, request)
+    return { ...answer, cutBy: cutBy(endpoint, request, answer) }
   })
+}
+
+/** Nothing but a lack of room ends an answer before it has reached its own limit. */
+function cutBy(
+  { context }: LocalEndpoint,
+  { max_tokens: longest }: ChatRequest,
+  { stopReason, usage }: Answer,
+): RoomTaken | undefined {
+  if (stopReason !== 'max_tokens' || !usage || !context || !longest) return undefined
+  const { inputTokens: tokens } = usage
+  return tokens + longest > context ? { tokens, context } : undefined
 }
 
 /** The same, piece by piece. The model can call no tools then. */

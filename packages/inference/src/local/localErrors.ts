@@ -1,4 +1,6 @@
-import { asSentence, type ErrorExplanation } from '@velmora/core'
+import { asSentence, type ErrorExplanation, type RoomTaken } from '@velmora/core'
+import { numberIn, recordIn } from '@velmora/ground'
+import { parseRecord } from '@velmora/ground/json'
 import { ModelFailure } from '../ModelFailure.ts'
 
 export const NOT_RUNNING = 'The local model is not running. Start a model in Models, then resume.'
@@ -58,6 +60,14 @@ export function exceedsContext(error: unknown): boolean {
   return (
     refusedWith(error, 400, CONTEXT_EXCEEDED) || refusedWith(error, 500, /^Context size has been exceeded/)
   )
+}
+
+/** The server's own count of a request that it refused as too long. */
+export function roomTakenBy(error: unknown): RoomTaken | undefined {
+  if (!(error instanceof ModelFailure)) return undefined
+  const told = recordIn(parseRecord(error.refusal?.text ?? '') ?? {}, 'error')
+  const [tokens, context] = [numberIn(told, 'n_prompt_tokens'), numberIn(told, 'n_ctx')]
+  return tokens && context ? { tokens, context } : undefined
 }
 
 /** Whether the server could make no grammar of the tools' schemas. It says so before it reads the conversation. */
