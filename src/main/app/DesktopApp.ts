@@ -1,11 +1,9 @@
 import { messageOf, within } from '@velmora/ground'
 import type { AppWindow, Off, Platform } from '@velmora/platform'
 import { LiveUi } from '@velmora/updates'
-import { TASK_LIMIT } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import { anthropicKey } from '../account/anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
-import { listedTasks } from '../bridge/listedTasks.ts'
 import { registerIpc } from '../bridge/registerIpc.ts'
 import { appIcon } from '../desktop/icons.ts'
 import type { IndicatorRendering, IndicatorSnapshot } from '../desktop/indicator.ts'
@@ -160,11 +158,7 @@ export class DesktopApp {
       }),
       power.on('session-end', () => void this.quit(0)),
     )
-    if (!hidden || smoke) {
-      this.#window.ensureWindow(!smoke)
-      // The page's largest question. Asked once while the browser still starts, it is answered much faster then.
-      listedTasks(store, { parentId: null, limit: TASK_LIMIT })
-    }
+    if (!hidden || smoke) this.#window.ensureWindow(!smoke)
     void firstPicture(this.#window.get()).then(() => this.#startBehindWindow())
   }
 

@@ -1,4 +1,4 @@
-import { closeSync, openSync, readdirSync, statSync, writeSync } from 'node:fs'
+import { closeSync, openSync, readdirSync, readFileSync, statSync, writeFileSync, writeSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { AUTOMATION_SETTING } from '@velmora/core'
 import { sampleTask } from '@velmora/core/testing'
@@ -24,8 +24,26 @@ it('repairs a damaged database at the start, and lets nothing run before the use
   const kept = readdirSync(dirname(file)).find(name => name.startsWith('velmora damaged'))
   expect(repaired.getSetting(DESKTOP_SETTING.damagedDatabase)).toEqual({
     file: join(dirname(file), kept ?? ''),
-    hasLost: true,
+    lost: expect.arrayContaining(['some tasks']),
   })
   expect(repaired.getSetting(AUTOMATION_SETTING)).toBe(false)
   repaired.close()
+})
+
+it('starts with all others where one record is damaged', async () => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const store = await openStore(file, log)
+  for (let at = 0; at < 3; at++) store.insertTask(sampleTask(`task${at}`, { intent: `Call ${at}` }))
+  store.close()
+  const bytes = readFileSync(file)
+  bytes.fill(0, bytes.indexOf('Call 1'), bytes.indexOf('Call 1') + 6)
+  writeFileSync(file, bytes)
+
+  for (const start of [1, 2]) {
+    const repaired = await openStore(file, log)
+    expect(repaired.listTasks().length, `start ${start}`).toBe(2)
+    repaired.close()
+  }
+  // Only the first start had anything to repair.
+  expect(readdirSync(dirname(file)).filter(name => name.startsWith('velmora damaged'))).toHaveLength(1)
 })

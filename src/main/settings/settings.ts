@@ -6,7 +6,7 @@ import {
   spentToday,
   type TaskEngine,
 } from '@velmora/core'
-import { isRecord, type Json } from '@velmora/ground'
+import { isRecord, type Json, textsIn } from '@velmora/ground'
 import type { Host, LoginItem } from '@velmora/platform'
 import type { NotificationChoice, SettingsPatch, SettingsView } from '../../shared/bridge/index.ts'
 import { mapValues } from '../../shared/mapValues.ts'
@@ -177,7 +177,7 @@ export class SettingsService {
   #damagedDatabase(): SettingsView['damagedDatabase'] {
     const stored = this.#read('damagedDatabase')
     if (!isRecord(stored) || typeof stored.file !== 'string') return null
-    return { file: stored.file, hasLost: stored.hasLost === true }
+    return { file: stored.file, lost: textsIn(stored, 'lost') }
   }
 
   #isEstablished(): boolean {

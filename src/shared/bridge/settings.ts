@@ -24,7 +24,7 @@ export interface SettingsView extends Switches {
   readonly onboardingCompleted: boolean
   readonly backgroundNoticeMissed: boolean
   /** Where the damaged database lies that the present one was rescued from, until the user has read of it. */
-  readonly damagedDatabase: { readonly file: string; readonly hasLost: boolean } | null
+  readonly damagedDatabase: { readonly file: string; readonly lost: readonly string[] } | null
 }
 
 export interface SettingsPatch extends Partial<Switches> {

@@ -70,8 +70,8 @@ export const Banners = memo(function Banners({ go, failure }: BannersProps) {
       {damaged && (
         <Banner lamp={{ tone: 'attention', lit: true }} actions={[{ label: 'Got it', run: dismissDamage }]}>
           <strong>Velmora’s database was damaged</strong> and has been repaired.{' '}
-          {damaged.hasLost
-            ? 'Some tasks or settings may be missing, so look through your settings before you turn automation on.'
+          {damaged.lost.length > 0
+            ? `This could not be read any more: ${new Intl.ListFormat('en').format(damaged.lost)}. Look through your settings before you turn automation on.`
             : 'Nothing was lost.'}{' '}
           The damaged file is kept: {damaged.file}
         </Banner>

@@ -10,9 +10,16 @@ export class DamagedDatabase extends UserError {
   }
 }
 
-/** What SQLite calls a file with a damaged page, and one that is no database any more. The high bits tell details. */
-const DAMAGED = [11, 26]
+/** What SQLite calls a damaged page, a file that is no database any more, and a length beyond all bounds. */
+const DAMAGED = [11, 26, 18]
+/** The file ends within a page. */
+const CUT_OFF = 522
 
+/** Also where only a stored text or number isn't what it was when it was written. */
 export function isDamage(error: unknown): boolean {
-  return isRecord(error) && typeof error.errcode === 'number' && DAMAGED.includes(error.errcode & 0xff)
+  if (error instanceof SyntaxError) return true
+  if (!isRecord(error)) return false
+  if (error.code === 'ERR_OUT_OF_RANGE' || error.message === 'malformed JSON') return true
+  const { errcode } = error
+  return typeof errcode === 'number' && (DAMAGED.includes(errcode & 0xff) || errcode === CUT_OFF)
 }

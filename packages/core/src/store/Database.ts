@@ -1,6 +1,6 @@
 import { DamagedDatabase, isDamage } from './DamagedDatabase.ts'
 import type { SqlParameter, StoreDriver, StoreStatement } from './driver.ts'
-import { MIGRATIONS } from './migrations.ts'
+import { MIGRATIONS, SCHEMA_VERSION } from './migrations.ts'
 import { RecentValues } from './RecentValues.ts'
 
 /** Characters of JSON text whose parsed form is kept. */
@@ -31,7 +31,7 @@ export class Database {
     const cache = 'cache_size = -16000'
     for (const setting of ['journal_mode = WAL', 'synchronous = NORMAL', 'busy_timeout = 5000', cache])
       this.exec(`PRAGMA ${setting};`)
-    this.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL);')
+    this.exec(SCHEMA_VERSION)
     const opened = this.#schemaVersion()
     for (const { version, sql } of MIGRATIONS) {
       if (version <= opened) continue
@@ -79,6 +79,11 @@ export class Database {
 
   all<R>(sql: string, ...parameters: SqlParameter[]): R[] {
     return this.#whole(() => this.#statement(sql).all(...parameters) as R[])
+  }
+
+  /** As `JSON.parse`, for what is stored as JSON. */
+  parse(text: string): ReturnType<typeof JSON.parse> {
+    return this.#whole(() => JSON.parse(text))
   }
 
   /**

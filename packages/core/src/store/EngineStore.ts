@@ -102,9 +102,10 @@ export class EngineStore {
     this.db.init()
   }
 
-  /** Fails if a table is damaged that no start can do without. */
+  /** Fails if a table is damaged that no start can do without, or any setting. */
   check(): void {
     for (const table of NEEDED) this.db.check(table)
+    for (const { value } of this.db.all<{ value: string }>('SELECT value FROM settings')) this.db.parse(value)
   }
 
   close(): void {
@@ -162,7 +163,7 @@ export class EngineStore {
     const read = `json_object(${fields.map(name => `'${name}', json_extract(data, '$.${name}')`)})`
     return this.db
       .all<{ task: string }>(`SELECT ${read} AS task FROM tasks WHERE id IN (${ids.map(() => '?')})`, ...ids)
-      .map(({ task }) => JSON.parse(task))
+      .map(({ task }) => this.db.parse(task))
   }
 
   /** Newest first. */
@@ -314,7 +315,7 @@ export class EngineStore {
         afterSeq,
         limit,
       )
-      .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: JSON.parse(data) }))
+      .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: this.db.parse(data) }))
   }
 
   /** Those of these kinds, of the task and of all that it delegated, as they came, whatever the clock said. */
@@ -327,7 +328,7 @@ export class EngineStore {
       WHERE kind IN (${kinds.map(() => '?')}) ORDER BY events.rowid`
     return this.db
       .all<Omit<TaskEvent, 'data'> & { readonly data: string }>(sql, taskId, ...kinds)
-      .map(event => ({ ...event, data: JSON.parse(event.data) }))
+      .map(event => ({ ...event, data: this.db.parse(event.data) }))
   }
 
   #lastEvent(taskId: string): number {
@@ -380,7 +381,7 @@ export class EngineStore {
     const known = this.db.recall<{ readonly value: Json | undefined }>('settings', key)
     if (known) return known.value
     const row = this.db.get<{ value: string }>('SELECT value FROM settings WHERE key = ?', key)
-    const value = row && JSON.parse(row.value)
+    const value = row && this.db.parse(row.value)
     this.db.remember('settings', key, { value }, row?.value.length ?? 0)
     return value
   }

@@ -112,7 +112,7 @@ export class RecordTable<Base extends { readonly id: string }> {
     if (recent) return recent
     const row = this.#db.get<{ data: string }>(`SELECT data FROM ${this.#description.name} WHERE id = ?`, id)
     if (!row) return undefined
-    const known: Known<T> = { record: JSON.parse(row.data) }
+    const known: Known<T> = { record: this.#db.parse(row.data) }
     this.#remember(id, known, row.data.length)
     return known
   }

@@ -64,7 +64,7 @@ export class Transcripts {
     )
     const messages = rows.map(({ seq, role, content }) => ({
       seq,
-      message: { role, content: JSON.parse(content) },
+      message: { role, content: this.#db.parse(content) },
     }))
     const known = {
       messages,

@@ -3,6 +3,9 @@ export interface Migration {
   readonly sql: string
 }
 
+/** Tells which migrations were applied, so it comes before the first. */
+export const SCHEMA_VERSION = 'CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL);'
+
 /** Applied in order, each once. A published migration never changes; a new need is a new migration. */
 export const MIGRATIONS: readonly Migration[] = [
   {

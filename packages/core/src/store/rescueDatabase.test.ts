@@ -4,8 +4,10 @@ import {
   existsSync,
   openSync,
   readdirSync,
+  readFileSync,
   renameSync,
   statSync,
+  truncateSync,
   writeFileSync,
   writeSync,
 } from 'node:fs'
@@ -40,6 +42,13 @@ function damage(file: string, page: number): void {
   closeSync(handle)
 }
 
+/** As a disk does that lost what it should have written. */
+function overwrite(file: string, text: string): void {
+  const bytes = readFileSync(file)
+  for (let at = bytes.indexOf(text); at >= 0; at = bytes.indexOf(text)) bytes.fill(0, at, at + text.length)
+  writeFileSync(file, bytes)
+}
+
 it('goes on with all that can be read, wherever a page is damaged', async () => {
   const whole = await filledFile()
   const pages = statSync(whole).size / PAGE
@@ -48,14 +57,44 @@ it('goes on with all that can be read, wherever a page is damaged', async () => 
     const file = join(temporaryFolder(), 'velmora.db')
     copyFileSync(whole, file)
     damage(file, page)
-    const { keptAs, hasLost } = rescueDatabase(file)
-    expect([existsSync(keptAs), hasLost]).toEqual([true, true])
+    const { keptAs, lost } = rescueDatabase(file)
+    // The version can be told from what there is.
+    expect([existsSync(keptAs), lost.length > 0]).toEqual([true, page !== 1])
     const store = await SqliteStore.open(file)
     expect(store.listTasks().length).toBeGreaterThan(COUNT - 40)
     expect(store.getSetting('theme')).toBe('dark')
     store.insertTask(sampleTask('new'))
     store.close()
   }
+})
+
+it('names what it leaves out, and keeps a task of which only the prompt is damaged', async () => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const store = await SqliteStore.open(file)
+  store.insertTask(sampleTask('task1', { title: 'Tidy Downloads', intent: 'Put the invoices away' }))
+  store.insertTask(sampleTask('task2', { title: 'Pay rent', systemPrompt: 'You are careful', model: 'm' }))
+  store.appendMessage('task2', { role: 'user', content: 'Pay the rent' })
+  store.setSetting('theme', 'dark')
+  store.close()
+  for (const text of ['the invoices', 'are careful', '"Pay the rent', '"dark']) overwrite(file, text)
+
+  expect(rescueDatabase(file).lost).toEqual([
+    'the task “Tidy Downloads”',
+    'some settings',
+    'steps of “Pay rent”',
+  ])
+  const rescued = await SqliteStore.open(file)
+  expect(rescued.listTasks()).toMatchObject([{ id: 'task2', systemPrompt: null, model: 'm', result: null }])
+  rescued.close()
+})
+
+it('reads a file whose end is missing', async () => {
+  const file = await filledFile()
+  truncateSync(file, Math.floor(statSync(file).size * 0.6))
+  rescueDatabase(file)
+  const store = await SqliteStore.open(file)
+  expect(store.listTasks().length).toBeGreaterThan(COUNT / 3)
+  store.close()
 })
 
 it('says what to do where a page is damaged, and remembers it', async () => {

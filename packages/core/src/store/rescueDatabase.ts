@@ -1,13 +1,14 @@
 import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { DatabaseSync, type SQLInputValue } from 'node:sqlite'
-import { isDamage } from './DamagedDatabase.ts'
-import { MIGRATIONS } from './migrations.ts'
+import { DatabaseSync } from 'node:sqlite'
+import { copyTable } from './copyTable.ts'
+import { Losses } from './Losses.ts'
+import { MIGRATIONS, SCHEMA_VERSION } from './migrations.ts'
 
 export interface Rescue {
   /** The damaged file. */
   readonly keptAs: string
-  /** Whether something could not be read any more. */
-  readonly hasLost: boolean
+  /** What could not be read any more, as the user knows it. */
+  readonly lost: readonly string[]
 }
 
 /**
@@ -17,15 +18,15 @@ export interface Rescue {
 export function rescueDatabase(file: string, now = new Date()): Rescue {
   const fresh = freshFile(file)
   rmSync(fresh, { force: true })
-  const damaged = new DatabaseSync(file)
+  const damaged = openDamaged(file)
   const rescued = new DatabaseSync(fresh)
   const close = () => {
     damaged.close()
     rescued.close()
   }
-  let hasLost: boolean
+  let lost: readonly string[]
   try {
-    hasLost = copyAll(damaged, rescued)
+    lost = copyAll(damaged, rescued)
   } catch (error) {
     close()
     rmSync(fresh, { force: true })
@@ -35,7 +36,7 @@ export function rescueDatabase(file: string, now = new Date()): Rescue {
   const keptAs = `${file.replace(/\.db$/, '')} damaged ${now.toISOString().slice(0, 19).replaceAll(':', '-')}.db`
   renameSync(file, keptAs)
   finishRescue(file, keptAs)
-  return { keptAs, hasLost }
+  return { keptAs, lost }
 }
 
 /** Also ends what a power cut interrupted. To be called before the file is opened. */
@@ -60,105 +61,80 @@ export function hasDamage(file: string): boolean {
 const freshFile = (file: string) => `${file}.rescued`
 const noteFile = (file: string) => `${file}.damaged`
 
-/** Gives whether anything was lost. */
-function copyAll(from: DatabaseSync, to: DatabaseSync): boolean {
-  const made = from
-    .prepare("SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
-    .all()
-    .map(({ type, name, sql }) => ({ type, name: String(name), sql: String(sql) }))
-  const tables = made.filter(({ type }) => type === 'table')
-  to.exec('BEGIN')
-  for (const { sql } of tables) to.exec(sql)
-  const lost = tables.filter(({ name }) => !copyTable(from, to, name))
-  for (const { type, sql } of made) if (type !== 'table') to.exec(sql)
-  if (lost.some(({ name }) => name === 'schema_version')) {
-    const version = versionOf(new Set(made.map(({ name }) => name)))
-    to.prepare('INSERT INTO schema_version (version) VALUES (?)').run(version)
-  }
-  to.exec('COMMIT')
-  return lost.length > 0
+/** So that SQLite reads what it can of a file whose end is missing, and of one that lacks the names of some tables. */
+function openDamaged(file: string): DatabaseSync {
+  const damaged = new DatabaseSync(file, { defensive: false })
+  damaged.exec('PRAGMA writable_schema = ON')
+  return damaged
 }
 
-/** Where it isn't told any more: the version whose tables and indexes are all there. */
-function versionOf(names: ReadonlySet<unknown>): number {
+/** A table or an index. */
+interface Made {
+  readonly type: string
+  readonly name: string
+  readonly sql: string
+}
+
+function copyAll(from: DatabaseSync, to: DatabaseSync): readonly string[] {
+  const found = madeIn(from)
+  const { version, made } = ownSchema(found)
+  const own = new Map(made.map(each => [each.name, each]))
+  const wanted = [...new Map([...made, ...found].map(each => [each.name, each])).values()]
+  const create = ({ name, sql }: Made) => {
+    try {
+      to.exec(sql)
+    } catch {
+      // Its text isn't what it was.
+      to.exec(own.get(name)?.sql ?? '')
+    }
+  }
+  const losses = new Losses()
+  to.exec('BEGIN')
+  for (const table of wanted.filter(({ type }) => type === 'table')) {
+    create(table)
+    copyTable(from, to, table.name, losses)
+  }
+  for (const index of wanted.filter(({ type }) => type !== 'table')) create(index)
+  settleVersion(to, version)
+  const lost = losses.named(to)
+  to.exec('COMMIT')
+  return lost
+}
+
+function madeIn(database: DatabaseSync): Made[] {
+  const rows = database
+    .prepare("SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
+    .all()
+  return rows.map(({ type, name, sql }) => ({ type: String(type), name: String(name), sql: String(sql) }))
+}
+
+/** The newest version of which the file has anything, and all that belongs to it. */
+function ownSchema(found: readonly Made[]): { readonly version: number; readonly made: readonly Made[] } {
+  const names = new Set(found.map(({ name }) => name))
   const plain = new DatabaseSync(':memory:')
   try {
-    const later = MIGRATIONS.find(({ sql }) => {
-      plain.exec(sql)
-      const expected = plain.prepare("SELECT name FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'").all()
-      return expected.some(({ name }) => !names.has(name))
-    })
-    return (later?.version ?? MIGRATIONS.length + 1) - 1
+    plain.exec(SCHEMA_VERSION)
+    let [version, made] = [0, madeIn(plain)]
+    for (const migration of MIGRATIONS) {
+      const before = new Set(madeIn(plain).map(({ name }) => name))
+      plain.exec(migration.sql)
+      const now = madeIn(plain)
+      if (now.some(({ name }) => !before.has(name) && names.has(name)))
+        [version, made] = [migration.version, now]
+    }
+    if (version === 0) throw new Error('None of the tables in it can be read.')
+    return { version, made }
   } finally {
     plain.close()
   }
 }
 
-const MOST_AT_ONCE = 256
-
-/** Gives whether all rows could be read. */
-function copyTable(from: DatabaseSync, to: DatabaseSync, table: string): boolean {
-  const columns = to.prepare('SELECT name FROM pragma_table_info(?)').all(table)
-  const names = ['rowid', ...columns.map(({ name }) => `"${name}"`)]
-  const insert = to.prepare(`INSERT OR IGNORE INTO "${table}" (${names}) VALUES (${names.map(() => '?')})`)
-  const select = from.prepare(
-    `SELECT ${names} FROM "${table}" NOT INDEXED WHERE rowid > ? ORDER BY rowid LIMIT ?`,
-  )
-  /** Nothing where a page can't be read. */
-  const read = (after: number, count: number): SQLInputValue[][] | undefined => {
-    try {
-      return select.all(after, count).map(row => Object.values(row))
-    } catch (error) {
-      if (isDamage(error)) return undefined
-      throw error
-    }
-  }
-  let isWhole = true
-  let after = -1
-  for (let count = MOST_AT_ONCE; ; ) {
-    const rows = read(after, count)
-    if (rows) {
-      if (rows.length === 0) return isWhole
-      for (const row of rows) if (!isSound(row) || insert.run(...row).changes === 0) isWhole = false
-      count = Math.min(2 * count, MOST_AT_ONCE)
-    } else if (count > 1) {
-      count = Math.floor(count / 2)
-      continue
-    }
-    const next = rows ? Number(rows.at(-1)?.[0]) : readableAfter(after, at => read(at, 1) !== undefined)
-    if (!rows) isWhole = false
-    // A damaged page may lead back to an earlier one.
-    if (next === undefined || next <= after) return false
-    after = next
-  }
-}
-
-/** The next place behind which rows can be read again, if there is one. */
-function readableAfter(start: number, isReadable: (at: number) => boolean): number | undefined {
-  let [bad, good] = [start, start + 1]
-  while (!isReadable(good)) {
-    if (good > Number.MAX_SAFE_INTEGER / 4) return undefined
-    ;[bad, good] = [good, good + 2 * (good - start)]
-  }
-  while (good - bad > 1) {
-    const middle = Math.floor((bad + good) / 2)
-    if (isReadable(middle)) good = middle
-    else bad = middle
-  }
-  return good
-}
-
-/** A text that isn't what it was, such as a record that is no JSON, would be in the way of all others. */
-function isSound(row: readonly SQLInputValue[]): boolean {
-  return row.every(value => {
-    if (typeof value !== 'string') return true
-    if (value.includes('\0')) return false
-    if (!/^[[{]/.test(value)) return true
-    try {
-      JSON.parse(value)
-      return true
-    } catch {
-      return false
-    }
-  })
+/** A newer Velmora may have changed the file, so what it says itself holds as long as no version lacks. */
+function settleVersion(database: DatabaseSync, least: number): void {
+  const told = database
+    .prepare('SELECT MAX(version) AS newest, COUNT(DISTINCT version) AS count FROM schema_version')
+    .get()
+  if (told && told.newest === told.count && Number(told.newest) >= least) return
+  database.exec('DELETE FROM schema_version')
+  database.prepare('INSERT INTO schema_version (version) VALUES (?)').run(least)
 }

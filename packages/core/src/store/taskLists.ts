@@ -122,7 +122,7 @@ export class TaskSummaries {
       id,
     )
     if (!row) return undefined
-    const summary: TaskSummary = JSON.parse(row.summary)
+    const summary: TaskSummary = this.#db.parse(row.summary)
     this.#db.remember(KIND, id, summary, row.summary.length)
     return summary
   }
