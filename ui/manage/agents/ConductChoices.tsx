@@ -168,7 +168,10 @@ export function ConductChoices({ input, change }: ConductChoicesProps) {
           </div>
         }
       >
-        <p className="hint">A run that reaches a limit pauses and tells you; you can resume it.</p>
+        <p className="hint">
+          A run that reaches a limit pauses and tells you; you can resume it. With a model on this computer,
+          it may work for 8 hours unless you change the minutes.
+        </p>
       </Choice>
       <Choice label="Tell me when it…">
         <CheckList

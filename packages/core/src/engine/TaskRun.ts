@@ -8,9 +8,11 @@ import type {
   TranscriptMessage,
 } from '../agent/contract.ts'
 import { checkBudget } from '../budget/checkBudget.ts'
+import { budgetWith, hasHadItsTurn } from '../budget/ownModelBudget.ts'
 import { askInRoom } from '../conversation/askInRoom.ts'
 import { TaskTalk } from '../conversation/TaskTalk.ts'
 import type { StoredMessage } from '../store/records.ts'
+import type { Task } from '../types/task.ts'
 import type { RepeatedFailure, RepeatedStep } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { callModel } from './callModel.ts'
@@ -172,7 +174,7 @@ export class TaskRun {
       pauseNow(this.#engine, this.#taskId, 'error', problem)
       return undefined
     }
-    if (this.#pausedByBudget()) return undefined
+    if (this.#pausedByBudget() || this.#givesWay()) return undefined
     this.#flushNotes()
     const task = this.#engine.mustTask(this.#taskId)
     return {
@@ -315,14 +317,29 @@ export class TaskRun {
   #pausedByBudget(): boolean {
     const engine = this.#engine
     const task = engine.mustTask(this.#taskId)
-    const usage = {
-      ...task.usage,
-      costUsd: subtreeCostUsd(engine, task),
-      activeMs: task.usage.activeMs + this.#time.ms,
-    }
-    const budget = checkBudget({ ...task, usage }, engine.agentFor(task), engine.store, engine.clock.now())
+    const agent = engine.agentFor(task)
+    const usage = { ...task.usage, costUsd: subtreeCostUsd(engine, task), activeMs: this.#activeMs(task) }
+    const limited = { budget: budgetWith(this.#model, agent.id, task.budget), usage }
+    const budget = checkBudget(limited, agent, engine.store, engine.clock.now())
     if (budget.ok) return false
     pauseNow(engine, this.#taskId, 'budget', { kind: 'budget', ...budget.reached })
     return true
+  }
+
+  /** Where a task may take hours, it doesn't let those wait that its agent could do meanwhile. */
+  #givesWay(): boolean {
+    const engine = this.#engine
+    const task = engine.mustTask(this.#taskId)
+    if (!hasHadItsTurn(task, this.#activeMs(task))) return false
+    const waiting = engine.store.listTasks({ states: ['queued'] })
+    const isFirst = (other: Task) =>
+      other.agentId === task.agentId && !hasHadItsTurn(other, other.usage.activeMs)
+    if (!waiting.some(isFirst)) return false
+    transition(engine, task, 'queued', { stateReason: null })
+    return true
+  }
+
+  #activeMs({ usage }: Task): number {
+    return usage.activeMs + this.#time.ms
   }
 }

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it, vi } from 'vitest'
+import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import type { TranscriptView } from '../agent/transcript.ts'
 import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
 import { answer, TestTools, testTool } from '../testing/testTools.ts'
@@ -189,4 +190,35 @@ it('offers a task from the last session what is attached right after the start',
   tools.mockRestore()
   await engine.idle()
   expect(store.getTask(id)?.toolNames).toContain('mail')
+})
+
+it('lets a task go on for hours with a model on this computer, after those that wait for its agent', async () => {
+  const hours = 3_600_000
+  const worked = (activeMs: number) => {
+    const { usage } = store.getTask(long.id) ?? long
+    store.updateTask(long.id, { usage: { ...usage, activeMs } })
+  }
+  const script = new ScriptedProvider([
+    () => {
+      worked(hours)
+      short = engine.createTask({ intent: 'Short' })
+      return call('look')
+    },
+    finish('Short.'),
+    () => {
+      worked(9 * hours)
+      return call('look')
+    },
+    finish('Long.'),
+  ])
+  const model = Object.assign(script, { id: 'local' })
+  const { engine, store } = await testEngine({ model, tools: [testTool('look')] })
+  const long = engine.createTask({ intent: 'Long' })
+  let short = long
+  await engine.idle()
+  expect(engine.getTaskDetail(short.id)?.task.result?.summary).toBe('Short.')
+  expect(engine.getTaskDetail(long.id)?.task.stateReason).toContain('540 of 480 minutes of active work')
+  engine.resumeTask(long.id)
+  await engine.idle()
+  expect(engine.getTaskDetail(long.id)?.task.result?.summary).toBe('Long.')
 })

@@ -1,4 +1,5 @@
 import { messageOf } from '@velmora/ground'
+import { hasHadItsTurn } from '../budget/ownModelBudget.ts'
 import type { Task } from '../types/task.ts'
 import { isAutomationEnabled } from './automation.ts'
 import type { EngineContext, Run } from './EngineContext.ts'
@@ -11,13 +12,19 @@ export function schedule(engine: EngineContext): void {
   const { maxConcurrentTasks, maxConcurrentPerAgent } = engine.options
   const taken = () => [...engine.running.values()].filter(run => !run.hasLeftSlot)
   if (taken().length >= maxConcurrentTasks) return
-  for (const task of engine.store.listTasks({ states: ['queued'] }).toSorted(byAge)) {
+  for (const task of inTurn(engine.store.listTasks({ states: ['queued'] }))) {
     if (taken().length >= maxConcurrentTasks) return
     // A task that was resumed may still have its old run to end.
     if (engine.running.has(task.id)) continue
     const ofAgent = taken().filter(run => run.agentId === task.agentId)
     if (ofAgent.length < maxConcurrentPerAgent) launch(engine, task)
   }
+}
+
+/** One that has taken long already comes after those that haven't. */
+function inTurn(tasks: readonly Task[]): readonly Task[] {
+  const isLate = (task: Task) => hasHadItsTurn(task, task.usage.activeMs)
+  return tasks.toSorted((a, b) => Number(isLate(a)) - Number(isLate(b)) || byAge(a, b))
 }
 
 /** The store's order stays for tasks of the same millisecond. */

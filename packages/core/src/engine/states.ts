@@ -16,6 +16,7 @@ export const TRANSITIONS: Readonly<Record<TaskState, readonly TaskState[]>> = {
     'completed',
   ],
   running: [
+    'queued',
     'awaiting_approval',
     'awaiting_clarification',
     'waiting_for_resource',

@@ -1,3 +1,4 @@
+import { budgetWith } from '../budget/ownModelBudget.ts'
 import type { Task } from '../types/task.ts'
 import type { TaskCause } from '../types/taskCause.ts'
 import { isAutomationEnabled } from './automation.ts'
@@ -98,5 +99,8 @@ function withDelegated(engine: EngineContext, task: Task): Task[] {
 
 function budgetToGoOn(engine: EngineContext, task: Task): Task['budget'] {
   const used = { ...task.usage, costUsd: subtreeCostUsd(engine, task) }
-  return furtherBudget(task.budget, used, engine.agentFor(task).budget)
+  const agent = engine.agentFor(task)
+  const model = engine.modelFor(agent)
+  const [own, perRun] = [task.budget, agent.budget] as const
+  return furtherBudget(budgetWith(model, agent.id, own), used, budgetWith(model, agent.id, perRun))
 }
