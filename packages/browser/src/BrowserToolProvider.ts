@@ -1,5 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises'
 import {
+  advised,
   asksBefore,
   type ForeseeContext,
   type Foresight,
@@ -25,7 +26,7 @@ import type { PageReading } from './session/PageReading.ts'
 import { RUN_SCRIPT } from './session/script.ts'
 import type { ActingHands, ActingTool, BrowserMapping, ViewingHands } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
-import { changedPage } from './tools/results.ts'
+import { changedPage, pageData } from './tools/results.ts'
 import { Door, type HeldStep, isDone, type KeptBack, type Trust } from './trial/Door.ts'
 import { NOTHING, pressScript, REST_A_MOMENT } from './trial/gateScripts.ts'
 import type { SentRequest } from './trial/SentRequest.ts'
@@ -46,6 +47,8 @@ const KEPT_BACK: Readonly<Record<KeptBack, string>> = {
     'After the last step, the page wanted to send something that nobody had agreed to, so it was kept back. Repeat that step if it should go: then the user is asked.',
   refused:
     'Nothing of the step that the user did not agree to was sent. The page may show it as done all the same: to see how things are, open it anew.',
+  refusedRest:
+    'Of the last step, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.',
 }
 
 interface Step {
@@ -281,7 +284,9 @@ export class BrowserToolProvider extends McpToolProvider {
     const isAgreed = ctx.approved !== undefined || consequential
     let own: ToolResult
     if (held) {
-      own = isAgreed ? await this.#release(tool, held, step) : this.#ask(step, 'agreed', held.question)
+      own = isAgreed
+        ? await this.#release(tool, held, step)
+        : this.#ask(step, 'agreed', held.question, held.hasSent)
       // On another page, there is nothing left to do.
       if (own.ok && tool.hasParts && this.#session.reading()) {
         await this.#readAgain(ctx.signal)
@@ -296,12 +301,14 @@ export class BrowserToolProvider extends McpToolProvider {
     return own
   }
 
-  #hands(step: Step, trust: Trust, agreed: readonly SentRequest[] = []): ActingHands {
+  /** With a held step, the user has agreed to what its page gave up sending. */
+  #hands(step: Step, trust: Trust, held?: HeldStep): ActingHands {
     const { mapping, input, ctx, look } = step
     const { signal } = ctx
     const { timeoutMs } = mapping
     const resultOf = this.#resultOf(mapping, input)
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
+    const agreed = requestsOf(held)
     let question: Question | undefined
     // The user decides on this page, whatever the step makes of it.
     const ask = async () => (question ??= (await look.ask?.()) ?? { possible: true })
@@ -323,9 +330,9 @@ export class BrowserToolProvider extends McpToolProvider {
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
       if (this.#door.wanted.length > 0) {
-        return this.#ask(step, trust, await ask())
+        return this.#ask(step, trust, await ask(), held?.hasSent || hasSentAgreed)
       }
-      if (agreed.length > 0 && !hasSentAgreed) return this.#gaveUp('The page has changed')
+      if (agreed.length > 0 && !hasSentAgreed) return this.#gaveUp('The page has changed', held)
       // What the page shows now, the server only tells with another answer.
       return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
     }
@@ -343,9 +350,9 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   /** Has the user asked about what the page now wants to send. */
-  #ask({ ctx }: Step, trust: Trust, question: Question): ToolResult {
+  #ask({ ctx }: Step, trust: Trust, question: Question, hasSent = false): ToolResult {
     const { wanted } = this.#door
-    this.#door.hold({ toolCallId: ctx.toolCallId, question, wanted })
+    this.#door.hold({ toolCallId: ctx.toolCallId, question, wanted, hasSent })
     this.#session.noteSending()
     const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
     // Whoever has agreed to the step already has yet to read this.
@@ -363,18 +370,21 @@ export class BrowserToolProvider extends McpToolProvider {
       this.#session.chain.askedAbout()
       await call(REST_A_MOMENT)
       return this.#door.wanted.length > 0
-        ? this.#ask(step, 'agreed', held.question)
+        ? this.#ask(step, 'agreed', held.question, true)
         : this.#resultOf(mapping, input)(await call(NOTHING))
     }
-    const wanted = held.wanted.map(({ request }) => request).filter(({ kind }) => kind !== 'message')
-    if (wanted.length === 0) return this.#gaveUp('The connection was closed')
+    if (requestsOf(held).length === 0) return this.#gaveUp('The connection was closed', held)
     const look = await this.#foreseer.lastLook(mapping, input, undefined, signal)
-    if (look.refusal) return this.#gaveUp('The page has changed')
-    return await tool.act(input, this.#hands({ ...step, look }, 'open', wanted))
+    if (look.refusal) return this.#gaveUp('The page has changed', held)
+    return await tool.act(input, this.#hands({ ...step, look }, 'open', held))
   }
 
-  #gaveUp(change: string): ToolResult {
-    return changedPage(this.#session.page(), change, 'nothing was sent')
+  #gaveUp(change: string, held?: HeldStep): ToolResult {
+    const page = this.#session.page()
+    if (!held?.hasSent) return changedPage(page, change, 'nothing was sent')
+    const fact = `${change} since the page was last read, so only what the user had agreed to before was sent.`
+    const next = 'Take a new snapshot to see how things are. Do not repeat the step.'
+    return { ...failure(advised(fact, next), 'applied'), data: pageData(page) }
   }
 
   #resultOf(mapping: BrowserMapping, input: ToolInput): ActingHands['resultOf'] {
@@ -443,4 +453,10 @@ export class BrowserToolProvider extends McpToolProvider {
       await rm(folder, { recursive: true, force: true }).catch(() => {})
     }
   }
+}
+
+/** What the user agreed to, but for messages: where their connection has closed, nothing brings them back. */
+function requestsOf(held: HeldStep | undefined): readonly SentRequest[] {
+  const requests = held?.wanted.map(({ request }) => request) ?? []
+  return requests.filter(({ kind }) => kind !== 'message')
 }

@@ -67,6 +67,16 @@ test('sends once what the page asked for three times, and the newest of them', a
   expect(sent).toEqual(['/seats/7/book'])
 })
 
+test('sends with a "yes" what its page added meanwhile, and asks about what that would delete', async () => {
+  const { door, sent, send, press } = await begin()
+  const held = await press('open', () => send('/tickets/7/answer'))
+  await send('/tickets/7/extra')
+  await send('/tickets/7/delete')
+  expect(await door.release(held)).toBe(true)
+  expect(sent).toEqual(['/tickets/7/answer', '/tickets/7/extra'])
+  expect(door.wanted).toMatchObject([{ request: { url: `${SITE}/tickets/7/delete` } }])
+})
+
 test('says when the page no longer wants to send what the user agreed to', async () => {
   const { door, sent, send, press } = await begin()
   const held = await press('open', () => send('/seats/7/book', { isGone: true }))
@@ -74,15 +84,20 @@ test('says when the page no longer wants to send what the user agreed to', async
   expect(sent).toEqual([])
 })
 
-test('keeps to a "no" until somebody presses for it again, who is asked anew', async () => {
+test('keeps to a "no" until somebody agrees to the same step', async () => {
   const { door, run, sent, send, press } = await begin()
   await press('open', () => send('/seats/7/book'))
   expect(await door.makeWay(false, run)).toBe('refused')
   expect(await send('/seats/7/book')).toBe('refuse')
   // The page tries it again while the agent does something else.
   expect(await press('open', () => send('/seats/7/book'), 'Help')).toMatchObject({ wanted: [] })
-  expect(await press('agreed', () => send('/seats/7/book'))).toMatchObject({ wanted: [{}] })
+  expect(await press('open', () => send('/seats/7/book'))).toMatchObject({ wanted: [{}] })
+  await door.makeWay(false, run)
+  expect(await press('agreed', () => send('/seats/7/book'), 'Row 8')).toMatchObject({ wanted: [{}] })
+  await door.makeWay(false, run)
   expect(sent).toEqual([])
+  expect(await press('agreed', () => send('/seats/7/book'))).toMatchObject({ wanted: [] })
+  expect(sent).toEqual(['/seats/7/book'])
 })
 
 test('lets habits go on, but nothing that was typed', async () => {

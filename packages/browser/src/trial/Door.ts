@@ -54,8 +54,8 @@ interface KnownPress extends Press {
   hasSentAgreed: boolean
 }
 
-/** The user didn't agree to it, or wasn't asked. */
-export type KeptBack = 'refused' | 'unasked'
+/** The user didn't agree to it, agreed to what went out before but not to the rest, or wasn't asked. */
+export type KeptBack = 'refused' | 'refusedRest' | 'unasked'
 
 /** What a step did, and what the page now wants to send for it. */
 export interface HeldStep {
@@ -63,6 +63,8 @@ export interface HeldStep {
   /** As it would have been asked before the step. */
   readonly question: Question
   readonly wanted: readonly JudgedRequest[]
+  /** Something else went out for it, which the user had agreed to. */
+  readonly hasSent?: boolean
 }
 
 const MAX_REMEMBERED = 200
@@ -144,12 +146,21 @@ export class Door {
     }
   }
 
-  /** Lets out what the user agreed to. Gives whether the page still wanted to send any of it. */
+  /**
+   * Lets out what the user agreed to, and what the page wanted to send with it while they were asked, unless that is known to
+   * have a consequence of its own. Gives whether the page still wanted to send any of what they agreed to.
+   */
   async release({ wanted }: HeldStep): Promise<boolean> {
     this.#held = undefined
     for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
     this.#doing = 'press'
-    const isSent = await Promise.race([this.#waiting.letOut(wanted), pause(SENDING_MS).then(() => false)])
+    const meanwhile = this.#waiting.all.filter(({ verdict }) => verdict.reason === REASONS.unsure)
+    const letOut = (requests: readonly JudgedRequest[]) =>
+      Promise.race([this.#waiting.letOut(requests), pause(SENDING_MS).then(() => false)])
+    const isSent = await letOut(wanted)
+    if (isSent) await letOut(meanwhile)
+    // The step is done once more, and the page sends it anew.
+    else this.#waiting.refuse()
     this.#doing = undefined
     return isSent
   }
@@ -159,7 +170,8 @@ export class Door {
    * why something never goes out, if so.
    */
   async makeWay(isReading: boolean, run: Run): Promise<KeptBack | undefined> {
-    const isDecided = this.#held !== undefined
+    const held = this.#held
+    const isDecided = held !== undefined
     this.#held = undefined
     if (isReading && !isDecided) return undefined
     if (this.#mayPutOff && !isDecided) await run(REST)
@@ -169,7 +181,9 @@ export class Door {
       .refuse()
       .map(({ request }) => ({ request, step: this.#step, since, triedAt: 0 }))
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
-    return refused.length > 0 ? (isDecided ? 'refused' : 'unasked') : undefined
+    if (refused.length === 0) return undefined
+    if (!isDecided) return 'unasked'
+    return held.hasSent ? 'refusedRest' : 'refused'
   }
 
   /** The browser ends, and takes along what waits. */
@@ -227,17 +241,21 @@ export class Door {
     const request = requestIn(said)
     const press = this.#pressFor(said)
     const isActing = this.#doing === 'press'
-    const refused = this.#refused.find(each => isSameRequest(each.request, request))
-    if (refused && !this.#isPressedFor(refused)) {
-      refused.triedAt = Date.now()
+    const refused = this.#refused.filter(each => isSameRequest(each.request, request))
+    if (refused.length > 0 && !refused.some(each => this.#isPressedFor(each))) {
+      for (const each of refused) each.triedAt = Date.now()
       return REFUSE
     }
     const isOpening = this.#doing === 'open' && request.kind === 'document'
     const verdict = press && !isOpening ? judge(press, request) : HARMLESS
+    // Who is asked about the same step once more, and agrees, means what they refused before.
+    const isMeant = press?.trust === 'agreed' && refused.some(({ step }) => step === press.step)
+    const isRefused = refused.length > 0 && !isMeant
     const isHabit = this.#habits.has(request) && !this.#isTyped(request)
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
-    if (isHabit || isAgreed || (!refused && (!press || allows(press, verdict)))) {
+    if (isMeant) this.#refused = this.#refused.filter(each => !refused.includes(each))
+    if (isHabit || isAgreed || (!isRefused && (!press || allows(press, verdict)))) {
       this.#habits.note(request, isActing)
       return GO
     }
