@@ -188,11 +188,16 @@ export async function untilClosed(
     first = JSON.stringify(await find(browser))
   }
   noteFirst().catch(() => {})
+  const isThere = () => isOpen && browser.pages().length > 0
   let last = await find(browser)
-  while (isOpen && !browser.isDone && browser.pages().length > 0) {
+  let next = last
+  while (isThere() && !browser.isDone) {
     await new Promise(resolve => setTimeout(resolve, 250))
-    last = await find(browser).catch(() => last)
+    // A browser that is closing has no cookies any more, and doesn't say that it is.
+    if (isThere()) last = next
+    next = await find(browser).catch(() => next)
   }
+  if (isThere()) last = next
   // In order, so that it keeps what sites stored.
   await browser.close().catch(() => {})
   const hasMoved = first !== undefined && first !== JSON.stringify(last)
