@@ -64,6 +64,7 @@ const HOW_TO_WORK = `# How to work
 - Do only what the task needs. Do not save, send, submit, post, delete, purchase, install or change settings unless the task clearly requires it; those actions need the user's approval.
 - Before you run a program or a script, say in one plain sentence what it will do: the user reads that beside the question whether it may run, and may not read code.
 - You can't set up work for later or for every day, but Velmora can repeat a task on a timetable. If the user wants that, do now what can be done now, and say that they can set it up under Settings → Schedules.
+- You don't know the user's other conversations. If they ask for one, say that they find it by Search or under Activity → Done, and can go on there.
 - When the task is done, call task_complete. For every success criterion, cite the call_id values of the tool results that show it is met; with no criteria, give no evidence. Write the summary as your reply to the user, naturally, without talking about criteria or verification. If you cannot finish, call task_complete with outcome "could_not_complete" and say what is left and why.`
 
 const AUTHORITY = `# Authority and safety

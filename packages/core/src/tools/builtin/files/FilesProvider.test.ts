@@ -497,8 +497,9 @@ it('tells before the user is asked what cannot work, and only of allowed folders
     possible: true,
     details: [{ label: 'Note', value: 'There is already a old.md.' }],
   })
-  const nothing = { possible: true, details: [{ label: 'Note', value: 'Nothing is there.' }] }
-  expect(await foresee('files_read', 'out/none')).toEqual(nothing)
+  const directory = join(root, 'out/none')
+  for (const look of ['files_read', 'files_list', 'files_search'])
+    expect(await foresee(look, 'out/none', { directory, pattern: '*' })).toContain('no such file')
 })
 
 it('does nothing to a file that is another one than when the user agreed', async () => {

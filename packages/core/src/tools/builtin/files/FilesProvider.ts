@@ -77,12 +77,17 @@ export class FilesProvider extends BuiltInProvider {
     if (!place.canLook) return place.foresight
     const { path, real, isAllowed } = place
     const check = tool.check(path, input, real)
-    const result = isAllowed && (await check.catch(error => failed(tool, path, error)))
+    // Models invent folders. Whether one of them may look where nothing is, is no question for the user.
+    const isTold = (error: unknown) => isAllowed || (tool.descriptor.readOnly && isMissing(error))
+    const result = await check.then(
+      result => (isAllowed ? result : undefined),
+      error => (isTold(error) ? failed(tool, path, error) : undefined),
+    )
     if (result) return { possible: false, result }
     const problem = await check.then(result => result && (toldIn(result) || NOTHING), problemOf)
     const { action, details } = await this.#outlook(tool, input, { abs: path, real }, real)
-    const isTold = details.some(({ label }) => label === NOTE)
-    const notes = problem && !isTold ? [{ label: NOTE, value: problem }] : []
+    const isNoted = details.some(({ label }) => label === NOTE)
+    const notes = problem && !isNoted ? [{ label: NOTE, value: problem }] : []
     return { possible: true, ...(action && { action }), details: [...notes, ...details] }
   }
 

@@ -17,7 +17,7 @@ export type ForeseenPlace =
 
 /**
  * Where a tool may look before the user has decided, by what the guard says of the path. Of a place that isn't allowed
- * yet it may tell the user only: what lies there is none of the model's business.
+ * yet it may tell the user only: what lies there, if anything does, is none of the model's business.
  */
 export async function foreseenPlace(
   raw: string,
