@@ -20,7 +20,8 @@ export function modelSummary(
 ): ModelSummary {
   const download = ai?.tasks.find(({ phase }) => phase === 'downloading')
   if (download) {
-    const { label, bytes, total } = download
+    const { label, bytes, total, error } = download
+    if (error) return { label: `${label} waits for the connection`, tone: 'attention', lit: true }
     const percent = total > 0 ? Math.round((bytes / total) * 100) : 0
     return { label: `Downloading ${label} · ${percent}%`, tone: 'live', lit: true, pulse: true }
   }

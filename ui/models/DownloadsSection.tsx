@@ -28,7 +28,7 @@ export function DownloadsSection({ ai, act }: DownloadsSectionProps) {
   )
 }
 
-export function downloadPhaseText({ phase, stage, kind }: DownloadTaskView): string {
+export function downloadPhaseText({ phase, stage, kind, error }: DownloadTaskView): string {
   switch (phase) {
     case 'paused':
       return 'Paused — the part already downloaded is kept'
@@ -37,7 +37,7 @@ export function downloadPhaseText({ phase, stage, kind }: DownloadTaskView): str
     case 'done':
       return kind === 'runtime' ? 'Installed and checked' : 'Downloaded and verified'
     case 'downloading':
-      return DOWNLOADING[stage]
+      return error ? 'Waiting for the connection' : DOWNLOADING[stage]
   }
 }
 
@@ -54,6 +54,8 @@ const LAMPS: Readonly<Record<DownloadTaskView['phase'], Omit<StatusInfo, 'label'
   done: { tone: 'ok' },
 }
 
+const WAITING: Omit<StatusInfo, 'label'> = { tone: 'attention', lit: true }
+
 function Download({
   task,
   own,
@@ -64,18 +66,19 @@ function Download({
   readonly act: Act
 }) {
   const { key, label, phase, bytes, total, error } = task
+  const waits = phase === 'downloading' && error !== null
   return (
     <div className="card download">
       <div className="line">
         <h3>{task.kind === 'runtime' ? 'AI engine' : withoutQuantisation(label)}</h3>
         {own && <span className="badge">Comes with Velmora</span>}
-        <StatusLabel info={{ ...LAMPS[phase], label: downloadPhaseText(task) }} />
+        <StatusLabel info={{ ...(waits ? WAITING : LAMPS[phase]), label: downloadPhaseText(task) }} />
         <span className="figures">{progressText(task)}</span>
         <span className="actions">
           {phase === 'downloading' && (
             <TaskButton label="Cancel" onPress={() => act('cancel', () => velmora.cancelAiDownload(key))} />
           )}
-          {(phase === 'paused' || error?.retryable) && (
+          {(phase === 'paused' || (phase === 'error' && error?.retryable)) && (
             <TaskButton
               label={phase === 'paused' ? 'Resume' : 'Retry'}
               onPress={() => act('retry', () => velmora.retryAiDownload(key))}
@@ -91,7 +94,7 @@ function Download({
       </div>
       {phase !== 'error' && <ProgressBar value={bytes} total={total} label={`${label} downloaded`} />}
       {error && (
-        <p className="error-note" role="alert" data-code={error.code}>
+        <p className={waits ? 'hint' : 'error-note'} role={waits ? 'status' : 'alert'} data-code={error.code}>
           {error.message}
         </p>
       )}

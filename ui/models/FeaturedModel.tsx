@@ -5,7 +5,7 @@ import { Gauge, Icon } from '../kit/index.ts'
 import { formatRate, plural } from '../text/index.ts'
 import { ModelAction, taskOf } from './ModelAction.tsx'
 import type { ModelControls } from './ModelControls.ts'
-import { downloadBytes, firstModel, needsEngine } from './modelOffer.ts'
+import { downloadBytes, firstModel, goodFor, needsEngine } from './modelOffer.ts'
 import { BACKEND_LABELS, capabilityLabel } from './modelWords.ts'
 import { artSlot } from './publisher.ts'
 import { formatGb, formatSize } from './sizes.ts'
@@ -24,13 +24,14 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
   if (!model || !variant) return null
   // What it takes stands on the button, but a license with conditions has to be read first.
   const comesAtOnce = offer !== null && !model.license.requiresAcceptance
+  const bringsEngine = offer !== null && !variant.installed && ai.runtime !== null && needsEngine(ai.runtime)
   const art: CSSProperties & Record<'--art', number> = { '--art': artSlot(model) }
   return (
     <section className="featured" aria-label="Featured" style={art}>
       <div>
         <p className="kicker">{model.builtIn ? 'Velmora’s own model' : 'Best for this computer'}</p>
         <h1>{model.name}</h1>
-        <p className="lede">{model.tradeoffs}</p>
+        <p className="lede">{goodFor(model)}</p>
         <div className="tags">
           {model.capabilities.slice(0, 5).map(capability => (
             <span key={capability} className="badge">
@@ -47,7 +48,7 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
             controls={comesAtOnce ? { ...controls, planDownload: controls.downloadNow } : controls}
             primary={formatSize(downloadBytes(ai, { model, variant }))}
           />
-          {canInstallEngine(ai) && (
+          {!bringsEngine && canInstallEngine(ai) && (
             <button
               type="button"
               className="button"

@@ -6,7 +6,7 @@ import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { DownloadDialog } from './DownloadDialog.tsx'
 import { taskOf } from './ModelAction.tsx'
-import { downloadBytes, downloadNow, failedEngine } from './modelOffer.ts'
+import { downloadBytes, downloadNow, failedEngine, goodFor } from './modelOffer.ts'
 import { formatSize, formatTimeLeft } from './sizes.ts'
 import type { FoundVariant } from './variants.ts'
 
@@ -43,6 +43,7 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
     <section className="card model-offer" aria-label={TITLE}>
       <div>
         <strong>{TITLE}</strong>
+        {!task && !variant.installed && <p>{goodFor(model)}</p>}
         <p className="hint">
           {model.name}{' '}
           {variant.installed ? RUNNING[ai.server.state] : task ? arrival(task) : PLACES[variant.fit]}
@@ -105,6 +106,7 @@ function arrival({ phase, bytes, total, speed, error }: DownloadTaskView): strin
   // Nothing of it was kept.
   if (error?.code === 'integrity') return 'has to come once more.'
   const amount = `${formatSize(bytes)} of ${formatSize(total)}`
+  if (phase === 'downloading' && error) return `waits at ${amount}. ${error.message}`
   if (phase !== 'downloading') return `stopped at ${amount}.`
   const left = formatTimeLeft(total - bytes, speed)
   return `is on its way: ${amount}${left && ` · ${left}`}. It starts by itself; you can go on.`

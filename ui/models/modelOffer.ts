@@ -1,4 +1,4 @@
-import type { AiStatus, DownloadTaskView, RuntimeView } from '../../src/shared/bridge/index.ts'
+import type { AiStatus, DownloadTaskView, ModelView, RuntimeView } from '../../src/shared/bridge/index.ts'
 import { roomAdvice } from './sizes.ts'
 import { type FoundVariant, findVariant } from './variants.ts'
 
@@ -27,6 +27,14 @@ export function modelOffer(ai: AiStatus): FoundVariant | null {
 /** The download that ended because its engine doesn't run here. Another one may want another model. */
 export function failedEngine({ tasks }: Pick<AiStatus, 'tasks'>): DownloadTaskView | undefined {
   return tasks.find(({ error }) => error?.code === 'runtime_check_failed')
+}
+
+/** In parameters. Smaller ones lose their way in longer work. */
+const SMALL_MODEL = 2e9
+
+/** What to expect of a model that is offered to somebody who doesn't know any. */
+export function goodFor({ tradeoffs, parameters }: ModelView): string {
+  return parameters < SMALL_MODEL ? `${tradeoffs} Good for questions and short tasks.` : tradeoffs
 }
 
 /** Why no model can ever run on this computer; null where one can, or while nobody knows yet. */

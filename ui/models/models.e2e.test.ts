@@ -154,7 +154,9 @@ test('a load keeps every other start waiting, and says why it failed', async ({ 
 
   await send({ type: 'ai.status', status: idle })
   await page.getByText('No model is running. Get one from the store below').waitFor()
-  await featured.getByRole('button', { name: 'Install the AI engine' }).waitFor()
+  // The engine comes with the model.
+  await featured.getByRole('button', { name: /^Get it/ }).waitFor()
+  expect(await featured.getByRole('button', { name: 'Install the AI engine' }).count()).toBe(0)
   await savePicture(page, 'models-first')
 })
 

@@ -176,6 +176,11 @@ test('a small laptop is offered a model with its licence, which is accepted righ
   })
   await page.keyboard.press('Enter')
   const offer = page.getByRole('region', { name: 'A free model for this computer' })
+  await offer
+    .getByText(
+      'Made for small computers: very quick, with little memory for long conversations. Good for questions and short tasks.',
+    )
+    .waitFor()
   await offer.getByText('LFM3 1.7B runs on your processor.').waitFor()
   const faults = [...(await lookAt(page, 'welcome-licensed'))]
   await offer.getByRole('button', { name: /^Download \d/ }).click()

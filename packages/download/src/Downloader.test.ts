@@ -6,6 +6,7 @@ import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { Downloader, type DownloaderOptions, type DownloadRequest } from './Downloader.ts'
 import type { DownloadProgress } from './ProgressMeter.ts'
+import { quickFetch } from './quickFetch.ts'
 import { type FileHost, startFileHost } from './testing/fileHost.ts'
 
 const MIB = 2 ** 20
@@ -174,6 +175,23 @@ describe('It gives up with a reason', () => {
       message: expect.stringContaining(message),
     })
   })
+})
+
+test('What keeps it waiting is told at once, and no longer than it lasts', async () => {
+  const offline = () => Promise.reject(new TypeError('x', { cause: { code: 'ENOTFOUND' } }))
+  const troubles: (string | undefined)[] = []
+  host.misbehave((_, response) => void setTimeout(() => response.destroy(), 200))
+  let attempts = 0
+  await download(
+    { onProgress: ({ trouble }) => troubles.push(trouble?.message) },
+    { quietMs: 20, fetch: (url, init) => (attempts++ === 0 ? offline() : quickFetch(url, init)) },
+  )
+  expect([...new Set(troubles)]).toEqual([
+    expect.stringContaining('appears to be offline'),
+    'The server doesn’t answer.',
+    expect.stringContaining('The connection failed'),
+    undefined,
+  ])
 })
 
 test('Cancelling ends a long wait at once and keeps what there is', async () => {

@@ -25,6 +25,8 @@ export interface DownloaderOptions {
   readonly maxBackoffMs: number
   /** The longest silence of the server. */
   readonly stallMs: number
+  /** After how much of it the user hears of it. */
+  readonly quietMs: number
   readonly maxRetryAfterMs: number
   readonly userAgent: string
   readonly progressIntervalMs: number
@@ -62,6 +64,7 @@ const DEFAULTS: DownloaderOptions = {
   backoffMs: 1_000,
   maxBackoffMs: 60_000,
   stallMs: 60_000,
+  quietMs: 4_000,
   maxRetryAfterMs: 300_000,
   userAgent: 'Velmora-models/0.1',
   progressIntervalMs: 250,
@@ -135,7 +138,7 @@ export class Downloader {
 
   /** Tries until the file is complete, and gives the number of attempts. */
   async #persist(job: Job): Promise<number> {
-    const { part, signal } = job
+    const { part, meter, signal } = job
     let failures = 0
     for (let attempt = 1; ; attempt++) {
       const before = await part.size()
@@ -147,8 +150,10 @@ export class Downloader {
         const error = networkError(cause)
         if (error.code === 'integrity') await part.discard()
         if (!error.retryable) throw error
-        failures = (await part.size()) - before >= PROGRESS ? 1 : failures + 1
+        const have = await part.size()
+        failures = have - before >= PROGRESS ? 1 : failures + 1
         if (failures > this.#options.retries) throw error
+        meter.wait(have, error)
         await sleep2(this.#pause(failures, error.retryAfterMs), signal)
       }
     }
@@ -163,25 +168,29 @@ export class Downloader {
   }
 
   async #attempt(job: Job): Promise<void> {
-    const { url, size, signal, part } = job
+    const { url, size, signal, part, meter } = job
     const have = await part.size()
     const hash = createHash('sha256')
     if (have > 0) await hashFileInto(part.path, hash, signal)
     if (have === size) return check(job, hash, have)
 
-    const { userAgent, stallMs, fetch } = this.#options
+    const { userAgent, stallMs, quietMs, fetch } = this.#options
     const headers = {
       'User-Agent': userAgent,
       'Accept-Encoding': 'identity',
       ...(have > 0 && { Range: `bytes=${have}-` }),
     }
     const guard = new StallGuard(signal, stallMs)
+    // Far from any network, to find the server's address can take as long as the server may be silent.
+    const quiet = setTimeout(() => meter.wait(have, interrupted('The server doesn’t answer.')), quietMs)
     try {
       const response = await requestFile({ url, headers, signal: guard.signal, fetch })
+      clearTimeout(quiet)
       await this.#receive(job, response, { hash, have, guard })
     } catch (error) {
       throw guard.stalled ? interrupted('The download stalled.') : error
     } finally {
+      clearTimeout(quiet)
       guard.release()
     }
   }

@@ -1,3 +1,5 @@
+import type { DownloadError } from './DownloadError.ts'
+
 export interface DownloadProgress {
   readonly bytes: number
   readonly total: number
@@ -5,6 +7,8 @@ export interface DownloadProgress {
   readonly speed: number
   /** What an earlier run had left. */
   readonly resumedFrom: number
+  /** Why nothing comes at the moment, although it goes on trying. */
+  readonly trouble?: DownloadError
 }
 
 interface Options {
@@ -41,6 +45,11 @@ export class ProgressMeter {
     if (!report) return
     this.#reportedAt = now()
     report({ bytes, total, speed: this.#speed(bytes), resumedFrom })
+  }
+
+  wait(bytes: number, trouble: DownloadError): void {
+    const { report, total, resumedFrom } = this.#options
+    report?.({ bytes, total, speed: 0, resumedFrom, trouble })
   }
 
   #speed(bytes: number): number {

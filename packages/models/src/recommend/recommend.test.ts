@@ -143,7 +143,7 @@ test.for<[string, Partial<HardwareInfo>, string | undefined, string]>([
     'the disk is too full to download one: free at least 1.7 GB',
   ],
   ['little memory', { ramBytes: 6.5 * GIB }, 'lfm3-1.7b q4_k_m', 'LFM3 1.7B (Q4_K_M) is the best fit'],
-  ['hardly any memory', { ramBytes: 4 * GIB }, undefined, '(about 0 GB usable for models)'],
+  ['hardly any memory', { ramBytes: 4 * GIB }, undefined, 'Too little memory for a model; use a key.'],
 ])('The advice for a computer with %s', ([, fields, best, summary]) => {
   const advice = recommend(sampleHardware(fields), catalog)
   expect(advice.primary ? `${advice.primary.modelId} ${advice.primary.variantId}` : undefined).toBe(best)

@@ -4,7 +4,6 @@ import type { Backend, Catalog, HardwareInfo, Recommendation, VariantFit } from 
 import { type Assessment, assess } from './assess.ts'
 import { type BackendChoice, chooseBackend } from './chooseBackend.ts'
 import { formatGB } from './formatGB.ts'
-import { usableRam, usableVram } from './memoryNeeded.ts'
 
 const ALTERNATIVES = 4
 /** So many times better, a model is offered first although its licence has to be accepted. */
@@ -47,7 +46,7 @@ export function recommend(
     ...rest,
     primary: primary ? stripAssessment(primary) : null,
     alternatives: alternatives.slice(0, ALTERNATIVES).map(stripAssessment),
-    summary: primary ? praise(primary, choice, catalog) : whyNone({ all, hardware, choice, catalog }),
+    summary: primary ? praise(primary, choice, catalog) : whyNone(all, catalog),
   }
 }
 
@@ -74,20 +73,12 @@ function praise(
   return `${model?.name} (${quant}) is the best fit for this computer: ${where} and needs about ${formatGB(memoryBytes)} of memory.`
 }
 
-interface Outcome {
-  readonly all: readonly Assessment[]
-  readonly hardware: HardwareInfo
-  readonly choice: BackendChoice
-  readonly catalog: Catalog
-}
-
-function whyNone({ all, hardware, choice, catalog }: Outcome): string {
+function whyNone(all: readonly Assessment[], catalog: Catalog): string {
   const sizes = catalog.models.flatMap(({ variants }) => variants.map(({ sizeBytes }) => sizeBytes))
   const fitting = sizes.filter((_, index) => all[index]?.fit !== 'no')
   if (all.some(({ fit, diskOk }) => fit !== 'no' && !diskOk))
     return `Models fit in this computer's memory, but the disk is too full to download one: free at least ${formatGB(diskNeeded(Math.min(...fitting)))}.`
-  const usable = usableVram(choice.gpu) + usableRam(hardware)
-  return `None of the catalog's models fit in this computer's memory (about ${formatGB(usable)} usable for models).`
+  return 'Too little memory for a model; use a key.'
 }
 
 function stripAssessment({ modelId, variantId, fit, memoryBytes, speed, reasons }: Assessment): VariantFit {

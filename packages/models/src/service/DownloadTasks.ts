@@ -123,7 +123,7 @@ export class DownloadTasks {
       this.#removeLater(task)
     } catch (error) {
       const isCancelled = error instanceof DownloadError && error.code === 'cancelled'
-      if (stop.signal.aborted || isCancelled) update({ phase: 'paused', speed: 0 })
+      if (stop.signal.aborted || isCancelled) update({ phase: 'paused', speed: 0, error: null })
       else {
         const failure = describeFailure(error)
         log.warn(`models: ${task.view.label}: ${failure.code}: ${failure.message}`)

@@ -5,6 +5,7 @@ import type { DownloadPlan, DownloadTaskView } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { DownloadPlans } from './DownloadPlans.ts'
 import { DownloadTasks, type TaskControl } from './DownloadTasks.ts'
+import { waitOf } from './describeFailure.ts'
 import { RuntimeInstaller } from './RuntimeInstaller.ts'
 
 interface Hooks {
@@ -137,8 +138,14 @@ export class Downloads {
     const offset = view().stage === 'model' ? 0 : view().bytes
     await store.install(model, variant, {
       signal,
-      onProgress: ({ bytes, speed }) =>
-        update({ stage: 'model', bytes: offset + bytes, total: offset + variant.sizeBytes, speed }),
+      onProgress: progress =>
+        update({
+          stage: 'model',
+          bytes: offset + progress.bytes,
+          total: offset + variant.sizeBytes,
+          speed: progress.speed,
+          error: waitOf(progress),
+        }),
     })
     this.#context.log.info(
       `models: ${model.id}:${variant.id} installed (${variant.sizeBytes} bytes, sha256 verified)`,

@@ -1,11 +1,14 @@
 import type { DownloadProgress } from '@velmora/download'
 import { RuntimeError } from '../runtime/RuntimeError.ts'
+import type { DownloadFailure } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
+import { waitOf } from './describeFailure.ts'
 
 interface RuntimeProgress {
   readonly bytes: number
   readonly total: number
   readonly speed: number
+  readonly error: DownloadFailure | null
   /** Everything is here; now it is unpacked and tried. */
   readonly complete: boolean
 }
@@ -39,7 +42,7 @@ export class RuntimeInstaller {
     const onProgress = (asset: string, progress: DownloadProgress) => {
       arrived.set(asset, progress.bytes)
       const bytes = [...arrived.values()].reduce((sum, part) => sum + part, 0)
-      report({ bytes, total, speed: progress.speed, complete: bytes >= total })
+      report({ bytes, total, speed: progress.speed, error: waitOf(progress), complete: bytes >= total })
     }
     try {
       const { id, version, devices } = await runtimes.install(build, { signal, onProgress })

@@ -1,4 +1,4 @@
-import { DownloadError } from '@velmora/download'
+import { DownloadError, type DownloadProgress } from '@velmora/download'
 import { messageOf } from '@velmora/ground'
 import { RuntimeError } from '../runtime/RuntimeError.ts'
 import type { DownloadFailure } from '../types/index.ts'
@@ -13,6 +13,14 @@ export function describeFailure(error: unknown): DownloadFailure {
       retryable: error.code !== 'unsupported',
     }
   return { code: 'error', message: messageOf(error), retryable: true }
+}
+
+/** What a download waits for that goes on by itself. */
+export function waitOf({ trouble }: DownloadProgress): DownloadFailure | null {
+  if (!trouble) return null
+  const { code, message } = trouble
+  const reason = code === 'offline' ? 'This computer appears to be offline.' : message
+  return { code, message: `${reason} The download goes on by itself.`, retryable: true }
 }
 
 function ofDownload({ code, message, retryable }: DownloadError): DownloadFailure {

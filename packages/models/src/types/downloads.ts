@@ -68,6 +68,7 @@ export interface DownloadTaskView {
   readonly total: number
   /** Bytes per second. */
   readonly speed: number
+  /** Why it stopped, or what it waits for while it goes on trying. */
   readonly error: DownloadFailure | null
 }
 
