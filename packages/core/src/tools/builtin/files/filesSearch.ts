@@ -1,7 +1,7 @@
+import { stat } from 'node:fs/promises'
 import { numberIn, textIn } from '@velmora/ground'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
-import { isFolder } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { searchByName } from './searchByName.ts'
 import { searchPattern } from './searchPattern.ts'
@@ -26,8 +26,8 @@ export const filesSearch = fileTool({
     maxResults: { type: 'integer', minimum: 1, maximum: MAX_SEARCH_RESULTS },
   },
   action: (path, input) => observation(`Search ${path} for "${textIn(input, 'pattern')}"`),
-  async check(directory) {
-    return (await isFolder(directory)) ? undefined : refusal(`"${directory}" is not a folder.`)
+  async check(directory, _input, at) {
+    return (await stat(at)).isDirectory() ? undefined : refusal(`"${directory}" is not a folder.`)
   },
   async run(directory, input, { signal }) {
     const pattern = textIn(input, 'pattern')
