@@ -364,9 +364,19 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   await page.keyboard.press('Control+`')
   await editorHasFocus(page)
   await page.keyboard.press('Control+Shift+I')
-  await editorHasFocus(page)
+  await focused('Message')
+  await page.keyboard.press('Control+`')
+  await focused('Command')
+
+  // A key leads into what shows already, also from the other part, and hides only where the keyboard is.
   await page.keyboard.press('Control+Shift+I')
   await focused('Message')
+  expect(await page.getByLabel('Command').isVisible()).toBe(true)
+  await page.keyboard.press('Control+Shift+I')
+  await editorHasFocus(page)
+  expect(await page.getByLabel('Message').isVisible()).toBe(false)
+  await page.getByRole('button', { name: 'Terminal', exact: true }).click()
+  expect(await page.getByLabel('Command').isVisible()).toBe(false)
 })
 
 test('the menu of a file takes the keyboard, gives it back, and makes way for the next', async ({ open }) => {

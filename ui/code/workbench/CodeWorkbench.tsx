@@ -54,8 +54,8 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const aiPanel = useRef<CodeAiHandle>(null)
   const backToEditor = () => tabs.focus()
   const side = useSidePanel(workbench, { visible, backToEditor })
-  const terminal = useHiddenPart(terminalPanel, { shownAtFirst: false, backToEditor })
-  const ai = useHiddenPart(aiPanel, { shownAtFirst: true, backToEditor })
+  const terminal = useHiddenPart(terminalPanel, { area: '.terminal', shownAtFirst: false, backToEditor })
+  const ai = useHiddenPart(aiPanel, { area: '.code-ai', shownAtFirst: true, backToEditor })
 
   const [{ tabs, files, kept }] = useState(() => {
     const editorTabs: EditorTabs = new EditorTabs({
@@ -154,8 +154,8 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   }
   useWorkbenchKeys(visible, {
     goToFile: () => setFinding(true),
-    toggleTerminal: terminal.toggle,
-    toggleAi: ai.toggle,
+    goToTerminal: terminal.reach,
+    goToAi: ai.reach,
     toggleSide: () => side.choose(side.shown ? null : 'files'),
     closeFile: () => active && void files.close(active.path),
     save: () => active && void files.save(active.path),

@@ -2,8 +2,8 @@ import { shortcutKey, useUnclaimedKeys } from '../../app/keys.ts'
 
 export interface WorkbenchCommands {
   readonly goToFile: () => void
-  readonly toggleTerminal: () => void
-  readonly toggleAi: () => void
+  readonly goToTerminal: () => void
+  readonly goToAi: () => void
   readonly toggleSide: () => void
   readonly closeFile: () => void
   readonly save: () => void
@@ -25,8 +25,8 @@ function commandOf(event: KeyboardEvent): keyof WorkbenchCommands | null {
   const key = shortcutKey(event)
   if (altKey) return code === 'KeyB' ? 'toggleSide' : null
   if (key === 'p' && !shiftKey) return 'goToFile'
-  if (key === '`' || code === 'Backquote') return 'toggleTerminal'
-  if (key === 'i' && shiftKey) return 'toggleAi'
+  if (key === '`' || code === 'Backquote') return 'goToTerminal'
+  if (key === 'i' && shiftKey) return 'goToAi'
   if (shiftKey) return null
   return key === 'w' ? 'closeFile' : key === 's' ? 'save' : null
 }
