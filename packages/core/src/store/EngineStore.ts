@@ -258,6 +258,14 @@ export class EngineStore {
     return this.#toolCalls.list(tail, taskId, seq, ...besides)[0]
   }
 
+  /** What a task's last step on a file told of its version, if any did. */
+  versionSeen(taskId: string, path: string): string | undefined {
+    const [version, place] = ['version', 'path'].map(name => `json_extract(data, '$.resultData.${name}')`)
+    const sql = `SELECT ${version} AS version FROM tool_calls WHERE task_id = ? AND instr(data, '"version":"')
+      AND ${place} = ? AND version IS NOT NULL ORDER BY seq DESC LIMIT 1`
+    return this.db.get<{ version: string }>(sql, taskId, path)?.version
+  }
+
   /** Whether an agent ever put this into a file. */
   hasWritten(path: string, text: string): boolean {
     const sql = `SELECT 1 FROM tool_calls INDEXED BY tool_calls_written WHERE ${WRITES_FILE}

@@ -125,13 +125,15 @@ export interface ToolContext extends ClassifyContext {
   finish?(): Promise<string | undefined>
   /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
   isAtWork?(): void
+  /** The version of a file that the agent last saw or wrote, as results told it by `version` beside `path`. */
+  versionSeen?(path: string): string | undefined
   /** How many characters the task's model takes in at once. Earlier results make room for new ones. */
   room?(): number
   /** Records a line in the task's history. */
   log(message: string): void
 }
 
-export type ForeseeContext = ClassifyContext & Pick<ToolContext, 'toolCallId' | 'signal'>
+export type ForeseeContext = ClassifyContext & Pick<ToolContext, 'toolCallId' | 'signal' | 'versionSeen'>
 
 export type Foresight =
   | {

@@ -10,6 +10,7 @@ import { stopped } from './callEndings.ts'
 import { carriedBy } from './carriedBy.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
+import { versionSeen } from './versionSeen.ts'
 
 /** However often a tool shows that it is at work. */
 const LONGEST_MS = 3_600_000
@@ -48,6 +49,7 @@ export async function executeCall(
       const left = await Promise.all(providers.map(each => each.finish?.(task.id, limit.signal)))
       return left.filter(Boolean).join(' ') || undefined
     },
+    versionSeen: (path: string) => versionSeen(engine, task, path),
     room: () => taskRoom(engine, engine.modelFor(agent), task),
     isAtWork: () => limit.extend(LONGEST_MS - (engine.awake.now() - begunAt)),
     log: (message: string) => {

@@ -7,6 +7,7 @@ import type { OpenedTarget } from '../../types/approval.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { carriedBy } from './carriedBy.ts'
 import type { JudgedCall } from './judgeCall.ts'
+import { versionSeen } from './versionSeen.ts'
 
 const MAX_WAIT_MS = 10_000
 
@@ -48,7 +49,14 @@ async function foresee(
   const isTaken = resources.some(resource => ![null, task.id].includes(engine.locks.owner(resource)))
   if (isTaken || !provider.foresee) return UNKNOWN
   const carries = (address: string) => carriedBy(engine, task, address)
-  return provider.foresee(tool.name, input, { task, grants, carries, toolCallId: call.id, signal })
+  return provider.foresee(tool.name, input, {
+    task,
+    grants,
+    carries,
+    versionSeen: path => versionSeen(engine, task, path),
+    toolCallId: call.id,
+    signal,
+  })
 }
 
 async function placesOf({ class: kind, targets }: Action): Promise<Places> {

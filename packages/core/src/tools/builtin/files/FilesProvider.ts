@@ -76,7 +76,7 @@ export class FilesProvider extends BuiltInProvider {
     const place = await foreseenPlace(pathOf(input), await this.#guard(tool, input, ctx), tool)
     if (!place.canLook) return place.foresight
     const { path, real, isAllowed } = place
-    const check = tool.check(path, input, real)
+    const check = tool.check(path, input, real, ctx)
     // Models invent folders. Whether one of them may look where nothing is, is no question for the user.
     const isTold = (error: unknown) => isAllowed || (tool.descriptor.readOnly && isMissing(error))
     const result = await check.then(
@@ -133,7 +133,7 @@ export class FilesProvider extends BuiltInProvider {
       }
       if (ctx.newTextsIn !== undefined && !(await isTextIn(ctx.newTextsIn, path)))
         return unread(path, LEADS_ELSEWHERE, leadsTo(path))
-      const problem = await tool.check(path.abs, input, held.at)
+      const problem = await tool.check(path.abs, input, held.at, ctx)
       // Who approved it at this computer has read all that is written. Other devices show the beginning.
       const isRead = ctx.approved?.decidedBy?.kind === 'local' && !tool.isUnread
       if (!problem && !tool.descriptor.readOnly && !isRead) this.#writes.add(path.real)

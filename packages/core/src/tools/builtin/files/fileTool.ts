@@ -1,6 +1,13 @@
 import { textIn } from '@velmora/ground'
 import type { ActionDraft } from '../../../types/action.ts'
-import type { Foresight, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
+import type {
+  ForeseeContext,
+  Foresight,
+  ToolContext,
+  ToolDescriptor,
+  ToolInput,
+  ToolResult,
+} from '../../contract.ts'
 import { recordSchema } from '../../schema.ts'
 import { safeResolve } from './guardPath.ts'
 
@@ -20,7 +27,12 @@ export interface FileTool {
    * Gives the result of a call that can't work or has nothing to do, so that nobody is asked about it. Like `run` it
    * gets a path that the guard has let through: its name, and where to work on it. What they throw becomes a refusal.
    */
-  readonly check: (path: string, input: ToolInput, at: string) => Promise<ToolResult | undefined>
+  readonly check: (
+    path: string,
+    input: ToolInput,
+    at: string,
+    ctx: ForeseeContext,
+  ) => Promise<ToolResult | undefined>
   readonly run: (path: string, input: ToolInput, ctx: ToolContext, at: string) => Promise<ToolResult>
   /** What the call amounts to on the disk as it is. */
   readonly foresee?: (path: string, input: ToolInput, at: string) => Promise<Foreseen>

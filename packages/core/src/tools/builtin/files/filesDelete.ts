@@ -5,6 +5,7 @@ import type { ToolResult } from '../../contract.ts'
 import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
+import { ABSENT } from './fileVersion.ts'
 
 export const filesDelete = fileTool({
   name: 'files_delete',
@@ -44,7 +45,7 @@ export const filesDelete = fileTool({
       () => false,
     )
     const detail = absent ? 'the file is absent after delete.' : 'the file is still present after delete.'
-    return outcome(`Deleted ${path}.`, { path, deleted: true, absent }, detail)
+    return outcome(`Deleted ${path}.`, { path, deleted: true, absent, version: ABSENT }, detail)
   },
 })
 
@@ -52,6 +53,7 @@ type Deletion = {
   readonly path: string
   readonly deleted: boolean
   readonly absent: boolean
+  readonly version?: typeof ABSENT
 }
 
 function outcome(text: string, deletion: Deletion, detail: string): ToolResult {

@@ -6,6 +6,7 @@ import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { readPart } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
+import { versionOf } from './fileVersion.ts'
 import { openItself } from './heldPath.ts'
 import { storedNote } from './storedNote.ts'
 import { textPart } from './textPart.ts'
@@ -43,6 +44,7 @@ export const filesRead = fileTool({
     return status.isFile() ? undefined : refusal(`"${path}" is not a regular file.`)
   },
   async run(path, input, ctx, at) {
+    const version = await versionOf(at)
     const file = await openItself(at)
     try {
       const { size: told } = await file.stat()
@@ -79,6 +81,8 @@ export const filesRead = fileTool({
         bytes: size,
         returnedBytes: end - begin,
         truncated,
+        // Who reads on in a file that has changed has read the beginning of another text.
+        ...(version && (begin === 0 || version === ctx.versionSeen?.(path)) && { version }),
       })
     } finally {
       await file.close()

@@ -18,12 +18,13 @@ import { isPlainText } from '@velmora/programs'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import type { CallVerification } from '../../../types/toolCall.ts'
 import { applied } from '../../applied.ts'
-import type { ToolInput } from '../../contract.ts'
+import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { advised, type Problem } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
 import { readPart } from './disk.ts'
 import { fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
+import { ABSENT, versionOf, versionOfBytes } from './fileVersion.ts'
 import { openItself } from './heldPath.ts'
 import { linesGone } from './linesGone.ts'
 import { missingFolders } from './newFolders.ts'
@@ -84,13 +85,13 @@ export const filesWrite = fileTool({
       texts: texts.map(text => defaultRedactor.beginningOf(text, MAX_SHOWN_CHARS, '…', 'decider')),
     }
   },
-  async check(path, input, at) {
+  async check(path, input, at, ctx) {
     const existing = await ifPresent(stat(at))
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
     if (existing && modeOf(input) === 'create') return refusal(existsAlready(path))
     await contentFor(input, at, existing)
     if (!existing) await missingFolders(at)
-    return undefined
+    return outdated(path, input, at, ctx)
   },
   async foresee(path, input, at) {
     const [passage, content] = [textIn(input, 'replace'), textIn(input, 'content')]
@@ -121,6 +122,9 @@ export const filesWrite = fileTool({
     const mode = modeOf(input)
     const existing = await ifPresent(stat(at))
     const content = await contentFor(input, at, existing)
+    const isAppended = mode === 'append' && existing !== undefined
+    const isKnown =
+      (!isAppended && !textIn(input, 'replace')) || (await versionOf(at)) === ctx.versionSeen?.(path)
     if (mode === 'create') {
       if (!(await writeNew(at, content))) return refusal(existsAlready(path))
     } else if (mode === 'overwrite') {
@@ -132,8 +136,9 @@ export const filesWrite = fileTool({
     const done = plainLine(`${mode === 'append' ? 'Appended to' : 'Wrote'} ${path}`)
     ctx.log(done)
     const bytes = content.length
+    const version = isAppended ? await versionOf(at) : versionOfBytes(content)
     return {
-      ...applied(`${done} (${bytes} bytes).`, { path, mode, bytes }),
+      ...applied(`${done} (${bytes} bytes).`, { path, mode, bytes, ...(isKnown && version && { version }) }),
       verification: await verifyWrite(at, content, mode),
     }
   },
@@ -165,6 +170,29 @@ async function whatGoes(at: string, { size }: Stats, content: string): Promise<r
   if (lines.length === 0) return []
   const written = content ? [{ label: 'The new text', value: content }] : []
   return [{ label, value: lines.join('\n') }, ...written]
+}
+
+/** What the agent goes by is no longer so. A passage is looked for in the present text. */
+async function outdated(
+  path: string,
+  input: ToolInput,
+  at: string,
+  { versionSeen }: Pick<ToolContext, 'versionSeen'>,
+): Promise<ToolResult | undefined> {
+  const mode = modeOf(input)
+  const seen = mode === 'create' || textIn(input, 'replace') ? undefined : versionSeen?.(path)
+  const present = seen && (await versionOf(at))
+  if (!present || present === seen) return undefined
+  if (present === ABSENT)
+    return refusal(
+      advised(
+        `"${path}" is no longer there.`,
+        'It may have another name now: look for it. Only mode "create" makes a new file.',
+      ),
+    )
+  return mode === 'append'
+    ? undefined
+    : refusal(advised('It has changed since you read it.', 'Read it again.'))
 }
 
 function existsAlready(path: string): Problem {
