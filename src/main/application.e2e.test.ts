@@ -141,6 +141,24 @@ test('while the browser cannot run, every start says so, and Velmora can still b
   expect(await ended).toBe(0)
 })
 
+test('where an organisation forbids to control a browser, the next one is taken, or the user hears of it', async () => {
+  const programs = join(folder, 'forbidden')
+  mkdirSync(programs)
+  const line = 'DevTools remote debugging is disallowed by the system admin.'
+  const browser = join(programs, 'chromium')
+  writeFileSync(browser, `#!/bin/sh\necho "${line}" >&2\n`, { mode: 0o755 })
+  const PATH = `${programs}${delimiter}${desktop.env.PATH}`
+  const { child, ended } = start('next-browser', { env: { PATH } })
+  await shows([expect.any(String)])
+  child.kill('SIGTERM')
+  expect(await ended).toBe(0)
+
+  const alone = start('forbidden-browser', { env: { VELMORA_BROWSER: browser } })
+  await vi.waitFor(() => expect(alone.log()).toContain("doesn't let programs control this browser"), PATIENCE)
+  alone.child.kill('SIGTERM')
+  await alone.ended
+})
+
 test('a start that fails says why, in the result file too', async () => {
   const file = join(folder, 'failures/start.json')
   mkdirSync(join(folder, 'broken/velmora.db'), { recursive: true })

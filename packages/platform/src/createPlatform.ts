@@ -3,7 +3,7 @@ import { isWindows, sessionEnv } from '@velmora/ground'
 import { findApplication } from './application.ts'
 import { Browser } from './browser/Browser.ts'
 import { browserEnv } from './browser/browserEnv.ts'
-import { findBrowser } from './browser/findBrowser.ts'
+import { findBrowser, passOver } from './browser/findBrowser.ts'
 import { copyText } from './copyText.ts'
 import { createHost } from './createHost.ts'
 import { createDialogs } from './dialogs/createDialogs.ts'
@@ -39,6 +39,7 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   const outside = sessionEnv(env)
   const browser = new Browser({
     program: () => findBrowser(env),
+    passOver: program => passOver(program, env),
     profile: () => join(host.dataDir(), 'window-profile'),
     // A checkout may load its interface from a development server.
     reachableHosts: application.installed ? [] : ['localhost', '127.0.0.1'],

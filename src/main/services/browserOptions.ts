@@ -24,21 +24,27 @@ export function browserOptions(
       set: text => secrets.set(SITE_LOGINS, text),
       delete: () => secrets.delete(SITE_LOGINS),
     },
-    ...installedBrowser(),
+    // Asked when it starts: the windows may have had to take another one.
+    get executablePath() {
+      return installedBrowser()
+    },
+    get channel() {
+      return channelOf(installedBrowser())
+    },
   }
 }
 
 /** Nothing when there is none: the first step in the browser then says what to install. */
-function installedBrowser(): Pick<BrowserOptions, 'channel' | 'executablePath'> {
+function installedBrowser(): string | undefined {
   try {
-    const executablePath = findBrowser(process.env)
-    return { executablePath, channel: channelOf(executablePath) }
+    return findBrowser(process.env)
   } catch {
-    return {}
+    return undefined
   }
 }
 
-function channelOf(program: string): BrowserChannel {
+function channelOf(program: string | undefined): BrowserChannel | undefined {
+  if (program === undefined) return undefined
   if (/edge/i.test(program)) return 'msedge'
   return /chromium/i.test(program) ? 'chromium' : 'chrome'
 }

@@ -17,9 +17,9 @@ export interface BrowserOptions {
   /** All that pages can be given or can leave on the disk. */
   readonly outputDir: string
   readonly headless?: boolean
-  readonly channel?: BrowserChannel
+  readonly channel?: BrowserChannel | undefined
   /** The browser's program; looked for where its maker installs that channel unless given. */
-  readonly executablePath?: string
+  readonly executablePath?: string | undefined
   /** False where the system lets no browser have one. */
   readonly sandbox?: boolean
   readonly navigationTimeoutMs?: number
@@ -85,8 +85,12 @@ export function resolveBrowserOptions(options: BrowserOptions): BrowserSettings 
     profileDir,
     outputDir,
     headless: options.headless ?? true,
-    channel: options.channel ?? defaultBrowserChannel(),
-    executablePath: options.executablePath ?? null,
+    get channel() {
+      return options.channel ?? defaultBrowserChannel()
+    },
+    get executablePath() {
+      return options.executablePath ?? null
+    },
     sandbox: options.sandbox ?? true,
     cliPath: options.cliPath ?? resolveServerScript(),
     navigationTimeoutMs: checkTimeout(

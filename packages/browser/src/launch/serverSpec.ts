@@ -10,7 +10,9 @@ export function buildServerSpec(settings: BrowserSettings): McpServerSpec {
     id: 'browser',
     title: 'Web browser',
     command: runtimePath,
-    args: buildServerArgs(settings),
+    get args() {
+      return buildServerArgs(settings)
+    },
     env: {
       // Without a language, the browser saves a file as "download" when its name has an umlaut.
       LANG: 'C.UTF-8',

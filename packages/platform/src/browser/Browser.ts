@@ -8,10 +8,12 @@ import { openAppWindow } from './openAppWindow.ts'
 import { PageRequest } from './PageRequest.ts'
 import { prepareProfile } from './profile.ts'
 import type { Commands, Events } from './protocol.ts'
-import { whyEnded } from './whyEnded.ts'
+import { FORBIDDEN, isForbidden, whyEnded } from './whyEnded.ts'
 
 interface Options {
   readonly program: () => string
+  /** Whether there is another program to take in place of one that can't be used. */
+  readonly passOver: (program: string) => boolean
   readonly profile: () => string
   /** Hosts that pages may reach at all. */
   readonly reachableHosts: readonly string[]
@@ -37,6 +39,7 @@ export interface Target {
 }
 
 interface Running {
+  readonly program: string
   readonly process: ChildProcess
   readonly connection: Connection
   /** By the id of the page's main frame. */
@@ -79,6 +82,8 @@ export class Browser {
   #version = ''
   /** The last lines of its error output, of several starts: the end of one is heard before its last words. */
   readonly #said: string[] = []
+  /** The programs that said so. */
+  readonly #forbidden = new Set<string>()
   #wanted: Wanted | undefined
 
   constructor(options: Options) {
@@ -98,13 +103,14 @@ export class Browser {
   /** Throws when there is no browser to start, or no desktop. */
   start(): Running {
     if (this.#running) return this.#running
-    const { program, profile, env } = this.#options
+    const { profile, env } = this.#options
     if (process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY)
       throw new Error('Velmora needs a desktop to show its window on. Start it from one.')
     const folder = profile()
     prepareProfile(folder)
+    const program = this.#options.program()
     const child = spawn(
-      program(),
+      program,
       [
         `--user-data-dir=${folder}`,
         '--remote-debugging-pipe',
@@ -117,6 +123,7 @@ export class Browser {
     )
     if (child.stderr)
       eachLine(child.stderr, line => {
+        if (isForbidden(line)) this.#forbidden.add(program)
         this.#said.push(line)
         if (this.#said.length > LINES_KEPT) this.#said.shift()
       })
@@ -124,7 +131,7 @@ export class Browser {
     if (!toBrowser || !('write' in toBrowser) || !fromBrowser || !('read' in fromBrowser))
       throw new Error('The browser has no pipe.')
     const connection = new Connection(toBrowser, fromBrowser)
-    const running: Running = { process: child, connection, owners: new Map() }
+    const running: Running = { program, process: child, connection, owners: new Map() }
     this.#running = running
     child.on('error', () => this.#ended(running))
     child.on('exit', () => this.#ended(running))
@@ -169,9 +176,9 @@ export class Browser {
 
   /** The browser of a Velmora that has just ended may still hold the profile; a new one ends at once then. */
   async #untilRunning(): Promise<void> {
-    const program = this.#options.program()
     for (let tries = 1; ; tries++) {
-      const { process: browser, connection } = this.start()
+      const running = this.start()
+      const { program, process: browser, connection } = running
       const problem = `The browser ${program} does not answer. Velmora needs Chrome, Chromium or Edge.`
       try {
         await inTime(connection.send('Browser.getVersion', {}), ANSWER_TIMEOUT_MS, problem)
@@ -181,13 +188,22 @@ export class Browser {
           browser.kill()
           throw error
         }
-        if (tries === MAX_STARTS)
-          throw new Error(
-            `The browser ${program} ends as soon as it starts. ${whyEnded(program, this.#said)}`.trim(),
-          )
-        await setTimeout(500)
+        this.#ended(running)
+        if (tries < MAX_STARTS && !this.#forbidden.has(program)) {
+          await setTimeout(500)
+          continue
+        }
+        if (!this.#options.passOver(program)) throw this.#unusable(program)
+        tries = 0
       }
     }
+  }
+
+  #unusable(program: string): Error {
+    if (this.#forbidden.size > 0) return new Error(FORBIDDEN)
+    return new Error(
+      `The browser ${program} ends as soon as it starts. ${whyEnded(program, this.#said)}`.trim(),
+    )
   }
 
   /** A page that nobody asked for, such as a browser window from a dropped file, is closed at once. */
@@ -212,7 +228,8 @@ export class Browser {
   }
 
   #ended(running: Running): void {
-    if (this.#running === running) this.#running = undefined
+    if (this.#running !== running) return
+    this.#running = undefined
     running.connection.close()
     this.#wanted?.failed(new GoneError())
     this.#wanted = undefined

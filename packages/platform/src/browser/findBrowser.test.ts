@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { findBrowser } from './findBrowser.ts'
+import { findBrowser, passOver } from './findBrowser.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmora-browsers-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -18,4 +18,18 @@ test('takes the chosen browser, else an installed one, and else says what to ins
   expect(() => findBrowser({ ...env, VELMORA_BROWSER: '/nowhere/x' }, 'linux')).toThrow(
     'Correct VELMORA_BROWSER',
   )
+})
+
+test('takes the next browser when one can’t be used, and begins anew when there is no other', () => {
+  const [first, same, next] = ['microsoft-edge', 'microsoft-edge-stable', 'chromium-browser'].map(name =>
+    join(folder, 'more', name),
+  ) as [string, string, string]
+  mkdirSync(join(folder, 'more'))
+  for (const program of [first, next]) writeFileSync(program, '', { mode: 0o755 })
+  symlinkSync(first, same)
+  const env = { PATH: join(folder, 'more') }
+  expect(passOver(first, env)).toBe(true)
+  expect(findBrowser(env, 'linux')).toBe(next)
+  expect(passOver(next, env)).toBe(false)
+  expect(findBrowser(env, 'linux')).toBe(first)
 })

@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, realpathSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const LINUX_NAMES = [
@@ -21,13 +21,29 @@ const WINDOWS_PATHS = [
 /** The program that draws the windows: the one that VELMORA_BROWSER names, else the first that is installed. */
 export function findBrowser(env: NodeJS.ProcessEnv, platform = process.platform): string {
   const chosen = env.VELMORA_BROWSER?.trim()
-  const found = chosen ? [chosen].find(isProgram) : candidates(env, platform).find(isProgram)
+  const installed = (chosen ? [chosen] : candidates(env, platform)).filter(isProgram)
+  const found = installed.find(program => !isPassedOver(program)) ?? installed[0]
   if (found) return found
   throw new Error(
     chosen
       ? `The browser ${chosen} cannot be started. Correct VELMORA_BROWSER, or unset it.`
       : 'Velmora needs Chromium, Google Chrome or Microsoft Edge to show its window. Install one of them, then start Velmora again.',
   )
+}
+
+/** Programs that Velmora can't use, wherever it looks for a browser. */
+const passedOver = new Set<string>()
+
+function isPassedOver(program: string): boolean {
+  return passedOver.has(realpathSync(program))
+}
+
+/** Takes the next installed browser from now on. Without one, all may be tried again, and the answer is false. */
+export function passOver(program: string, env: NodeJS.ProcessEnv): boolean {
+  passedOver.add(realpathSync(program))
+  if (!isPassedOver(findBrowser(env))) return true
+  passedOver.clear()
+  return false
 }
 
 function candidates(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {

@@ -30,6 +30,8 @@ interface Options {
 }
 
 const NOTHING: SchemeAnswer = { status: 404, headers: {} }
+/** Why a page failed that a policy of the user's organisation forbids, as the browser calls it. */
+export const BLOCKED = 'BlockedByAdministrator'
 const ZOOM_FACTOR = 1.2
 
 let pages = 0
@@ -48,6 +50,8 @@ export class BrowserPage implements Page {
   #failure: string | null = null
   /** The address that the layer itself is loading; a page can't go anywhere else. */
   #expected: string | null = null
+  /** Whether the browser has asked for it. */
+  #isAsked = false
   /** The page's own attempt to leave, from its beginning until the browser asks whether it may. */
   #leaving: { readonly url: string; readonly reload: boolean } | null = null
   #state: PageState = { focused: false, visible: false, dark: false, ratio: 1 }
@@ -151,6 +155,7 @@ export class BrowserPage implements Page {
   expect(url: string): string {
     this.#expected = this.#options.home.toWeb(url)
     this.#loading = true
+    this.#isAsked = false
     this.#failure = null
     this.#address = url
     this.#listeners.emit('load-start', undefined)
@@ -196,6 +201,7 @@ export class BrowserPage implements Page {
       if (!request.isRedirected) home.refused('navigation', request.url)
       return request.refuse()
     }
+    if (request.isDocument) this.#isAsked = true
     // What the browser itself asks for, to have a picture for the window.
     if (new URL(request.url).pathname === '/favicon.ico')
       return request.answer(
@@ -213,7 +219,7 @@ export class BrowserPage implements Page {
     const isMain = (frame: string): boolean => frame === target.id
     target.on('Page.frameNavigated', ({ frame }) => {
       if (!isMain(frame.id)) return
-      if (frame.unreachableUrl) this.#fail(this.#failure ?? 'Failed')
+      if (frame.unreachableUrl) this.#fail(this.#failure ?? (this.#isAsked ? 'Failed' : BLOCKED))
       else this.#moveTo(frame.url + (frame.urlFragment ?? ''))
     })
     target.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
@@ -221,6 +227,8 @@ export class BrowserPage implements Page {
     })
     target.on('Page.loadEventFired', () => {
       if (!this.#loading) return
+      // In place of an address that a policy forbids stands a page of the browser's own, which nobody was asked for.
+      if (!this.#isAsked) return this.#fail(BLOCKED)
       this.#loading = false
       void target.send('Page.resetNavigationHistory', {}).catch(() => undefined)
       this.#listeners.emit('loaded', undefined)

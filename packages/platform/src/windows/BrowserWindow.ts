@@ -5,7 +5,7 @@ import type { Colour } from '../browser/protocol.ts'
 import { EventListeners } from '../EventListeners.ts'
 import { isCancelled } from '../isCancelled.ts'
 import type { AppWindow, Cancellable, Off, Rect, WindowOptions } from '../platform.ts'
-import { BrowserPage } from './BrowserPage.ts'
+import { BLOCKED, BrowserPage } from './BrowserPage.ts'
 import { badgeScript } from './badgeScript.ts'
 import type { ChannelHub } from './ChannelHub.ts'
 import type { PageHome } from './PageHome.ts'
@@ -13,6 +13,9 @@ import type { SystemTheme } from './SystemTheme.ts'
 import type { Look, SystemWindow } from './SystemWindow.ts'
 import type { WindowOpener } from './WindowOpener.ts'
 import { bringBack, minimise, setBounds } from './windowState.ts'
+
+const FORBIDDEN_PAGE =
+  'Your organisation doesn\'t let this browser open Velmora\'s own pages. Install another one, or ask your administrator to allow addresses that end in ".invalid".'
 
 interface WindowEvents {
   close: Cancellable
@@ -76,8 +79,10 @@ export class BrowserWindow implements AppWindow, PageOwner {
     const outcome = new Promise<void>((resolve, reject) => {
       const offs = [
         this.page.on('loaded', () => settle(resolve)),
-        this.page.on('load-failed', ({ text }) =>
-          settle(() => reject(new Error(`${url} did not load: ${text}.`))),
+        this.page.on('load-failed', ({ code, text }) =>
+          settle(() =>
+            reject(new Error(code === BLOCKED ? FORBIDDEN_PAGE : `${url} did not load: ${text}.`)),
+          ),
         ),
         this.page.on('gone', () => settle(() => reject(new GoneError()))),
         this.on('closed', () => settle(() => reject(new GoneError()))),
