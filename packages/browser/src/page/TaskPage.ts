@@ -1,0 +1,367 @@
+import {
+  advised,
+  type ForeseeContext,
+  type Foresight,
+  failure,
+  type ToolContext,
+  type ToolInput,
+  type ToolResult,
+  whyAsked,
+} from '@velmora/core/tools'
+import { isRecord } from '@velmora/ground'
+import { failedCall, type McpToolResult } from '@velmora/mcp'
+import type { AutomationServer } from '../AutomationServer.ts'
+import { Foreseer, type Look, type Question, type SeenPage } from '../foresight/Foreseer.ts'
+import type { BrowserSettings } from '../launch/BrowserOptions.ts'
+import { PageRecovery } from '../PageRecovery.ts'
+import { BrowserSession } from '../session/BrowserSession.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import { RUN_SCRIPT } from '../session/script.ts'
+import type { ActingHands, ActingTool, BrowserMapping, ViewingHands } from '../tools/browserTool.ts'
+import { createBrowserMappings } from '../tools/createBrowserMappings.ts'
+import { changedPage, pageData } from '../tools/results.ts'
+import { type Door, type HeldStep, isDone, type KeptBack, type Trust } from '../trial/Door.ts'
+import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
+
+/** What the pages of one browser share. */
+export interface PageSurroundings {
+  readonly settings: BrowserSettings
+  readonly server: AutomationServer
+  readonly door: Door
+  /** Ends the server, and the browser with it. The next call starts another. */
+  stopServer(): Promise<void>
+  /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */
+  signInAgain(url: string): Promise<boolean>
+  /** Whether the page was opened anew since this was last asked. */
+  takeAnew(): boolean
+}
+
+interface Step {
+  readonly mapping: BrowserMapping
+  readonly input: ToolInput
+  readonly ctx: ToolContext
+  readonly look: SeenPage
+}
+
+type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
+
+/** What comes before a step changes nothing, whatever becomes of it. */
+const LOOK: Running = { readOnly: true, timeoutMs: 20_000 }
+/** The protocol's own code for an answer that didn't come in time. */
+const REQUEST_TIMEOUT = -32_001
+
+const SIGN_IN_FORGOTTEN =
+  'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
+
+const KEPT_BACK: Readonly<Record<KeptBack, string>> = {
+  unasked:
+    'After the last step, the page wanted to send something that nobody had agreed to, so it was kept back. Repeat that step if it should go: then the user is asked.',
+  refused:
+    'Nothing of the step that the user did not agree to was sent. The page may show it as done all the same: to see how things are, open it anew.',
+  refusedRest:
+    'Of the last step, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.',
+}
+
+/**
+ * The page that a task works on: what it shows, what was done to it, and what it wants to send for that. Each step is judged
+ * by what it would do there, and nothing of it goes out that nobody has agreed to.
+ */
+export class TaskPage {
+  readonly session = new BrowserSession()
+  readonly #shared: PageSurroundings
+  readonly #server: AutomationServer
+  readonly #door: Door
+  readonly #recovery: PageRecovery
+  readonly #foreseer: Foreseer
+  readonly #mappings: ReadonlyMap<string, BrowserMapping>
+  /** What the agent has yet to hear of things that never went out. */
+  readonly #keptBack: ToolResult['content'][number][] = []
+
+  constructor(shared: PageSurroundings) {
+    const { settings, server, door, stopServer } = shared
+    const { session } = this
+    this.#shared = shared
+    this.#server = server
+    this.#door = door
+    const { navigationTimeoutMs } = settings
+    this.#recovery = new PageRecovery({ server, session, navigationTimeoutMs, stopServer })
+    this.#foreseer = new Foreseer(session, {
+      read: (named, signal) => this.#read(named, signal),
+      run: (code, signal) => server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK }),
+    })
+    const mappings = createBrowserMappings({ ...settings, session })
+    this.#mappings = new Map(mappings.map(mapping => [mapping.name, mapping]))
+  }
+
+  /** The browser's tools as this page has them: what they would do depends on what it shows. */
+  get mappings(): ReadonlyMap<string, BrowserMapping> {
+    return this.#mappings
+  }
+
+  /** Whether the browser still shows the page that is known. */
+  isShown(): boolean {
+    return this.session.page().kind === 'page' && !this.#server.mayHaveClosed()
+  }
+
+  /** Asks the browser which page it shows. */
+  find(): Promise<void> {
+    return this.#recovery.findPage()
+  }
+
+  async execute(mapping: BrowserMapping, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    const { acting, viewing } = mapping
+    const { signal, toolCallId } = ctx
+    const held = this.#door.heldFor(toolCallId)
+    if (!held) await this.#makeWay(mapping.readOnly, signal)
+    if (this.#isLost() && !viewing?.runsAnywhere) return this.#recovery.insteadOfStep()
+
+    const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
+    if (!prepared.ok) return failure(prepared.message)
+    let running: Running = LOOK
+    let own: ToolResult
+    try {
+      const look: Look =
+        acting && !held
+          ? await this.#foreseer.lastLook(mapping, input, ctx.approved, signal)
+          : { view: this.session }
+      if (look.refusal) return look.refusal
+      running = mapping
+      const step = { mapping, input: prepared.input, ctx, look }
+      own = acting ? await this.#act(acting, step, held) : await this.#view(step)
+      if (own.judgeAgain || own.unread) return own
+    } catch (error) {
+      this.session.forget('A browser step did not finish.')
+      // The engine says itself why it ended the step.
+      if (signal.aborted) throw error
+      const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
+      return isStuck ? this.#recovery.afterStuckCall(running) : failedCall(error, running.readOnly)
+    }
+    const news = [...this.#newDownloads(own), ...this.#forgotten(mapping.name), ...this.#keptBack.splice(0)]
+    const result = { ...own, content: [...own.content, ...news] }
+    if (this.#isLost()) await this.#recovery.findPage()
+    return isRecord(result.data) && result.data.loadTimedOut === true
+      ? this.#recovery.afterSlowLoad(result.data)
+      : result
+  }
+
+  async foresee(
+    mapping: BrowserMapping | undefined,
+    input: ToolInput,
+    { signal, toolCallId }: ForeseeContext,
+  ): Promise<Foresight> {
+    const held = this.#door.heldFor(toolCallId)
+    if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
+    await this.#makeWay(mapping?.readOnly === true, signal)
+    if (!mapping?.acting) return { possible: true }
+    if (this.isShown()) return this.#foreseer.foresee(mapping, input, signal)
+    // The browser closed since the page was read. Its elements went with it, and so did what it asked.
+    const isAnswered = mapping.acting.isAnswer && !this.session.modalState()
+    return isAnswered || mapping.refs?.(input).length
+      ? { possible: false, result: await this.#recovery.insteadOfStep() }
+      : { possible: true }
+  }
+
+  /** Waits for what the page has put off. Gives what never went out, if so. */
+  async finish(signal: AbortSignal): Promise<string | undefined> {
+    const keptBack = await this.#makeWay(false, signal)
+    this.#keptBack.splice(0)
+    return keptBack === 'unasked' ? KEPT_BACK.unasked : undefined
+  }
+
+  /** Looks at the page, or opens another. */
+  async #view({ mapping, input, ctx }: Step): Promise<ToolResult> {
+    const { viewing, timeoutMs, name } = mapping
+    const { signal } = ctx
+    const call: ViewingHands['call'] = (tool, args) => this.#server.call(tool, args, { signal, timeoutMs })
+    const resultOf = resultsOf(mapping, input)
+    const run = async () =>
+      viewing?.run
+        ? await viewing.run(input, {
+            view: this.session,
+            call,
+            resultOf,
+            read: () => this.#server.read([], { signal, timeoutMs }),
+            endBrowser: async () => {
+              await this.#shared.stopServer()
+              await this.#door.openGate(this.#runs(signal))
+            },
+            signInAgain: url => this.#shared.signInAgain(url),
+          })
+        : resultOf(await call(name, mapping.toServerArgs(input)))
+    if (!viewing?.opensPage) return await run()
+    this.session.chain.leave()
+    await this.#door.openGate(this.#runs(signal))
+    return await this.#door.open(run)
+  }
+
+  /** Does something to the page, or lets out what it wants to send for what was done already. */
+  async #act(tool: ActingTool, step: Step, held: HeldStep | undefined): Promise<ToolResult> {
+    const { mapping, input, ctx, look } = step
+    const { view } = look
+    const before = this.session.reading()
+    const { consequential, reversible } = mapping.classify(input, view)
+    this.session.noteEntered(tool.enters?.(input, view) ?? [])
+    this.session.noteTried(mapping.stepOf(input, view))
+    // By an answer to this step, or to all of its kind.
+    const isAgreed = ctx.approved !== undefined || consequential
+    let own: ToolResult
+    if (held) {
+      own = isAgreed
+        ? await this.#release(tool, held, step)
+        : this.#ask(step, 'agreed', held.question, held.hasSent)
+      // On another page, there is nothing left to do.
+      if (own.ok && tool.hasParts && this.session.reading()) {
+        await this.#readAgain(ctx.signal)
+        own = await tool.act(input, this.#hands(step, 'agreed'))
+      }
+    } else {
+      own = await tool.act(input, this.#hands(step, isAgreed ? 'agreed' : mapping.trustIn(input, view)))
+    }
+    if (own.judgeAgain || own.unread) return own
+    if (own.ok && consequential && !reversible) this.session.noteSent()
+    if (this.session.reading() === before) await this.#readAgain(ctx.signal)
+    return own
+  }
+
+  /** With a held step, the user has agreed to what its page gave up sending. */
+  #hands(step: Step, trust: Trust, held?: HeldStep): ActingHands {
+    const { mapping, input, ctx, look } = step
+    const { signal } = ctx
+    const { timeoutMs } = mapping
+    const resultOf = resultsOf(mapping, input)
+    const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
+    const agreed = requestsOf(held)
+    let question: Question | undefined
+    // The user decides on this page, whatever the step makes of it.
+    const ask = async () => (question ??= (await look.ask?.()) ?? { possible: true })
+    const press = async (trust: Trust, act: () => Promise<McpToolResult>): Promise<ToolResult> => {
+      if (trust === 'open') await ask()
+      const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
+      const carries = (address: string) => {
+        const carried = ctx.carries?.(address)
+        return carried && whyAsked(carried).words
+      }
+      const pressed = {
+        step: mapping.stepOf(input, look.view),
+        trust,
+        page: look.view.page(),
+        isFilling: mapping.acting?.isFilling?.(input) === true,
+        typed,
+        agreed,
+        carries,
+      }
+      const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
+      if (this.#door.wanted.length > 0) {
+        return this.#ask(step, trust, await ask(), held?.hasSent || hasSentAgreed)
+      }
+      if (agreed.length > 0 && !hasSentAgreed) return this.#gaveUp('The page has changed', held)
+      // What the page shows now, the server only tells with another answer.
+      return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
+    }
+    return {
+      view: look.view,
+      resultOf,
+      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code) })),
+      // It goes on with what opened the dialog.
+      answer: (tool, args) => press(trust === 'agreed' ? trust : 'open', () => call(tool, args)),
+      look: async () => {
+        await this.#readAgain(signal)
+        return this.session
+      },
+    }
+  }
+
+  /** Has the user asked about what the page now wants to send. */
+  #ask({ ctx }: Step, trust: Trust, question: Question, hasSent = false): ToolResult {
+    const { wanted } = this.#door
+    this.#door.hold({ toolCallId: ctx.toolCallId, question, wanted, hasSent })
+    this.session.noteSending()
+    const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
+    // Whoever has agreed to the step already has yet to read this.
+    return trust === 'agreed' || ctx.approved
+      ? { ...held, unread: this.#foreseer.tellWanted(question, wanted).details ?? [] }
+      : { ...held, judgeAgain: true }
+  }
+
+  async #release(tool: ActingTool, held: HeldStep, step: Step): Promise<ToolResult> {
+    const { mapping, input, ctx } = step
+    const { signal } = ctx
+    const call = (code: string) =>
+      this.#server.call(RUN_SCRIPT, { code }, { signal, timeoutMs: mapping.timeoutMs })
+    if (await this.#door.release(held)) {
+      this.session.chain.askedAbout()
+      await call(REST_A_MOMENT)
+      return this.#door.wanted.length > 0
+        ? this.#ask(step, 'agreed', held.question, true)
+        : resultsOf(mapping, input)(await call(NOTHING))
+    }
+    if (requestsOf(held).length === 0) return this.#gaveUp('The connection was closed', held)
+    const look = await this.#foreseer.lastLook(mapping, input, undefined, signal)
+    if (look.refusal) return this.#gaveUp('The page has changed', held)
+    return await tool.act(input, this.#hands({ ...step, look }, 'open', held))
+  }
+
+  #gaveUp(change: string, held?: HeldStep): ToolResult {
+    const page = this.session.page()
+    if (!held?.hasSent) return changedPage(page, change, 'nothing was sent')
+    const fact = `${change} since the page was last read, so only what the user had agreed to before was sent.`
+    const next = 'Take a new snapshot to see how things are. Do not repeat the step.'
+    return { ...failure(advised(fact, next), 'applied'), data: pageData(page) }
+  }
+
+  #runs(signal: AbortSignal): (code: string) => Promise<McpToolResult> {
+    return code => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
+  }
+
+  /** What the last step put off must not go out while another one is under way. */
+  async #makeWay(isReading: boolean, signal: AbortSignal): Promise<KeptBack | undefined> {
+    // A page that doesn't answer sends nothing either, and the step finds out.
+    const keptBack = await this.#door.makeWay(isReading, this.#runs(signal)).catch(() => undefined)
+    if (keptBack === 'unasked') this.session.noteSending()
+    if (keptBack) this.#keptBack.push({ type: 'text', text: KEPT_BACK[keptBack] })
+    return keptBack
+  }
+
+  #isLost(): boolean {
+    return this.session.page().kind === 'unknown'
+  }
+
+  async #read(named: readonly string[], signal: AbortSignal): Promise<PageReading | null> {
+    const { answer, facts } = await this.#server.read(named, { signal, ...LOOK })
+    return this.session.apply('browser_snapshot', answer, {}, facts).reading
+  }
+
+  /** The next step is judged by what this one left. Another page has to be read first anyway. */
+  async #readAgain(signal: AbortSignal): Promise<void> {
+    if (!this.session.reading() || this.session.modalState()) return
+    // What was done is done, whatever becomes of the look.
+    const reading = await this.#read([], signal).catch(() => null)
+    if (this.session.reading()) this.session.judgeBy(reading)
+  }
+
+  /** What the agent has yet to hear of files that came. */
+  #newDownloads({ content }: ToolResult): ToolResult['content'] {
+    const isSaid = (line: string) => content.some(part => part.type === 'text' && part.text.includes(line))
+    const lines = this.#server.takeDownloads().filter(line => !isSaid(line))
+    return lines.map(text => ({ type: 'text', text }))
+  }
+
+  /** Some sites keep a sign-in nowhere but in the open page. */
+  #forgotten(tool: string): ToolResult['content'] {
+    if (tool !== 'browser_snapshot' || !this.#shared.takeAnew()) return []
+    const elements = [...(this.session.reading()?.elements.values() ?? [])]
+    const asks = elements.some(({ flags, text }) => flags.includes('secret') && text === '')
+    return asks ? [{ type: 'text', text: SIGN_IN_FORGOTTEN }] : []
+  }
+}
+
+function resultsOf(mapping: BrowserMapping, input: ToolInput): ActingHands['resultOf'] {
+  return (answer, own = input, facts = undefined) => mapping.fromServerResult(answer, own, facts)
+}
+
+/** What the user agreed to, but for messages: where their connection has closed, nothing brings them back. */
+function requestsOf(held: HeldStep | undefined): readonly SentRequest[] {
+  const requests = held?.wanted.map(({ request }) => request) ?? []
+  return requests.filter(({ kind }) => kind !== 'message')
+}
