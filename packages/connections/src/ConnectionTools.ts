@@ -1,5 +1,6 @@
 import type { ToolRegistry } from '@velmora/core'
 import {
+  asksBefore,
   failure,
   type ProviderStatus,
   type ToolContext,
@@ -245,7 +246,14 @@ class ConnectionToolProvider implements ToolProvider {
     const from = this.#inner.list()
     if (this.#listed?.from !== from) {
       const connectionId = this.#connectionId
-      this.#listed = { from, tools: from.map(tool => ({ ...tool, connectionId })) }
+      const classify = (tool: ToolDescriptor): ToolDescriptor['classify'] => {
+        return (input, ctx) => {
+          const sending = { to: this.title, text: JSON.stringify(input), by: 'question' } as const
+          return asksBefore(tool.classify(input, ctx), ctx.carries?.(sending))
+        }
+      }
+      const tools = from.map(tool => ({ ...tool, connectionId, classify: classify(tool) }))
+      this.#listed = { from, tools }
     }
     return this.#listed.tools
   }

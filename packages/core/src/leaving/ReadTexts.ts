@@ -1,45 +1,69 @@
 import { isLoopback } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import { givenIn } from '../tools/resultText.ts'
-import type { Action, ActionClass } from '../types/action.ts'
+import type { Action, ActionClass, Leaving } from '../types/action.ts'
 import type { ToolCall } from '../types/toolCall.ts'
-import { AddressText } from './AddressText.ts'
+import { Knowledge, type Source, type Told } from './Knowledge.ts'
 import { lettersOf, plainWords, weightOf } from './plainWords.ts'
+import { readingsOf } from './readingsOf.ts'
 
-/** What an address would tell its site. */
-export interface Carried {
-  /** The file that it was read from, or what else it came from, as in "the address holds text from …". */
-  readonly from: string
-  /** It was entered on a page before. */
-  readonly typed?: true
+/** What is about to go to somebody. */
+export interface Sending {
+  /** Who gets it: a site by its host, or a service by its name. */
+  readonly to: string
+  readonly text: string
+  readonly by: /** An address that is opened. Others may have written it. */
+    | 'address'
+    /** A page, which knows what was entered on pages, and nothing else of the user's. */
+    | 'page'
+    /** A program that an agent wrote. */
+    | 'program'
+    /** A question to a service that the user chose, such as a search engine or a connection. */
+    | 'question'
 }
 
-/** Where a tool's results come from: the web, or what the user keeps to themselves. */
-export type Origin = 'web' | 'user'
+/** Where a tool's results come from: the web, the user's own files, or a service that knows them. */
+export type Origin = 'web' | 'user' | { readonly service: string }
 
 /** Whether an agent has ever put the name of a site into a file. */
 export type WroteSite = (path: string, site: string) => boolean
 
 interface ReadText {
-  readonly from: string
+  readonly source: Source
   /** The file, if it is one. */
   readonly path: string | undefined
   readonly words: string
   readonly letters: string
 }
 
-interface Secret extends Carried {
+interface Secret {
+  readonly source: Source
   readonly words: string
   /** The site on whose page it was entered, which knows it. */
   readonly site?: string | undefined
 }
 
-/** About as long as a sentence: whoever searches for some words of a file, or opens what it names, uses fewer. */
+/**
+ * How much may go unasked, at once and in sum, in letters. Of an address, that is less than a sentence; people search for
+ * the whole message of an error.
+ */
+const LIMITS: Readonly<Record<Sending['by'], readonly [atOnce: number, inSum: number]>> = {
+  address: [48, 160],
+  page: [96, 160],
+  program: [96, 160],
+  question: [144, 480],
+}
+/** About as long as a sentence. */
 const LONG_PIECE = 48
 /** A shorter number stands in every second address. */
 const SHORTEST_SECRET = 4
+/** A number or code of this length doesn't stand anywhere by chance. */
+const LONG_CODE = 8
 /** Two or three words that somebody typed are a name; more tell something. */
 const LONG_ENTRY = 24
+
+/** Some sentences. */
+const MOST_LATELY = 500
 
 const LOOKS: readonly ActionClass[] = ['observe', 'navigate']
 const ENTERS: readonly ActionClass[] = [
@@ -51,105 +75,179 @@ const ENTERS: readonly ActionClass[] = [
   'credential',
 ]
 
-/** What a conversation has read and typed, and what of it an address would take along. */
+/**
+ * What a conversation has read of the user's, and what of it would leave. One rule for all ways out: whatever sends
+ * something asks it first.
+ */
 export class ReadTexts {
   readonly #read: ReadText[] = []
-  /** Short ones that tell something: whole files, and what was typed from a file. */
+  readonly #agents = new Knowledge()
+  readonly #pages = new Knowledge()
+  /** The steps whose entries pages know. */
+  readonly #entered = new Set<string>()
+  /** Short texts that tell something: whole files, and what was typed from a file. */
   readonly #secrets: Secret[] = []
   /** By the user. */
   readonly #said: string[] = []
-  /** What sites sent while they could know nothing of the user's files. */
-  readonly #sent: string[] = []
   /** The sites that stand in what agents wrote, typed or ran. */
   readonly #written = new Set<string>()
+  /** A page could since give back what it was told. */
   #hasTyped = false
+  /** What has gone already, by its source and receiver: how much each piece told. */
+  readonly #gone = new Map<string, ReadonlyMap<string, number>>()
+  /** What each receiver got last: a page can send each letter by itself. */
+  readonly #lately = new Map<string, string>()
+  /** What the user let go. */
+  readonly #agreed = new Set<string>()
 
   addSaid(text: string): void {
     this.#said.push(plainWords(text))
+    this.#agents.addFree(text)
   }
 
   /** To be called with each call that has ended, in their order. Without an origin, its result tells nothing here. */
-  addCall({ action, input, startedAt, resultText }: ToolCall, origin: Origin | undefined): void {
+  addCall(call: ToolCall, origin: Origin | undefined): void {
+    const { action, input, startedAt, resultText } = call
     if (!action || startedAt === null) return
+    if (action.leaves) this.#agreed.add(pairOf(action.leaves))
     if (!LOOKS.includes(action.class)) {
-      for (const [site] of JSON.stringify(input).matchAll(SITE)) this.#written.add(site.toLowerCase())
+      for (const [site] of JSON.stringify(input).matchAll(SITE)) this.#written.add(receiverOf(site))
     }
-    if (ENTERS.includes(action.class)) for (const entry of textsIn(input)) this.#addEntry(entry, action)
+    this.addEntry(call)
     const text = givenIn(resultText ?? '')
-    if (origin === 'user') this.#addRead(text, action)
-    if (origin === 'web' && !this.#hasTyped) this.#sent.push(lettersOf(text))
+    if (origin !== 'web' && origin) this.#addRead(text, action, origin)
+    else if (origin && !this.#hasTyped) this.#agents.addFree(text)
   }
 
-  /** What the address tells of what was read, unless it stands in a text that no agent wrote. */
-  carriedBy(address: string, wroteSite: WroteSite): Carried | undefined {
-    if (this.#read.length === 0) return undefined
-    const bare = withoutOwnPort(address.trim().replace(/^[a-z][a-z\d+.-]*:\/+/i, ''))
-    const text = new AddressText(bare)
-    if (!this.#secretIn(text, siteOf(bare)) && !this.#pieceIn(text)) return undefined
+  /** What a step enters on a page, which may send it on before the step has ended. */
+  addEntry({ id, action, input }: Pick<ToolCall, 'id' | 'action' | 'input'>): void {
+    if (!action || !ENTERS.includes(action.class) || this.#entered.has(id)) return
+    this.#entered.add(id)
+    for (const entry of textsIn(input)) this.#addEntry(entry, action)
+  }
 
-    const given = [...this.#said.map(lettersOf), ...this.#givenIn(siteOf(bare), wroteSite)]
-    // A page can list an address for every number that there is, but not for every sentence.
-    return (
-      this.#secretIn(new AddressText(beyond(bare, given)), siteOf(bare)) ??
-      this.#pieceIn(new AddressText(beyond(bare, [...given, ...this.#sent])))
+  /** What would leave and may not go without a question. The user is asked once for each source and receiver. */
+  leaving(sending: Sending, wroteSite: WroteSite): Leaving | undefined {
+    const { to, by } = sending
+    if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#hasTyped)) return undefined
+    const isAddress = by === 'address'
+    let told = this.#toldBy(sending)
+    if (isAddress && told.length > 0) {
+      const given = this.#read.filter(({ source, path }) => {
+        const isFound = told.some(each => each.source === source)
+        return isFound && !this.#written.has(to) && (path === undefined || !wroteSite(path, to))
+      })
+      const text = beyond(sending.text, [
+        ...this.#said.map(lettersOf),
+        ...given.map(({ letters }) => letters),
+      ])
+      told = this.#toldBy({ ...sending, text })
+    }
+    const [atOnce, inSum] = LIMITS[by]
+    const isTooMuch = ({ source: { from }, letters, pieces }: Told) =>
+      (isAddress ? letters : sumOf(pieces)) >= atOnce ||
+      sumOf(new Map([...(this.#gone.get(pairOf({ from, to })) ?? []), ...pieces])) >= inSum
+    const unasked = told.filter(({ source: { from } }) => !this.#agreed.has(pairOf({ from, to })))
+    const tooMuch = unasked.find(isTooMuch)
+    if (tooMuch) return { from: tooMuch.source.from, to }
+    for (const {
+      source: { from },
+      pieces,
+    } of unasked) {
+      const pair = pairOf({ from, to })
+      this.#gone.set(pair, new Map([...(this.#gone.get(pair) ?? []), ...pieces]))
+    }
+    return undefined
+  }
+
+  #toldBy({ to, text, by }: Sending): readonly Told[] {
+    const readings = readingsOf(text, by === 'address')
+    if (by === 'page') {
+      const lately = (this.#lately.get(to) ?? '') + lettersOf(readings[1] ?? '').slice(-MOST_LATELY)
+      this.#lately.set(to, lately.slice(-MOST_LATELY))
+      readings.push(lately)
+    }
+    const told = (by === 'page' ? this.#pages : this.#agents).toldBy(readings)
+    const secret = this.#secretIn(readings, to, by === 'address' ? SHORTEST_SECRET : LONG_CODE)
+    return [
+      ...told.filter(({ source }) => source.service !== to),
+      ...(secret
+        ? [{ source: secret.source, letters: WHOLE, pieces: new Map([[secret.words, WHOLE]]) }]
+        : []),
+    ]
+  }
+
+  /** A short one stands there for itself, a longer one also in pieces. */
+  #secretIn(readings: readonly string[], to: string, shortest: number): Secret | undefined {
+    if (this.#secrets.length === 0) return undefined
+    const all = readings.map(plainWords)
+    const letters = all.map(words => words.replaceAll(' ', ''))
+    const holds = (words: string) => {
+      const own = words.replaceAll(' ', '')
+      if (own.length < shortest) return false
+      return (
+        all.join('').includes(words) || (own.length >= LONG_CODE && letters.some(each => each.includes(own)))
+      )
+    }
+    return this.#secrets.find(
+      ({ words, site }) => site !== to && holds(words) && !this.#said.some(said => said.includes(words)),
     )
   }
 
-  #secretIn(text: AddressText, at: string): Carried | undefined {
-    const secret = this.#secrets.find(({ words, site }) => {
-      return site !== at && text.holds(words) && !this.#said.some(said => said.includes(words))
-    })
-    return secret && { from: secret.from, ...(secret.typed && { typed: true }) }
-  }
-
-  #pieceIn(text: AddressText): Carried | undefined {
-    const source = this.#read.find(({ letters }) => text.sharedWith(letters) >= LONG_PIECE)
-    return source && { from: source.from }
-  }
-
-  /** The texts from which an address of that site can come without an agent's doing. */
-  #givenIn(site: string, wroteSite: WroteSite): readonly string[] {
-    if (this.#written.has(site)) return []
-    const isGiven = ({ path }: ReadText) => path === undefined || !wroteSite(path, site)
-    return this.#read.filter(isGiven).map(({ letters }) => letters)
-  }
-
-  #addRead(text: string, action: Action): void {
-    const words = plainWords(text)
-    const letters = lettersOf(words)
+  #addRead(text: string, action: Action, origin: 'user' | { readonly service: string }): void {
     const path = action.targets[0]?.kind === 'path' ? action.targets[0].value : undefined
     const command = action.targets.find(({ kind }) => kind === 'text')?.value
     const from = path ?? (command ? `the output of "${command}"` : `what "${action.summary}" gave`)
-    this.#read.push({ from, path, words, letters })
+    const words = plainWords(text)
+    const letters = lettersOf(words)
+    const known = this.#read.filter(each => each.source.from === from)
+    if (known.some(each => each.letters === letters)) return
+    const service = origin === 'user' ? undefined : origin.service
+    const source = known[0]?.source ?? { from, service, isList: isList(text) }
+    this.#read.push({ source, path, words, letters })
+    this.#agents.add(text, source)
     if (!path || weightOf(letters) >= LONG_PIECE) return
     for (const part of [text, ...text.split(/\s+/)])
-      if (isCode(part)) this.#secrets.push({ from, words: plainWords(part) })
+      if (isCode(part)) this.#secrets.push({ source, words: plainWords(part) })
   }
 
   #addEntry(entry: string, { targets }: Action): void {
-    const typed = new AddressText(entry)
-    const source = this.#read.find(({ words, letters }) => {
-      return words.includes(plainWords(entry)) || typed.sharedWith(letters) > 0
-    })
-    if (!source) return
+    const sources = this.#pages.learn(entry, this.#agents)
+    const own = plainWords(entry)
+    const read = this.#read.find(({ words, source }) => words.includes(own) || sources.has(source))
+    if (!read) return
     this.#hasTyped = true
     const page = targets.find(({ kind }) => kind === 'url')
-    const site = page && siteOf(page.value.replace(/^https?:\/\//i, ''))
+    const site = page && receiverOf(page.value)
     for (const part of [entry, ...entry.split(/\s+/)]) {
       const words = plainWords(part)
       const isTelling =
-        isCode(part) || lettersOf(words).length >= LONG_ENTRY || (part === entry && words === source.words)
-      if (isTelling && source.words.includes(words))
-        this.#secrets.push({ from: source.from, typed: true, words, site })
+        isCode(part) || lettersOf(words).length >= LONG_ENTRY || (part === entry && words === read.words)
+      if (isTelling && read.words.includes(words)) this.#secrets.push({ source: read.source, words, site })
     }
   }
 }
 
-/** A program's port on this computer stands in its settings, too. */
-function withoutOwnPort(address: string): string {
-  const [host = '', port = ''] = /^[^/?#]*?(:\d+)?(?=[/?#]|$)/.exec(address) ?? []
-  const name = host.slice(0, host.length - port.length)
-  return port && isLoopback(name) ? name + address.slice(host.length) : address
+const WHOLE = Number.POSITIVE_INFINITY
+
+/** An address as it is opened. */
+export function addressSent(address: string): Sending {
+  const text = address.trim().replace(/^[a-z][a-z\d+.-]*:\/+/i, '')
+  return { to: receiverOf(text), text, by: 'address' }
+}
+
+/** The site of an address, as people name it. */
+export function receiverOf(address: string): string {
+  const host = /^(?:[a-z][a-z\d+.-]*:\/+)?(?:[^/?#]*@)?(\[[^\]]*\]|[^/?#:]*)/i.exec(address)?.[1] ?? ''
+  return host.toLowerCase().replace(/^www\./, '')
+}
+
+function pairOf({ from, to }: Leaving): string {
+  return JSON.stringify([from, to])
+}
+
+function sumOf(pieces: ReadonlyMap<string, number>): number {
+  return [...pieces.values()].reduce((sum, each) => sum + each, 0)
 }
 
 /** What follows the longest part of an address, from its beginning on, that stands in one of the texts. */
@@ -162,6 +260,15 @@ function beyond(address: string, texts: readonly string[]): string {
   return address.slice(end ?? 0)
 }
 
+/** Whether most of a text stands in short parts, such as the names and numbers of a table. */
+function isList(text: string): boolean {
+  const parts = text.split(/[\n,;\t|]+/)
+  const long = parts.filter(part => (part.match(/[\p{L}\p{N}]+/gu) ?? []).length >= WORDS_OF_SENTENCE)
+  return long.join('').length < text.length / 2
+}
+
+const WORDS_OF_SENTENCE = 7
+
 /** Names and words stand in many an address, and so do years and versions. Other numbers and codes tell something. */
 function isCode(text: string): boolean {
   const isUsual = /^\s*(?:(?:19|20)\d\d|v?\d+(?:\.\d+)+)\s*$/.test(text)
@@ -169,11 +276,6 @@ function isCode(text: string): boolean {
 }
 
 const SITE = /(?<=\/\/)[^\s/:?#"'<>\\]+|[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/gu
-
-/** Of an address without its scheme. */
-function siteOf(address: string): string {
-  return (/^(?:[^/?#]*@)?([^/?#:]*)/.exec(address)?.[1] ?? '').toLowerCase()
-}
 
 function textsIn(input: unknown): readonly string[] {
   if (typeof input === 'string') return [input]

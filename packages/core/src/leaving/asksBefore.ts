@@ -1,24 +1,28 @@
+import { systemPath } from '@velmora/ground'
 import {
   type ActionDraft,
   ALWAYS_ASK_CLASSES,
   type AskedFor,
+  type Leaving,
   summaryAlone,
   summaryWith,
 } from '../types/action.ts'
-import type { Carried } from './ReadTexts.ts'
 
-/** An action that opens an address. It sends something, and says what, if the address carries text of the user's. */
-export function asksBefore(draft: ActionDraft, carried: Carried | undefined): ActionDraft {
-  if (!carried) return draft
+/** An action that sends something. If that holds text of the user's, it says what goes to whom, and asks. */
+export function asksBefore(draft: ActionDraft, leaves: Leaving | undefined): ActionDraft {
+  if (!leaves) return draft
   return {
     ...draft,
-    ...summaryWith(summaryAlone(draft), whyAsked(carried)),
+    ...summaryWith(summaryAlone(draft), whyAsked(leaves)),
+    leaves,
     class: ALWAYS_ASK_CLASSES.includes(draft.class) ? draft.class : 'communicate',
     consequential: true,
     reversible: false,
   }
 }
 
-export function whyAsked({ from, typed }: Carried): AskedFor {
-  return { words: `the address holds ${typed ? 'what was typed' : 'text'} from ${from}`, isClause: true }
+/** "contacts.csv goes to prices.example" */
+export function whyAsked({ from, to }: Leaving): AskedFor {
+  const { basename, isAbsolute } = systemPath()
+  return { words: `${isAbsolute(from) ? basename(from) : from} goes to ${to}`, isClause: true }
 }

@@ -1,7 +1,7 @@
 import type { Json } from '@velmora/ground/json'
-import type { Carried } from '../leaving/ReadTexts.ts'
+import type { Sending } from '../leaving/ReadTexts.ts'
 import type { Grants } from '../policy/rules.ts'
-import type { ActionDraft, Lasting } from '../types/action.ts'
+import type { ActionDraft, Lasting, Leaving } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Approval, ApprovalDetail } from '../types/approval.ts'
 import type { Task } from '../types/task.ts'
@@ -77,10 +77,10 @@ export interface ClassifyContext {
   /** Providers that touch paths, programs or sites check these again themselves. */
   readonly grants: Grants
   /**
-   * What an address would tell its site of the user's files, if anything: whoever may open it asks first, by
-   * `asksBefore`. Not by an address that the user or a file of theirs names.
+   * What of the user's files goes along with an address that is opened, or with anything else that is sent, and may not go
+   * without a question: whoever sends something asks this first, and the user by `asksBefore`.
    */
-  carries?(address: string): Carried | undefined
+  carries?(sent: string | Sending): Leaving | undefined
 }
 
 export interface ToolDescriptor {

@@ -14,6 +14,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     class: draft.class,
     summary: plainLine(draft.summary),
     ...(draft.because && { because: draft.because }),
+    ...(draft.leaves && { leaves: draft.leaves }),
     targets,
     consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
     reversible: draft.reversible,

@@ -1,7 +1,7 @@
 // What a provider of tools is written with, whichever package it lives in.
 
 export * from '../leaving/asksBefore.ts'
-export type { Carried } from '../leaving/ReadTexts.ts'
+export type { Sending } from '../leaving/ReadTexts.ts'
 export * from '../locks/foregroundResource.ts'
 export type { Grants } from '../policy/rules.ts'
 export * from '../types/action.ts'

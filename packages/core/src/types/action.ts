@@ -53,6 +53,14 @@ export interface AskedFor {
   readonly isClause?: true
 }
 
+/** What of the user's an action would tell somebody. */
+export interface Leaving {
+  /** The file that it was read from, or in words what else it came from. */
+  readonly from: string
+  /** The site or service that gets it. */
+  readonly to: string
+}
+
 /** The summary and the reason of an action, as the tools give them. */
 export function summaryWith(
   summary: string,
@@ -77,6 +85,8 @@ export interface ActionDraft {
   readonly summary: string
   /** What speaks for asking first. The summary ends with it, which `summaryWith` sees to. */
   readonly because?: AskedFor
+  /** The user's answer holds for all that goes that way in this conversation. */
+  readonly leaves?: Leaving
   readonly targets: readonly Target[]
   readonly consequential: boolean
   readonly reversible: boolean

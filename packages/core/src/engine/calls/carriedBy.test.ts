@@ -38,14 +38,15 @@ it('asks before an address tells of a file that the conversation has read, also 
     tools,
     providers,
     agents,
-    script: [call('web_read', { url }), { text: 'Done.' }],
+    script: [call('web_read', { url }), call('web_read', { url: `${url}&again` }), { text: 'Done.' }],
   })
   const next = engine.createTask({ agentId: 'reader', intent: 'And the prices?', follows: id })
   await engine.idle()
   const [approval] = engine.listPendingApprovals()
-  expect(approval?.action.summary).toBe('Read prices.example (the address holds text from /a/diary.txt)')
+  expect(approval?.action.summary).toBe('Read prices.example (diary.txt goes to prices.example)')
   engine.decideApproval(approval?.id ?? '', 'approve', { kind: 'local' })
   await engine.idle()
-  expect(engine.getTaskDetail(next.id)?.toolCalls[0]?.state).toBe('succeeded')
+  const states = engine.getTaskDetail(next.id)?.toolCalls.map(({ state }) => state)
+  expect(states).toEqual(['succeeded', 'succeeded'])
   await close()
 })

@@ -1,8 +1,13 @@
+import { textIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { requestOf } from '../../conversation/requestText.ts'
-import { type Carried, type Origin, ReadTexts, type WroteSite } from '../../leaving/ReadTexts.ts'
+import { addressSent, type Origin, ReadTexts, type Sending, type WroteSite } from '../../leaving/ReadTexts.ts'
 import type { ToolCategory } from '../../tools/contract.ts'
+import type { RegisteredTool } from '../../tools/ToolRegistry.ts'
+import type { Leaving } from '../../types/action.ts'
+import { asksForSecret } from '../../types/asksForSecret.ts'
 import type { Task } from '../../types/task.ts'
-import { answerIn } from '../../types/toolCall.ts'
+import { answerIn, type ToolCall } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
 
@@ -18,10 +23,9 @@ export interface KnownTexts {
 /** As many conversations as are worked on at once; those of others are read again. */
 const MOST_KNOWN = 4
 
-const ORIGINS: Readonly<Record<ToolCategory, Origin | undefined>> = {
+const ORIGINS: Readonly<Record<Exclude<ToolCategory, 'connection'>, Origin | undefined>> = {
   files: 'user',
   terminal: 'user',
-  connection: 'user',
   desktop: 'user',
   browser: 'web',
   memory: undefined,
@@ -29,10 +33,20 @@ const ORIGINS: Readonly<Record<ToolCategory, Origin | undefined>> = {
   task: undefined,
 }
 
-/** What an address would tell its site of what the task's conversation has read so far. */
-export function carriedBy(engine: EngineContext, task: Task, address: string): Carried | undefined {
+/**
+ * What would leave of all that the task's conversation has read so far, and may not go without a question. `call` is the step
+ * under way, whose entries a page may send on before it has ended.
+ */
+export function carriedBy(
+  engine: EngineContext,
+  task: Task,
+  sent: string | Sending,
+  call?: ToolCall,
+): Leaving | undefined {
   const wroteSite: WroteSite = (path, site) => engine.store.hasWritten(path, site)
-  return textsOf(engine, task.rootId).carriedBy(address, wroteSite)
+  const texts = textsOf(engine, task.rootId)
+  if (call) texts.addEntry(call)
+  return texts.leaving(typeof sent === 'string' ? addressSent(sent) : sent, wroteSite)
 }
 
 function textsOf(engine: EngineContext, rootId: string): ReadTexts {
@@ -62,12 +76,20 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
     for (const call of store.listToolCalls(task.id, last)) {
       if (!RESOLVED_CALL_STATES.includes(call.state)) break
       const answer = call.tool === 'task_ask_user' && answerIn(call.resultText)
-      if (answer) texts.addSaid(answer)
-      // A connection may be gone, but what it told is still known.
-      const category = registry.resolve(call.tool)?.tool.category ?? 'connection'
-      texts.addCall(call, ORIGINS[category])
+      if (answer && !asksForSecret(questionIn(call))) texts.addSaid(answer)
+      texts.addCall(call, originOf(registry.resolve(call.tool)))
       last = call.seq
     }
     calls.set(task.id, last)
   }
+}
+
+/** A connection may be gone, but what it told is still known. */
+function originOf(found: RegisteredTool | undefined): Origin | undefined {
+  const category = found?.tool.category ?? 'connection'
+  return category === 'connection' ? { service: found?.provider.title ?? '' } : ORIGINS[category]
+}
+
+function questionIn({ input }: ToolCall): string {
+  return isRecord(input) ? textIn(input, 'question') : ''
 }

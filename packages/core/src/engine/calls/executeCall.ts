@@ -1,5 +1,6 @@
 import { limitTime, messageOf, withAbort } from '@velmora/ground'
 import { ApprovalService } from '../../approvals/ApprovalService.ts'
+import type { Sending } from '../../leaving/ReadTexts.ts'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { failure } from '../../tools/failure.ts'
@@ -36,7 +37,7 @@ export async function executeCall(
     task,
     agent,
     grants,
-    carries: (address: string) => carriedBy(engine, task, address),
+    carries: (sent: string | Sending) => carriedBy(engine, task, sent, call),
     toolCallId: call.id,
     ...(approved && { approved }),
     ...(permission && !approved && { permitted: permission }),

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { limitTime, shareBehind, withAbort } from '@velmora/ground'
+import type { Sending } from '../../leaving/ReadTexts.ts'
 import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
 import type { Foresight } from '../../tools/contract.ts'
 import type { Action } from '../../types/action.ts'
@@ -48,7 +49,7 @@ async function foresee(
   // Another task's page or window would show there.
   const isTaken = resources.some(resource => ![null, task.id].includes(engine.locks.owner(resource)))
   if (isTaken || !provider.foresee) return UNKNOWN
-  const carries = (address: string) => carriedBy(engine, task, address)
+  const carries = (sent: string | Sending) => carriedBy(engine, task, sent)
   return provider.foresee(tool.name, input, {
     task,
     grants,

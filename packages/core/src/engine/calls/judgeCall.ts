@@ -1,5 +1,6 @@
 import { messageOf } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
+import type { Sending } from '../../leaving/ReadTexts.ts'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import { decidedAnew } from '../../policy/decisionReason.ts'
 import { evaluatePolicy, stricter } from '../../policy/evaluatePolicy.ts'
@@ -53,7 +54,7 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   if (!isRecord(input)) return refuse(invalidInput('(input) must be object'))
 
   const grants = effectiveGrants(engine, task, agent)
-  const carries = (address: string) => carriedBy(engine, task, address)
+  const carries = (sent: string | Sending) => carriedBy(engine, task, sent)
   let action: Action
   let resources: readonly string[]
   try {

@@ -12,6 +12,7 @@ import {
   scrubEnv,
   withProgramPath,
 } from '@velmora/ground'
+import { asksBefore } from '../../../leaving/asksBefore.ts'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { TERMINAL_PROGRAMS, TERMINAL_TOOL } from '../../../types/programs.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
@@ -46,6 +47,7 @@ import { changedSince, lastingCommand } from './lastingCommand.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
+import { sentBy } from './sentBy.ts'
 
 /** The model knows the command, and wants its output. */
 const MAX_COMMAND_CHARS = 2_000
@@ -76,7 +78,7 @@ const TERMINAL_RUN: ToolDescriptor = {
     cwd: { type: 'string', minLength: 1, maxLength: 4_096 },
     timeoutSeconds: { type: 'integer', minimum: 1, maximum: MAX_TIMEOUT_SECONDS },
   }),
-  classify: classifyTerminal,
+  classify: (input, { carries }) => asksBefore(classifyTerminal(input), sentBy(input, carries)),
 }
 
 export interface TerminalOptions {

@@ -122,7 +122,7 @@ function canUndo(key: string, args: readonly string[]): boolean {
 }
 
 /** Whether the command itself holds what is run. These options have many spellings, such as "-pe" and "-Ic". */
-function runsInlineCode(key: string, args: readonly string[]): boolean {
+export function runsInlineCode(key: string, args: readonly string[]): boolean {
   if (key === 'node') return args.some(arg => /^-(?:e|pe?|-eval|-print)(?:=|$)|(?:^|=)data:/.test(arg))
   return PYTHONS.includes(key) && args.some(arg => /^-[bBdEiIOPqRsSuvx]*c/.test(arg))
 }

@@ -1,5 +1,6 @@
 import { textIn } from '@velmora/ground'
 import { asksBefore } from '../../../leaving/asksBefore.ts'
+import type { Sending } from '../../../leaving/ReadTexts.ts'
 import { targetsOutsideGrants } from '../../../policy/grants.ts'
 import type { ActionDraft } from '../../../types/action.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
@@ -24,9 +25,11 @@ interface Given extends Pick<WebTool, 'run'>, Pick<ToolDescriptor, 'name' | 'tit
   readonly required: string
   readonly properties: Readonly<Record<string, object>>
   readonly action: (input: ToolInput) => Pick<ActionDraft, 'summary' | 'targets'>
+  /** What it tells whom, where that isn't just the address in its input. */
+  readonly sends?: (input: ToolInput) => Sending
 }
 
-export function webTool({ run, required, properties, action, ...given }: Given): WebTool {
+export function webTool({ run, required, properties, action, sends, ...given }: Given): WebTool {
   const descriptor: ToolDescriptor = {
     ...given,
     inputSchema: recordSchema([required], properties),
@@ -44,7 +47,7 @@ export function webTool({ run, required, properties, action, ...given }: Given):
         reversible: true,
         needsForeground: false,
       }
-      return asksBefore(draft, carries?.(textIn(input, 'url')))
+      return asksBefore(draft, carries?.(sends?.(input) ?? textIn(input, 'url')))
     },
   }
   return { descriptor, run }

@@ -1,0 +1,52 @@
+import { sampleCall } from '../../testing/records.ts'
+import type { ActionClass, Leaving, Target } from '../../types/action.ts'
+import type { ToolCall } from '../../types/toolCall.ts'
+import { addressSent, type Origin, ReadTexts } from '../ReadTexts.ts'
+
+/** A conversation in which an agent reads, types and sends. */
+export function readingConversation() {
+  const texts = new ReadTexts()
+  let count = 0
+  const add = (
+    kind: ActionClass,
+    targets: Target[],
+    input: ToolCall['input'],
+    gave: string,
+    { from, leaves }: { readonly from?: Origin; readonly leaves?: Leaving } = {},
+  ) => {
+    const action = {
+      class: kind,
+      summary: 'Do it',
+      targets,
+      ...(leaves && { leaves }),
+      tool: '',
+      payloadDigest: '',
+      digest: '',
+      consequential: false,
+      reversible: true,
+      needsForeground: false,
+    }
+    const call = sampleCall(`call-${++count}`, { action, input, startedAt: 'now', resultText: gave })
+    texts.addCall(call, from)
+  }
+  /** To an address, or to "search", "tool NAME", "page SITE" or "program SITE" with a text. */
+  const goes = (receiver: string, text = '', written = '') => {
+    const wroteSite = (path: string) => path === written
+    if (!text) return texts.leaving(addressSent(receiver), wroteSite)
+    const [kind, to = receiver] = receiver.split(' ')
+    const by = kind === 'page' || kind === 'program' ? kind : 'question'
+    return texts.leaving({ to, text, by }, wroteSite)
+  }
+  return {
+    goes,
+    says: (text: string) => texts.addSaid(text),
+    reads: (path: string, text: string) =>
+      add('observe', [{ kind: 'path', value: path }], {}, text, { from: 'user' }),
+    opens: (text: string) => add('observe', [], {}, text, { from: 'web' }),
+    types: (text: string, page: string) =>
+      add('input', [{ kind: 'url', value: page }], { ref: 'e1', text }, '', { from: 'web' }),
+    runs: (args: string[], text: string) =>
+      add('execute', [{ kind: 'command', value: 'git' }], { args }, text, { from: 'user' }),
+    agrees: (leaves: Leaving) => add('communicate', [], {}, '', { leaves }),
+  }
+}
