@@ -4,7 +4,7 @@ import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, StatusDot } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { useAction } from '../store/useAction.ts'
-import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
+import { plural, type StatusInfo, taskLabel, taskStateLabel, verificationStatus } from '../text/index.ts'
 import { failureWords } from './failureWords.ts'
 import { startAfter, useGoOnIn } from './startAfter.ts'
 
@@ -43,7 +43,7 @@ export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
   }
   return (
     <ResultCard
-      status={verificationStatus(result.verification)}
+      status={task.cause?.kind === 'undone' ? taskLabel(task) : verificationStatus(result.verification)}
       hint={evidenceHint(result)}
       summary={<Markdown text={result.summary} />}
     >

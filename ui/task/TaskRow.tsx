@@ -16,7 +16,8 @@ export function TaskRow({ task, title = task.title, onOpen, variant = 'recent' }
   const shown = cleanTitle(title)
   const done = variant === 'done'
   // An answer that its own page shows without a verdict has none here either.
-  const isGraded = done && !task.result?.onlyAnswered && plainAnswer(task) === null
+  const isPlain = task.cause?.kind === 'undone' || task.result?.onlyAnswered || plainAnswer(task) !== null
+  const isGraded = done && !isPlain
   const graded = isGraded ? task.result : null
   const info = graded ? verificationStatus(graded.verification) : taskLabel(task)
   const time = done ? (task.endedAt ?? task.updatedAt) : task.createdAt

@@ -19,6 +19,7 @@ import { buildTimeline, condenseTimeline, type TimelineItem } from './timeline/b
 import { Timeline } from './timeline/Timeline.tsx'
 import { revealToolCall } from './timeline/TimelineStep.tsx'
 import { turnWords } from './turnWords.ts'
+import { Undone } from './Undone.tsx'
 import { Unread } from './Unread.tsx'
 import { useFollowEnd } from './useFollowEnd.ts'
 import { giveKeyboardTo, useReplyAfter, useStrayLetters } from './useKeyboardPlace.ts'
@@ -87,7 +88,8 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
             <TaskResult task={task} toolCalls={toolCalls} onShowCall={revealToolCall} />
           )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
-          {task.state === 'completed' && task.result?.onlyAnswered && (
+          <Undone cause={task.cause} />
+          {task.state === 'completed' && task.result?.onlyAnswered && task.cause?.kind !== 'undone' && (
             <p className="hint side-note">Velmora only answered; it did nothing on this computer.</p>
           )}
           {task.crowdedBy && <Crowded by={task.crowdedBy} />}

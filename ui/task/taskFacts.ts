@@ -37,6 +37,8 @@ export function reachText(execution: unknown): string {
 
 /** What a task answered when it was a question rather than work: it needs no result card. */
 export function plainAnswer({ state, result, successCriteria, usage }: TaskView): string | null {
+  // Nobody failed who says at once that it can't be done.
+  if (state === 'failed' && result?.onlyAnswered) return result.summary.trim() || null
   if (state !== 'completed' || !result || successCriteria.length > 0) return null
   return result.evidence.length === 0 || usage.toolCalls <= 1 ? result.summary.trim() || null : null
 }

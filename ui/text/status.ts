@@ -102,10 +102,10 @@ export const BUSY_TASK_STATES: readonly TaskState[] = ['queued', 'planning', 'ru
 
 export const taskStateLabel = (state: TaskState): StatusInfo => TASK_STATE_LABELS[state]
 
-/** The same of a task whose result is known: "Completed" says that something was done. */
-export function taskLabel({ state, result }: Pick<Task, 'state' | 'result'>): StatusInfo {
-  const onlyAnswered = state === 'completed' && result?.onlyAnswered
-  return onlyAnswered ? { label: 'Answered', tone: 'idle' } : taskStateLabel(state)
+/** The same of a task whose result is known: "Completed" says that all was done. */
+export function taskLabel({ state, result, cause }: Pick<Task, 'state' | 'result' | 'cause'>): StatusInfo {
+  if (cause?.kind === 'undone') return { label: 'Not everything was done', tone: 'attention' }
+  return result?.onlyAnswered ? { label: 'Answered', tone: 'idle' } : taskStateLabel(state)
 }
 
 export const stepStateLabel = (state: ToolCallState): StatusInfo => STEP_STATE_LABELS[state]

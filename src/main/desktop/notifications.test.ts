@@ -93,6 +93,10 @@ test('preferences decide what is announced', async () => {
   preference = 'approvals_and_failures'
   expect(await end('completed')).toEqual([])
   expect(await end('failed')).toHaveLength(1)
+  const cause = { kind: 'undone', steps: [{ what: 'Delete the copies', how: 'rejected' }] } as const
+  expect(await handle(update({ state: 'running' }), update({ state: 'completed', cause }))).toEqual([
+    'Not everything was done: Tidy up — Not done: Delete the copies (rejected by you).',
+  ])
   preference = 'none'
   expect(await end('failed')).toEqual([])
   preference = 'all'

@@ -114,13 +114,15 @@ function isToldOnce({ origin, passingReason }: Task): boolean {
 }
 
 function wordsOf(
-  kind: 'finished' | 'failed' | 'blocked',
+  kind: 'finished' | 'undone' | 'failed' | 'blocked',
   task: Task,
 ): readonly [title: string, body: string] {
   const name = cleanTitle(task.title)
   switch (kind) {
     case 'finished':
       return [task.result?.verification === 'verified' ? 'Task finished and verified' : 'Task finished', name]
+    case 'undone':
+      return ['Not everything was done', `${name} — ${whyPaused(task)}`]
     case 'failed':
       return ['Task could not be completed', `${name} — ${whyFailed(task)}`]
     case 'blocked':

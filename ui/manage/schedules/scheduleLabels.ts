@@ -6,7 +6,7 @@ import {
   whyPaused,
 } from '@velmora/core/types'
 import { failureWords } from '../../task/failureWords.ts'
-import { type StatusInfo, taskStateLabel } from '../../text/index.ts'
+import { type StatusInfo, taskLabel, taskStateLabel } from '../../text/index.ts'
 
 const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> = {
   started: { label: 'Ran', tone: 'ok' },
@@ -22,8 +22,8 @@ const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> = {
 
 /** What has started is told by how it went. */
 export function runLabel(run: ScheduleRunView): StatusInfo {
-  const state = unfinished(run)?.state
-  return state ? taskStateLabel(state) : SCHEDULE_OUTCOME_LABELS[run.outcome]
+  const task = unfinished(run)
+  return task ? taskLabel({ ...task, result: null }) : SCHEDULE_OUTCOME_LABELS[run.outcome]
 }
 
 /** Why the run started, or did not, or didn't get to its end. */
@@ -33,10 +33,11 @@ export function runDetail(run: ScheduleRunView): string {
   return task.state === 'failed' ? failureWords(task).what : whyPaused(task)
 }
 
-/** The task of a run that has started, unless it is completed. */
+/** The task of a run that has started, unless all was done. */
 function unfinished({ outcome, task }: ScheduleRunView): ScheduleRunView['task'] {
   const hasStarted = outcome === 'started' || outcome === 'missed_run' || outcome === 'test'
-  return hasStarted && task?.state !== 'completed' ? task : null
+  const isDone = task?.state === 'completed' && task.cause?.kind !== 'undone'
+  return hasStarted && !isDone ? task : null
 }
 
 export function scheduleStatusLabel({ enabled, test }: Pick<ScheduleView, 'enabled' | 'test'>): StatusInfo {

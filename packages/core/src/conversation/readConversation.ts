@@ -93,8 +93,8 @@ function partOf(
 
 /** In the words that the user has read. */
 function endingOf(task: TaskSummary, redactor: Redactor): string | null {
-  const { state, stateReason, result } = task
-  if (state === 'completed') return null
+  const { state, stateReason, result, cause } = task
+  if (state === 'completed' && cause?.kind !== 'undone') return null
   if (!TERMINAL_TASK_STATES.includes(state)) return 'This is still open.'
   // An agent that gave up has said why.
   const isFault = state === 'failed' && !result

@@ -1,7 +1,7 @@
 import { asSentence } from '../agent/asSentence.ts'
 import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
 import { DEFAULT_AGENT_ID } from '../types/agent.ts'
-import type { ReachedLimit, StopSource, TaskCause } from '../types/taskCause.ts'
+import type { ReachedLimit, StopSource, TaskCause, UndoneStep } from '../types/taskCause.ts'
 
 interface CauseWords {
   /** For the user, with what they can do. */
@@ -108,6 +108,10 @@ export function causeWords(cause: TaskCause): CauseWords {
         ? { told: waitingFor('the mouse and keyboard') }
         : { told: waitingFor(`the ${resource}`), record: waitingFor(resource) }
     }
+    case 'undone': {
+      const steps = undoneWords(cause.steps)
+      return { told: `Not done: ${steps}.`, record: `Not everything was done: ${steps}.` }
+    }
     case 'refused': {
       const category = cause.category ? ` (${cause.category})` : ''
       const why = cause.explanation ? ` ${cause.explanation}` : ''
@@ -127,6 +131,22 @@ export function causeWords(cause: TaskCause): CauseWords {
         record: cause.during === 'run' ? cause.detail : `Internal error: ${cause.detail}`,
       }
   }
+}
+
+/** Who reads one line has no use for more. */
+const MOST_NAMED = 3
+
+function undoneWords(steps: readonly UndoneStep[]): string {
+  const named = steps.slice(0, MOST_NAMED).map(({ what, how }) => `${what} (${HOW_UNDONE[how]})`)
+  const others = steps.length - named.length
+  return [...named, ...(others > 0 ? [`and ${others} more`] : [])].join('; ')
+}
+
+export const HOW_UNDONE: Readonly<Record<UndoneStep['how'], string>> = {
+  failed: 'failed',
+  denied: 'not allowed',
+  rejected: 'rejected by you',
+  unsure: 'outcome unknown',
 }
 
 function anotherModel({ isLocal }: { readonly isLocal: boolean }): string {

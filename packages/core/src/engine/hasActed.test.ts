@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { passTime, testState } from '../schedule/testRun.ts'
 import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
@@ -29,4 +30,28 @@ it.each([
   const { task } = engine.getTaskDetail(id) ?? {}
   expect(task?.state).toBe('completed')
   expect(task?.result?.onlyAnswered).toBe(onlyAnswered)
+})
+
+it('says of a task that claims a change which the user rejected that not everything was done, and fails its test run', async () => {
+  const write = testTool('write', {
+    class: 'write_local',
+    category: 'connection',
+    action: { summary: 'Correct the date' },
+  })
+  const script = [call('look'), call('write'), finish('I corrected the date.')]
+  const { engine } = await testEngine({
+    script,
+    tools: [look, write],
+  })
+  const { id } = engine.createTask({ intent: 'Correct the date' })
+  await engine.idle()
+  engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'reject', { kind: 'local' })
+  await engine.idle()
+  const { task = null } = engine.getTaskDetail(id) ?? {}
+  expect(task).toMatchObject({
+    state: 'completed',
+    stateReason: 'Not everything was done: Correct the date (rejected by you).',
+  })
+  expect(passTime({}, task, new Date())).toBeNull()
+  expect(testState({ testTaskId: id }, task)).toMatchObject({ state: 'failed', detail: task?.stateReason })
 })

@@ -3,7 +3,7 @@ import type { TaskCause } from '../types/taskCause.ts'
 import { recordedSentence } from './causeWords.ts'
 import type { AbortIntent, EngineContext, Pause } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
-import { hasActed } from './hasActed.ts'
+import { hasActed, undoneFor } from './hasActed.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
 import { verificationLabel } from './taskTexts.ts'
 import { transition } from './transition.ts'
@@ -121,18 +121,20 @@ function withoutSecrets({ redactor }: EngineContext, cause: TaskCause): TaskCaus
 export function completeTask(engine: EngineContext, taskId: string, graded: CompletionResult): void {
   const task = engine.mustTask(taskId)
   const endedAt = engine.nowIso()
-  const result: CompletionResult = hasActed(engine, taskId) ? graded : { ...graded, onlyAnswered: true }
+  // Who says that it can't be done has answered, unless it was tried.
+  const isDone = hasActed(engine, taskId, { tried: graded.verification === 'failed' })
+  const result: CompletionResult = isDone ? graded : { ...graded, onlyAnswered: true }
   if (result.verification === 'failed') {
     const error = result.summary.slice(0, MAX_ERROR_CHARS)
     const stateReason = 'The agent could not complete the task.'
     transition(engine, task, 'failed', { result, stateReason, error, endedAt })
   } else {
-    transition(engine, task, 'completed', {
-      result,
-      stateReason: verificationLabel(result),
-      error: null,
-      endedAt,
-    })
+    const steps = undoneFor(engine, task)
+    const why =
+      steps.length > 0
+        ? because(withoutSecrets(engine, { kind: 'undone', steps }))
+        : { stateReason: verificationLabel(result) }
+    transition(engine, task, 'completed', { result, ...why, error: null, endedAt })
   }
   const { verification: status, evidence } = result
   engine.event(taskId, 'verification', { final: true, status, evidence })

@@ -61,8 +61,9 @@ function reportOf(
 ): readonly string[] {
   const task = store.getTask(taskId)
   if (!task) return []
-  const { state, stateReason, result } = task
-  const reason = state !== 'completed' && stateReason ? ` (${redactor.redact(stateReason, 'model')})` : ''
+  const { state, stateReason, result, cause } = task
+  const isDone = state === 'completed' && cause?.kind !== 'undone'
+  const reason = !isDone && stateReason ? ` (${redactor.redact(stateReason, 'model')})` : ''
   const time = new Date(decidedAt)
   const when = `on ${localDay(time)} at ${localTime(time)}`
   const how = `${which}, ${when}, ${HOW[state] ?? 'has not ended yet'}${reason}.`

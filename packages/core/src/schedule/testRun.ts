@@ -5,7 +5,8 @@ import type { TestRun, TestState } from '../types/testRun.ts'
 /** When the test run passed, as its task tells; null as long as it has not. */
 export function passTime({ testPassedAt }: Partial<TestRun>, task: Task | null, now: Date): string | null {
   if (testPassedAt) return testPassedAt
-  const passed = task?.state === 'completed' && task.result?.verification !== 'failed'
+  const isShown = task?.result?.verification !== 'failed' && task?.cause?.kind !== 'undone'
+  const passed = task?.state === 'completed' && isShown
   return passed ? (task.endedAt ?? now.toISOString()) : null
 }
 
@@ -26,9 +27,9 @@ export function testState(
     const detail = `Test run is ${stateInWords(state)}.`
     return { state: 'running', ...(state === 'paused' && { isPaused: true }), taskId, detail }
   }
-  const detail =
-    state === 'completed' ? 'The test run could not show its work was done.' : `The test run ended ${state}.`
-  return { state: 'failed', taskId, detail }
+  const ended = state === 'completed' ? 'could not show its work was done' : `ended ${state}`
+  const detail = task.cause?.kind === 'undone' ? task.stateReason : undefined
+  return { state: 'failed', taskId, detail: detail ?? `The test run ${ended}.` }
 }
 
 export function stateInWords(state: Task['state']): string {

@@ -39,6 +39,7 @@ export type TaskCause = (
   | RepeatedStep
   | { readonly kind: 'resource'; readonly resource: string; readonly holder: string }
   /** The rest end a task. */
+  | { readonly kind: 'undone'; readonly steps: readonly UndoneStep[] }
   | { readonly kind: 'refused'; readonly category: string | null; readonly explanation: string | null }
   | { readonly kind: 'request_refused'; readonly detail: string }
   /** Something that should never happen, before or in a run. */
@@ -46,6 +47,13 @@ export type TaskCause = (
 ) & {
   /** The step before may have taken effect, so that the task doesn't go on by itself. */
   readonly lastStepUnsure?: true
+}
+
+/** What an agent tried to change and didn't. */
+export interface UndoneStep {
+  readonly what: string
+  /** "unsure" where it may have happened all the same. */
+  readonly how: 'failed' | 'denied' | 'rejected' | 'unsure'
 }
 
 /** The model did the same again and again, and each time it came to the same. */

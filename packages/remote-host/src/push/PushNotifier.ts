@@ -122,7 +122,19 @@ export class PushNotifier {
     const { kind, tag, taskId, approvalId, urgency } = notice
     const host = hostName()
     const texts = noticeTexts({ ...notice, detail: defaultRedactor.redact(notice.detail) }, host, details)
-    const payload = { v: 1, kind, hostId, hostName: host, ...texts, tag, at: this.#now(), taskId, approvalId }
+    // Devices know of no more kinds. The words tell them apart.
+    const known = kind === 'undone' ? 'finished' : kind
+    const payload = {
+      v: 1,
+      kind: known,
+      hostId,
+      hostName: host,
+      ...texts,
+      tag,
+      at: this.#now(),
+      taskId,
+      approvalId,
+    }
     const body = await encryptPushPayload(subscription.keys, utf8(JSON.stringify(payload)))
     const needsAnswer = kind === 'approval' || kind === 'question'
     const result = await sender.send({

@@ -9,6 +9,7 @@ export const PUSH_KIND_TOPIC: Readonly<Record<NewsKind, PushTopic>> = {
   question: 'approvals',
   started: 'progress',
   finished: 'outcomes',
+  undone: 'outcomes',
   failed: 'outcomes',
   blocked: 'outcomes',
 }
@@ -56,6 +57,8 @@ export function noticeOf(news: News): Notice | undefined {
       return { ...about, detail: task.title, urgency: 'low' }
     case 'finished':
       return { ...about, detail: task.title, urgency: 'normal' }
+    case 'undone':
+      return { ...about, detail: `${task.title} — ${whyPaused(task)}`, urgency: 'normal' }
     case 'failed':
       return {
         ...about,
@@ -94,6 +97,8 @@ function wordsOf(kind: NoticeKind, host: string): { readonly title: string; read
       return { title: 'Task started', body: `Work started on ${host}.` }
     case 'finished':
       return { title: 'Task finished', body: `A task on ${host} is done.` }
+    case 'undone':
+      return { title: 'Not everything was done', body: `A task on ${host} ended. Open Velmora for details.` }
     case 'failed':
       return {
         title: 'Task could not be completed',

@@ -70,8 +70,11 @@ export function denied(reason: string): CallEnding {
   }
 }
 
+/** Stands before what the user wrote when they turned a step down. */
+export const USER_SAID = 'The user said: '
+
 export function rejected(note: string | null): CallEnding {
-  const said = note ? ` The user said: "${note}"` : ''
+  const said = note ? ` ${USER_SAID}"${note}"` : ''
   return {
     state: 'rejected',
     status: 'rejected',

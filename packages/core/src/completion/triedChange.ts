@@ -1,0 +1,100 @@
+import { gitLine, isLook } from '@velmora/git'
+import { textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord } from '@velmora/ground/json'
+import { USER_SAID } from '../engine/calls/callEndings.ts'
+import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
+import { commandOf, programKey, runsInlineCode } from '../tools/builtin/terminal/classifyCommand.ts'
+import type { ToolDescriptor } from '../tools/contract.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+
+interface TriedChange {
+  readonly thing: string
+  /** What else is done when this is. */
+  readonly with?: readonly string[]
+  /** Nobody can tell what it was for, so any later change may have been it. */
+  readonly isVague?: boolean
+  /** It changed nothing that anybody wanted, and can't be missing. */
+  readonly isStep?: boolean
+  /** A program ran to its end, which is all that was wanted, whatever it found. */
+  readonly hasRun?: boolean
+}
+
+/**
+ * The thing that a step tried to change; nothing for one that only looked. `written` collects the files that the agent
+ * wrote, since a program among them is its own way to do something.
+ */
+export function triedChange(
+  call: ToolCall,
+  tool: ToolDescriptor | undefined,
+  written: Set<string>,
+): TriedChange | undefined {
+  const { action } = call
+  const input = isRecord(call.input) ? call.input : {}
+  if (!tool) return LOOKS.test(call.tool) ? undefined : { thing: call.tool, isVague: true }
+  if (tool.name === DELEGATE_TOOL) return { thing: `${tool.name} ${textIn(input, 'agent')}`, isVague: true }
+  if (tool.readOnly || action?.onlyLooks || action?.class === 'observe') return undefined
+  switch (tool.category) {
+    case 'files': {
+      // Small models invent folders, and find the right one at the next try.
+      const name = nameOf(textIn(input, 'path'))
+      written.add(name)
+      return { thing: `${tool.name} ${name}` }
+    }
+    case 'terminal':
+      return triedCommand(call, input, written)
+    case 'browser':
+    case 'desktop': {
+      const place = action?.targets.find(({ kind }) => kind === 'url' || kind === 'app')?.value ?? ''
+      const page = `${tool.category} ${URL.parse(place)?.host ?? place}`
+      // Whoever gets on has found another way than the key or the field that didn't work.
+      if (action?.class === 'navigate') return { thing: page, isStep: true }
+      return action?.class === 'input' ? { thing: page } : { thing: `${page} ${action?.class}`, with: [page] }
+    }
+    default:
+      return LOOKS.test(tool.name) ? undefined : { thing: `${tool.name} ${firstName(input)}` }
+  }
+}
+
+/** What isn't known by a tool's own word is by its name: models make some up. */
+const LOOKS = /(?:^|_)(?:read|list|get|find|search|look|show|view|fetch|count|stat|ls|cat)(?:_|$)/i
+
+function triedCommand(
+  call: ToolCall,
+  input: JsonRecord,
+  written: ReadonlySet<string>,
+): TriedChange | undefined {
+  const { program, args } = commandOf(input)
+  const key = programKey(program)
+  const line = [key, ...args].join(' ')
+  if (LOOKING_PROGRAMS.test(line) && !DOES_MORE.test(line)) return undefined
+  const hasRun = isRecord(call.resultData) && typeof call.resultData.exitCode === 'number'
+  if (key === 'git') {
+    const git = gitLine(args)
+    return isLook(git) ? undefined : { thing: `git ${git.command}` }
+  }
+  const script = args.includes('--test') ? undefined : args.find(arg => !arg.startsWith('-'))
+  const isOwn = runsInlineCode(key, args) || (script !== undefined && written.has(nameOf(script)))
+  // Of code that the user turned down, other code does nothing, unless they said what to change in it.
+  const isAnother =
+    call.state !== 'denied' && (call.state !== 'rejected' || call.resultText?.includes(USER_SAID))
+  if (isOwn) return isAnother ? { thing: OWN_CODE, with: [line] } : { thing: line }
+  // What could not even start was one way among others.
+  const isVague = call.state === 'failed' && !hasRun
+  return { thing: line, isVague, hasRun: hasRun && call.action?.class === 'execute' }
+}
+
+const OWN_CODE = 'own code'
+
+/** Programs that only look, also where a shell is to run them. */
+const LOOKING_PROGRAMS =
+  /^(?:(?:ba|z|da)?sh -l?c |cmd \/c |(?:powershell|pwsh) (?:-\w+ )*)?(?:ls|dir|cat|type|pwd|find|grep|rg|head|tail|wc|file|stat|tree|du|df|ps|uname|hostname|whoami|which|where|date|echo|get-\w+)(?: |$)/i
+const DOES_MORE = /[>;&|`]|-(?:delete|exec)\b/
+
+function nameOf(path: string): string {
+  return (path.split(/[\\/]/).at(-1) ?? '').toLowerCase()
+}
+
+/** The first short text of an input mostly names what it is about: to whom, where or what. */
+function firstName(input: JsonRecord): string {
+  return String(Object.values(input).find(value => typeof value === 'string' && value.length <= 200) ?? '')
+}

@@ -1,0 +1,97 @@
+import type { JsonRecord } from '@velmora/ground/json'
+import { expect, it } from 'vitest'
+import { rejected } from '../engine/calls/callEndings.ts'
+import { sampleCall } from '../testing/records.ts'
+import { testTool } from '../testing/testTools.ts'
+import { toolContext } from '../testing/toolContext.ts'
+import { FilesProvider } from '../tools/builtin/files/FilesProvider.ts'
+import { TerminalProvider } from '../tools/builtin/terminal/TerminalProvider.ts'
+import { describeAction } from '../tools/describeAction.ts'
+import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
+import { undoneSteps } from './undoneSteps.ts'
+
+const page = { targets: [{ kind: 'url', value: 'https://mail.example/new' }] } as const
+const tools = [
+  ...new FilesProvider().list(),
+  ...new TerminalProvider().list(),
+  testTool('browser_type', { class: 'input', category: 'browser', action: page }).descriptor,
+  testTool('browser_click', { class: 'input', category: 'browser', action: page }).descriptor,
+  testTool('browser_send', { class: 'communicate', category: 'browser', action: page }).descriptor,
+  testTool('mail_send', { class: 'communicate', category: 'connection' }).descriptor,
+]
+const toolOf = (name: string) => tools.find(tool => tool.name === name)
+
+function step(
+  tool: string,
+  input: JsonRecord,
+  state: ToolCallState = 'succeeded',
+  given: Partial<ToolCall> = {},
+) {
+  const known = toolOf(tool)
+  const action = known ? describeAction(known, input, toolContext()) : null
+  return sampleCall(tool, { tool, input, action, state, ...given })
+}
+const write = (path: string, state?: ToolCallState) =>
+  step('files_write', { path, content: 'x', mode: 'create' }, state)
+const run = (
+  line: string,
+  exitCode: number | null,
+  state: ToolCallState = exitCode ? 'failed' : 'succeeded',
+) => {
+  const [program = '', ...args] = line.split(' ')
+  const resultData = exitCode === null ? null : { exitCode }
+  return step('terminal_run', { program, args, cwd: '/home/ana' }, state, { resultData })
+}
+const look = step('files_list', { path: '/home/ana' })
+const [no, but] = [rejected(null), rejected('Leave out May')].map(({ body }) => ({ resultText: body }))
+const script = { program: 'python', args: ['-c', 'sort()'], cwd: '/home/ana' }
+
+it.each<[string, ToolCall[], string[]]>([
+  ['a change that failed after a look', [look, write('/a/contract.txt', 'failed')], ['contract.txt']],
+  ['one that the user rejected', [look, write('/a/contract.txt', 'rejected'), look], ['contract.txt']],
+  ['one file of three', [write('/a'), write('/b', 'failed'), write('/c')], ['/b']],
+  ['a tool that the model made up', [look, step('edit_file', { path: 'a' }, 'failed')], ['edit file']],
+  ['a push that was refused', [run('git push', 1)], ['git push']],
+  ['a commit that a hook stopped', [run('git commit -m x', 1), run('git status', 0)], ['git commit']],
+  ['a script of its own', [write('/a/move.py'), run('python move.py', 1), look], ['python move.py']],
+  [
+    'a script that was rejected, whatever ran later',
+    [step('terminal_run', script, 'rejected', no), run('python -c print(1)', 0)],
+    ['sort()'],
+  ],
+  [
+    'a message that was not to be sent',
+    [step('browser_type', {}), step('browser_send', {}, 'rejected'), step('browser_click', {})],
+    ['browser_send'],
+  ],
+  [
+    'one of two mails',
+    [step('mail_send', { to: 'b' }, 'failed'), step('mail_send', { to: 'c' })],
+    ['mail_send'],
+  ],
+  ['a program that was cut off', [run('python -c sort()', null, 'uncertain')], ['sort()']],
+
+  ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
+  ['tests that fail', [run('python -m pytest', 1), run('node --test', 1)], []],
+  ['a look that found a difference', [run('git diff --exit-code', 1)], []],
+  ['looks that failed', [step('files_read', { path: 'a' }, 'failed'), step('read_pdf', {}, 'failed')], []],
+  [
+    'a shell that was only to look',
+    [run('ls -la', null, 'failed'), run('bash -c ls', null, 'failed'), look],
+    [],
+  ],
+  ['another way to change the same', [run('mv a b', null, 'failed'), run('python -c move()', 0)], []],
+  ['a script that was mended', [run('python -c a', 1), run('python -c b', 0)], []],
+  [
+    'one changed as the user wished',
+    [step('terminal_run', script, 'rejected', but), run('node -e b', 0)],
+    [],
+  ],
+  ['a click that missed', [step('browser_click', {}, 'failed'), step('browser_send', {})], []],
+  ['a step that was cut off and looked after', [write('/a', 'uncertain'), look], []],
+  ['what was never tried', [write('/a', 'cancelled')], []],
+])('tells of %s what was not done', (_, calls, undone) => {
+  const steps = undoneSteps(calls, toolOf)
+  expect(steps).toHaveLength(undone.length)
+  for (const [index, { what }] of steps.entries()) expect(what).toContain(undone[index])
+})

@@ -1,0 +1,54 @@
+import type { ToolDescriptor } from '../tools/contract.ts'
+import type { UndoneStep } from '../types/taskCause.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import { triedChange } from './triedChange.ts'
+
+/**
+ * What an agent tried to change and didn't, whatever it says. Of each thing the last try counts, so the calls come in the
+ * order in which they ended.
+ */
+export function undoneSteps(
+  calls: readonly ToolCall[],
+  toolOf: (name: string) => ToolDescriptor | undefined,
+): readonly UndoneStep[] {
+  const undone = new Map<string, UndoneStep & { readonly isVague: boolean }>()
+  const forget = (isOver: (step: UndoneStep & { readonly isVague: boolean }) => boolean) => {
+    for (const [thing, step] of undone) if (isOver(step)) undone.delete(thing)
+  }
+  /** The names of the files that were written on the way. */
+  const written = new Set<string>()
+  for (const call of calls) {
+    const tool = toolOf(call.tool)
+    const tried = triedChange(call, tool, written)
+    const how = howItEnded(call, tried?.hasRun)
+    if (!how) continue
+    // Who has looked since knows what became of a step that was cut off.
+    if (how === 'done') forget(step => step.how === 'unsure')
+    if (!tried || (tried.isStep && how !== 'done')) continue
+    const { thing, with: others = [], isVague = false } = tried
+    for (const each of [thing, ...others]) undone.delete(each)
+    if (how !== 'done') undone.set(thing, { what: whatOf(call, tool), how, isVague })
+    else if (!tried.isStep) forget(step => step.isVague)
+  }
+  return [...undone.values()].map(({ what, how }) => ({ what, how }))
+}
+
+function howItEnded(call: ToolCall, hasRun = false): 'done' | UndoneStep['how'] | undefined {
+  if (hasRun) return 'done'
+  const isWrong = call.tool.startsWith('files_') && call.verification?.passed === false
+  return isWrong && call.state === 'succeeded' ? 'failed' : ENDINGS[call.state]
+}
+
+/** What was cancelled was never tried. */
+const ENDINGS: Partial<Record<ToolCall['state'], 'done' | UndoneStep['how']>> = {
+  succeeded: 'done',
+  failed: 'failed',
+  denied: 'denied',
+  rejected: 'rejected',
+  uncertain: 'unsure',
+}
+
+/** A call that couldn't be carried out as it was written has no summary. */
+function whatOf({ action, tool }: ToolCall, known: ToolDescriptor | undefined): string {
+  return action?.summary ?? known?.title ?? tool.replaceAll('_', ' ')
+}
