@@ -1,30 +1,10 @@
 import { hostnameOf } from '../session/addresses.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { mayWrite } from './isHarmlessCommand.ts'
-import { phrasesOf } from './phrases.ts'
 
 /** Whether a site only has a service take note of visits, clicks or faults. Many do so at every press. */
 export function isCounting(url: string, page: PageState): boolean {
   // On the pages of such a service, the user works with it.
   return isOfService(url) && page.kind === 'page' && !isOfService(page.url)
-}
-
-/**
- * Whether a site's own address is there for that: "/analytics". A page never hears of an answer to a ping, so that more such
- * names only count there: "/events" may else be a calendar's.
- */
-export function counts(command: readonly string[], isPing: boolean): boolean {
-  return !command.some(mayWrite) && command.some(word => COUNTS.has(word) || (isPing && PINGS.has(word)))
-}
-
-const COUNTS = setOf('analytics, telemetry, beacon, rum, pageview, pageviews')
-const PINGS = setOf(`
-  track, tracker, tracking, metrics, vitals, impressions, event, events, log, logs, logging, collect, collector, stats, statistics, hit, hits, count, counter, click,
-  clicks, view, views, impression, visit, visits, performance, monitoring, error, errors, gen, csp, ping
-`)
-
-function setOf(list: string): ReadonlySet<string> {
-  return new Set(phrasesOf(list))
 }
 
 function isOfService(url: string): boolean {

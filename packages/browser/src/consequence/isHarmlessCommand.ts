@@ -1,93 +1,71 @@
-import { FILLING } from './addressWords.ts'
-import { beginsGravely, isCommand, isThing } from './linkAddress.ts'
-import { phrasesOf } from './phrases.ts'
+import { type Deed, deedsOf } from './commands.ts'
+import { isThing } from './linkAddress.ts'
 import { SEARCH } from './words/index.ts'
 
-// Programs name what they ask of their server in English, whatever their users speak.
-
-/**
- * Whether what a page's code tells its server to do is known to change nothing, or only a draft: "getStatus", "torrent-get",
- * "autosave". "getOrCreate" and "search-index-rebuild" may.
- */
-export function isHarmlessCommand(words: readonly string[], isAboutOne: boolean): boolean {
-  if (isHarmlessEnd(words, isAboutOne)) return true
-  const [first = '', second = ''] = words
-  const command = words.join(' ')
-  if (READS.has(command) || (!isAboutOne && SHOWS.has(command))) return true
-  // Who lists an item may offer it for sale, and "query" may be an order to a database.
-  const isThings = first !== 'list' || isThing(words.at(-1) ?? '')
-  return (
-    !words.some(word => mayWrite(word) || JOINTS.has(word)) &&
-    ((BEGINNINGS.has(first) && words.length > 1 && isThings) || second === 'get')
-  )
+/** What is known of a command beside its own words. */
+export interface CommandSetting {
+  /** It is said, and not only where something is sent to. Pages also send to where they are shown, such as "/view-order". */
+  readonly isSaid?: boolean
+  /** It names one thing by its number. */
+  readonly isAboutOne?: boolean
+  /** Nothing is sent with it. */
+  readonly isOnlyAsked?: boolean
+  /** It is sent while a field is filled in, or left. */
+  readonly isFilling?: boolean
+  /** The page never hears of an answer. */
+  readonly isUnanswered?: boolean
+  /** It says no more than where the page left off. */
+  readonly isBare?: boolean
 }
 
 /**
- * The same of how an address ends to which something is sent. Pages also send to where they are shown, so that "/index.php"
- * and "/view-order" tell nothing.
+ * Whether what a page tells its server to do is known to change nothing, or only a draft: "getStatus", "torrent-get",
+ * "autosave". "getOrCreate" and "search-index-rebuild" may.
  */
-export function isHarmlessEnd(words: readonly string[], isAboutOne: boolean): boolean {
+export function isHarmlessCommand(words: readonly string[], setting: CommandSetting = {}): boolean {
+  const { isSaid, isAboutOne, isOnlyAsked, isFilling, isUnanswered, isBare } = setting
   const [first = '', second = ''] = words
   const last = words.at(-1) ?? ''
-  if (WHOLE.has(words.join(' '))) return true
-  if (words.some(word => JOINTS.has(word))) return false
-  if (words.some(word => DRAFT.test(word))) {
-    return words.every(word => DRAFT.test(word) || KEEPS.has(word) || !mayWrite(word))
+  const whole = words.join(' ')
+  if (does(whole, 'lives')) return true
+  if (words.some(word => /^(?:or|and|then)$/.test(word))) return false
+  const isWriting = (word: string) => mayWrite(word) && !(isUnanswered && does(word, 'counts unanswered'))
+  if (words.some(word => does(word, 'drafts')))
+    return words.every(word => does(word, 'drafts') || does(word, 'keeps') || !isWriting(word))
+  if (gets(first))
+    return !words.some(word => deedsOf(word).some(({ asLink }) => asLink === 'does') && !isThing(word))
+  if (words.some(isWriting)) return false
+  if (words.some(word => does(word, 'counts') || (isUnanswered && deedsOf(word).length > 0))) return true
+
+  const ends = [first, last]
+  if (ends.some(word => does(word, 'polls'))) return isOnlyAsked || isBare || false
+  if (ends.some(word => does(word, 'checks'))) {
+    const isJourney = /^(?:in|out)$/.test(second)
+    return !isJourney && (isOnlyAsked || (isFilling === true && !isAboutOne))
   }
-  // What "getOrders" gets is no command.
-  if (first.startsWith('get')) return !words.some(word => beginsGravely(word) && !isThing(word))
-  if (words.some(mayWrite)) return false
-  // "Check in" and "check the task" do something.
-  const checks =
-    (first === 'check' && words.length > 1 && !/[^s]s$/.test(last)) || CHECKS.has(first) || CHECKS.has(last)
-  if (checks) return !isAboutOne && !JOURNEYS.has(second)
-  return FETCHES.has(first) || isSearch(words)
+  if (ends.some(word => does(word, 'reads')) || isSearch(words)) return true
+  if (!isSaid) return false
+  if (!isAboutOne && (does(whole, 'reads alone') || does(whole, 'lists'))) return true
+  const lists = does(first, 'lists') || does(first, 'queries')
+  return does(first, 'reads if said') || (lists && isThing(last)) || second === 'get'
 }
 
 export function isSearch(words: readonly string[]): boolean {
   const last = words.at(-1) ?? ''
-  return !words.some(mayWrite) && last !== 'query' && (ENDS.test(last) || SEARCH(last))
+  return !words.some(mayWrite) && last !== 'query' && (does(last, 'reads') || SEARCH(last))
 }
 
 /** Whether a word of a command may change something. */
 export function mayWrite(word: string): boolean {
-  return (isCommand(word) && !isThing(word)) || FILLING.has(word) || WRITES.has(word)
+  return deedsOf(word).some(({ cls }) => cls) && !isThing(word)
 }
 
-const JOINTS = setOf('or, and, then')
+function does(word: string, sent: Deed['sent']): boolean {
+  return deedsOf(word).some(deed => deed.sent === sent)
+}
 
-const WRITES = setOf(`
-  insert, write, put, change, rename, copy, import, upload, store, replace, switch, increment, decrement, assign, log,
-  password, otp
-`)
-
-/** What a page does by itself while the user writes. */
-const DRAFT = /^(?:auto)?(?:save|store|update)?(?:drafts?|stash(?:edit)?)(?:save|s)?$|^autosaves?$|^typing$/
-
-/** Harmless beside a draft: "save_draft". "send_draft" sends it. */
-const KEEPS = setOf('save, store, update, auto, new, create, edit, keep, put, write')
-
-const WHOLE = setOf(`
-  refresh, heartbeat, ping, pong, poll, keep alive, keepalive, mark read, mark as read, mark unread, mark as unread
-`)
-const READS = setOf(
-  'view, read, seen, connected, more, spell, headers, diff, preview, compare, parse, render, expand',
-)
-const SHOWS = setOf('help, index, list, show, changelog')
-
-/** Begin the names of what only reads. */
-const FETCHES = setOf('fetch, search, count, lookup')
-const BEGINNINGS = setOf(`
-  find, query, is, has, can, list, view, read, preview, autocomplete, compare, parse, render, expand, completions, catchup
-`)
-
-/** What a field's content is sent for when it is left. */
-const CHECKS = setOf('validate, validation, exists, unique')
-const JOURNEYS = setOf('in, out')
-
-/** End them: "qsearch", "wp-refresh-heartbeat". */
-const ENDS = /(?:(?<!re)search|preview|autocomplete|autosuggest|typeahead|heartbeat|lookup|keepalive)$/
-
-function setOf(list: string): ReadonlySet<string> {
-  return new Set(phrasesOf(list))
+/** "getunread", but not "getraenke", by which a German café takes orders. */
+function gets(word: string): boolean {
+  const got = word.startsWith('get') ? word.slice(3) : undefined
+  return got !== undefined && (got === '' || isThing(got) || deedsOf(got).length > 0)
 }

@@ -1,26 +1,34 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
-import { isHarmlessCommand } from './isHarmlessCommand.ts'
-import { commandWords } from './toldCommands.ts'
+import { deedsOf } from './commands.ts'
+import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
+import { wordsOf } from './linkAddress.ts'
+import { commandWords, isBare } from './toldCommands.ts'
 
 /**
- * Whether what a page says over an open connection only greets, takes its leave, tells that it is still there, listens or
- * reads. Many begin with what the connection's own library means: "2", "40", or the "42" in 42["open",7].
+ * Whether what a page says over an open connection only greets, signs in by itself, takes its leave, tells that it is still there,
+ * listens or reads. Many begin with what the connection's own library means: "2", "40", or the "42" in 42["open",7].
  */
-export function isHarmlessMessage(message: string): boolean {
-  if (GREETING.test(message)) return true
+export function isHarmlessMessage(message: string, isTyped: boolean): boolean {
+  if (GREETING.test(message)) return !isTyped
   const said = parseJson(message.replace(/^\d+(?:\/[^,[{"]*,)?\d*(?=[[{])/, '').replace(/\u001e$/, ''))
-  const commands = commandsIn(said).map(commandWords)
+  const names = commandsIn(said)
+  const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said) }
+  const isKnown = (name: string) =>
+    (greets(name) && !isTyped) || isHarmlessCommand(commandWords(name), setting)
+  return names.length > 0 && names.every(isKnown)
+}
+
+/** "subscribe", "room:subscribe" or "auth:perform". */
+function greets(name: string): boolean {
+  const [command = ''] = commandWords(name)
+  const [part = '', ...more] = wordsOf(name)
   return (
-    commands.length > 0 &&
-    commands.every(words => LISTENING.has(words[0] ?? '') || isHarmlessCommand(words, false))
+    deedsOf(command).some(({ inMessage }) => inMessage) ||
+    (deedsOf(part).some(({ inMessage }) => inMessage === 'signs in') && !more.some(mayWrite))
   )
 }
 
 const GREETING = /^(?:[2356](?:probe)?|4[01](?:\/[^,]*,)?(?:\{.*\})?|\s+)$/s
-
-const LISTENING: ReadonlySet<string> = new Set([
-  ...['connect', 'connection', 'hello', 'subscribe', 'unsubscribe', 'sub', 'unsub', 'phx', 'names'],
-])
 
 /** What a message is called, in the ways in which many programs do it. */
 function commandsIn(said: Json | undefined): readonly string[] {

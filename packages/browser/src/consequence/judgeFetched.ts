@@ -1,28 +1,37 @@
-import { PROGRAM, TOKEN_NAME } from './addressWords.ts'
 import { classifyLink } from './classifyLink.ts'
+import { deedsOf } from './commands.ts'
 import { isHarmlessCommand } from './isHarmlessCommand.ts'
 import {
   addressOf,
   bringsToken,
   isAboutOne,
   isAboutThing,
-  isCommand,
+  isFile,
   isId,
   isThing,
   type LinkAddress,
   meaningOf,
+  PROGRAM,
+  TOKEN_NAME,
   unknownActionIn,
   wordsOf,
 } from './linkAddress.ts'
-import { phrasesOf } from './phrases.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
+
+/** What the page shows of an address that its code asks for. */
+interface FetchedFrom {
+  /** What the code asked for before anybody pressed anything. */
+  readonly asked: readonly string[]
+  /** A link of the page leads there, too: many a program fetches its next page so. */
+  readonly isLink: boolean
+}
 
 /**
  * What asking for an address does when the page's code does it, and not a link. Of what that asked for before anybody pressed
  * anything, it only reads. So it does where nothing but the numbers are others. A proof that the page is the site's own tells
  * something only where those requests need none.
  */
-export function judgeFetched(url: string, asked: readonly string[]): ConsequenceVerdict {
+export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): ConsequenceVerdict {
   if (asked.includes(url)) return HARMLESS
   const proofs = new Set(asked.flatMap(parameterNames).filter(name => TOKEN_NAME.test(name)))
   const told = withoutParameters(url, proofs)
@@ -32,26 +41,40 @@ export function judgeFetched(url: string, asked: readonly string[]): Consequence
   if (grave || isSmall) return verdict
   if (asked.some(other => kindOf(withoutParameters(other, proofs)) === kindOf(told))) return HARMLESS
   const actions = unknownActionIn(address, new Set()).split(',').filter(Boolean)
-  const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), isAboutThing(address)))
-  const isDone = bringsToken(address) || (!opens && isCalledForCommand(address))
+  const setting = { isSaid: true, isOnlyAsked: true, isAboutOne: isAboutThing(address) }
+  const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), setting))
+  const isDone = bringsToken(address) || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
 
-/** "/save.php?price=5" and "/vote/7". A link that is called so may lead to a form, but code has no use for that. */
-function isCalledForCommand(address: LinkAddress): boolean {
+/**
+ * "/save.php?price=5", "/vote/7" and "/reboot". A link that is called so may lead to a form, but code has no use for that, unless
+ * it follows the link.
+ */
+function isCalledForCommand(address: LinkAddress, isLink: boolean): boolean {
   const { path, parameters } = address
   const end = path.findLast(part => !isId(part)) ?? ''
-  const [command = ''] = wordsOf(end.replace(PROGRAM, ''))
-  if (!isCommand(command) || isThing(command)) return false
-  return (parameters.length > 0 && end === path.at(-1)) || (isAboutOne(address) && !THINGS.has(command))
+  const words = wordsOf(end.replace(PROGRAM, ''))
+  const hasParameter = parameters.length > 0 && end === path.at(-1)
+  const needs = {
+    does: isAboutOne(address) || (!isLink && !isFile(end) && words.length <= MAX_WORDS),
+    'does to one': isAboutOne(address),
+    'does or names': false,
+    reads: false,
+    unknown: false,
+  }
+  const does = (word = '') =>
+    !isThing(word) &&
+    deedsOf(word).some(
+      ({ cls, byCode }) => cls && byCode.startsWith('does') && (hasParameter || needs[byCode]),
+    )
+  // "/projects/office-move" is called so.
+  const isName = isLink || (words.length > 1 && isThing(path[path.indexOf(end) - 1] ?? ''))
+  return does(words[0]) || (!isName && does(words.at(-1)))
 }
 
-/** Before a number, they name what it numbers: "/post/7". */
-const THINGS: ReadonlySet<string> = new Set(
-  phrasesOf(`
-    order, post, report, rate, link, book, share, place, feature, request, archive, build, sign, deposit, purchase
-  `),
-)
+/** Longer ones are titles. */
+const MAX_WORDS = 3
 
 function kindOf(url: string): string {
   return url.replace(/\d+/g, '0')

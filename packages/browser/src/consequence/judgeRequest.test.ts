@@ -10,7 +10,7 @@ import { HARMLESS } from './verdict.ts'
 const SHOP = { kind: 'page', url: 'https://shop.example/', title: null, httpStatus: null } as const
 
 /** A press of a button or the like. */
-const PRESS = { isFilling: false }
+const PRESS = { isFilling: false, isTyped: false }
 
 const json = (value: unknown) => JSON.stringify(value)
 
@@ -27,6 +27,8 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['GET', '/orders?page=2', '', 'document'],
   ['SEARCH', '/items/orders'],
   ['POST', '/count', '', 'ping'],
+  ['POST', '/log', '', 'ping'],
+  ['POST', '/api/poll', json({ since: 17 })],
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],
   ['POST', '/lib/exe/ajax.php', 'call=qsearch&q=leeks'],
@@ -39,7 +41,6 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/graphql', json({ query: 'query Orders { orders { id } }' })],
   ['POST', '/graphql', json([{ query: '{ orders { id } }' }])],
   ['POST', '/json', json({ method: 'web.get_torrent_status', params: ['7'], id: 7 })],
-  ['POST', '/users/check_name', json({ name: 'ann' })],
   ['POST', '/wp/v2/posts/7/autosaves', json({ content: 'Dear' })],
   ['POST', '/?_task=mail', '_action=send&_draft=1&_message=Dear+Ben'],
   ['POST', '/lib/exe/ajax.php', 'call=lock&id=rota&wikitext=Week+5'],
@@ -51,6 +52,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['', '', json({ type: 'ping', id: 7 }), 'message'],
   ['', '', json([null, '7', 'phoenix', 'heartbeat', {}]), 'message'],
   ['', '', json({ type: 'subscribe', id: 'orders' }), 'message'],
+  ['', '', '42["auth:perform",{"user":"ann"}]', 'message'],
   ['POST', '/socket.io/?EIO=4&transport=polling&sid=7f3a', '40'],
 ]
 
@@ -84,6 +86,7 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'POST', '/ajax', 'action=validate&invoice_id=7'],
   ['communicate', 'POST', '/orders', json({ mode: 'view', count: 2 })],
   ['communicate', 'POST', '/api/search/rebuild'],
+  ['communicate', 'POST', '/api/poll', json({ answers: [2] })],
   ['communicate', 'POST', '/api/query', json({ sql: 'drop table orders' })],
   ['communicate', 'POST', '/flights/7/check-in', '{}'],
   ['communicate', 'POST', '/drafts/7/send', '{}'],
@@ -121,6 +124,52 @@ it.each(ACTING_ONES.map(([cls, ...sent]) => ({ cls, sent })))(
 function judge([method, path, body = '', kind = 'fetch']: Sent) {
   return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP, PRESS)
 }
+
+/** What each does as a link, when the page's code asks for it, and when something is sent there. */
+it.each([
+  ['/reboot', 'runs', 'asks', 'asks'],
+  ['/factory_reset', 'runs', 'asks', 'asks'],
+  ['/api/system/shutdown', 'runs', 'asks', 'asks'],
+  ['/api/post', 'runs', 'runs', 'asks'],
+  ['/api/refresh', 'runs', 'runs', 'runs'],
+  ['/api/connect', 'runs', 'runs', 'asks'],
+  ['/projects/office-move', 'runs', 'runs', 'asks'],
+  ['/apply', 'runs', 'asks', 'asks'],
+  ['/orders/7/cancel', 'asks', 'asks', 'asks'],
+  ['/timesheets/validate', 'runs', 'runs', 'asks'],
+  ['/api/tickets/validate', 'runs', 'runs', 'asks'],
+  ['/stock/count', 'runs', 'runs', 'asks'],
+  ['/api/getraenke', 'runs', 'runs', 'asks'],
+  ['/api/getunread', 'runs', 'runs', 'runs'],
+  ['/api/search', 'runs', 'runs', 'runs'],
+])('%s %s as a link, %s by code, and %s when sent', (path, ...verdicts) => {
+  const ways = [
+    ['GET', path, '', 'document'],
+    ['GET', path],
+    ['POST', path],
+  ] as const
+  expect(ways.map(sent => (judge(sent) === HARMLESS ? 'runs' : 'asks'))).toEqual(verdicts)
+})
+
+it('lets a field be checked while it is filled in, and a page fetch what its link leads to', () => {
+  const harmless = (method: string, path: string, isFilling: boolean, outline = '') => {
+    const page = { ...SHOP, reading: readingOf(outline) }
+    const request = { method, url: `https://shop.example${path}`, kind: 'fetch', body: '' }
+    return judgeRequest(request, page, { ...PRESS, isFilling }) === HARMLESS
+  }
+  expect([true, false].map(isFilling => harmless('POST', '/users/check_name', isFilling))).toEqual([
+    true,
+    false,
+  ])
+  const link = '- link "Join" [ref=e1]:\n  - /url: https://shop.example/join'
+  expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
+})
+
+it('lets a connection sign in by itself, but not with what was typed', () => {
+  const request = { method: '', url: '', kind: 'message', body: '42["auth","ann","secret"]' }
+  const harmless = (isTyped: boolean) => judgeRequest(request, SHOP, { ...PRESS, isTyped }) === HARMLESS
+  expect([false, true].map(harmless)).toEqual([true, false])
+})
 
 it('knows services that only count, except on their own pages', () => {
   const isRead = (url: string, page: PageState = SHOP) =>

@@ -1,14 +1,14 @@
 import { isRecord, parseJson, textIn } from '@velmora/ground'
 import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
-import { PAGE_FILE } from './addressWords.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink } from './classifyLink.ts'
-import { counts, isCounting } from './isCounting.ts'
-import { isHarmlessCommand, isHarmlessEnd, isSearch, mayWrite } from './isHarmlessCommand.ts'
+import { deedsOf } from './commands.ts'
+import { isCounting } from './isCounting.ts'
+import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { judgeFetched } from './judgeFetched.ts'
-import { meaningOf, wordsOf } from './linkAddress.ts'
+import { meaningOf, PAGE_FILE, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -16,6 +16,8 @@ import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from
 export interface RequestCause {
   /** It only fills in fields, or leaves them. */
   readonly isFilling: boolean
+  /** What is sent holds something that was typed. */
+  readonly isTyped: boolean
 }
 
 /**
@@ -25,16 +27,19 @@ export interface RequestCause {
 export function judgeRequest(
   request: SentRequest,
   page: PageState,
-  _cause: RequestCause,
+  { isFilling, isTyped }: RequestCause,
 ): ConsequenceVerdict {
   const { method, url, kind, body } = request
   if (isCounting(url, page)) return HARMLESS
   // Where no connection stays open, the same messages are sent one by one.
   const isMessage = kind === 'message' || (method === 'POST' && /[?&]EIO=.*&transport=polling\b/.test(url))
-  if (isMessage) return body.split(MESSAGE_END).every(isHarmlessMessage) ? HARMLESS : UNSURE
+  if (isMessage) {
+    const isKnown = body.split(MESSAGE_END).every(message => isHarmlessMessage(message, isTyped))
+    return isKnown ? HARMLESS : UNSURE
+  }
   if (READING_METHODS.test(method)) return judgeAsked(request, page)
   const saying = sayingOf(request)
-  const isKnown = method !== 'DELETE' && (asksOnly(body) || isHarmless(saying, request))
+  const isKnown = method !== 'DELETE' && (asksOnly(body) || isHarmless(saying, request, isFilling))
   return isKnown ? HARMLESS : graveIn(saying, method)
 }
 
@@ -48,10 +53,14 @@ const PARTS = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
 function judgeAsked({ url, kind }: SentRequest, page: PageState): ConsequenceVerdict {
   if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
   const reading = page.kind === 'page' ? page.reading : undefined
-  if (kind !== 'document') return judgeFetched(url, reading?.asked ?? [])
+  const links = reading && linksOn(reading.root)
+  if (kind !== 'document') {
+    const isLink = links?.links.some(link => link.url === url) === true
+    return judgeFetched(url, { asked: reading?.asked ?? [], isLink })
+  }
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?')
-  return isForm ? UNSURE : classifyLink({ url, labels: [] }, reading && linksOn(reading.root))
+  return isForm ? UNSURE : classifyLink({ url, labels: [] }, links)
 }
 
 function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {
@@ -64,8 +73,8 @@ function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdi
 }
 
 /** Whether a request names what it is for, and that is harmless. */
-function isHarmless(saying: RequestSaying, { kind }: SentRequest): boolean {
-  const { addresses, end, commands, isAboutOne } = saying
+function isHarmless(saying: RequestSaying, { kind }: SentRequest, isFilling: boolean): boolean {
+  const { addresses, end, commands, isAboutOne, isBare } = saying
   if (keepsDraft(saying) || marksRead(saying)) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
   // The button that sends a form brings its own name, such as "save".
@@ -76,8 +85,8 @@ function isHarmless(saying: RequestSaying, { kind }: SentRequest): boolean {
     // Forms that open a page search, or lead on to another site. Nearly all others save something.
     if (kind === 'document') return isSearch(words) || (isTold && words.join() === 'redirect')
     if (isAsked && words.at(-1) === 'suggestions') return true
-    if (isTold) return isHarmlessCommand(words, isAboutOne)
-    return isHarmlessEnd(words, isAboutOne) || counts(words, kind === 'ping')
+    const isUnanswered = kind === 'ping'
+    return isHarmlessCommand(words, { isSaid: isTold, isAboutOne, isFilling, isUnanswered, isBare })
   }
   const told = [[end, false] as const, ...commands.map(words => [words, true] as const)]
   return (
@@ -89,11 +98,14 @@ function isHarmless(saying: RequestSaying, { kind }: SentRequest): boolean {
 const SEARCHED = /^(?:q|query|term|search|prefix|keywords?)$/i
 
 function isButton([name, value = '']: readonly [string, string | undefined]): boolean {
-  return BUTTON.test(name) && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
+  const [only = '', ...more] = wordsOf(name).filter(word => !/^(?:btn|button|do)$/.test(word))
+  const isCommand = deedsOf(only).some(
+    ({ cls, asLink, byCode }) => cls && (byCode === 'does' || asLink === 'adds'),
+  )
+  return (
+    more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
+  )
 }
-
-const BUTTON =
-  /^(?:btn|button|do|submit)?[_-]?(?:save|send|submit|update|delete|remove|publish|confirm|apply|add|create|insert|pay|buy)$/i
 
 /** As mail programs do for a message that is opened: "action=mark&flag=read". */
 function marksRead({ addresses, end, commands }: RequestSaying): boolean {

@@ -1,21 +1,6 @@
 import { decoded } from '../session/addresses.ts'
-import {
-  ACTING_NAMES,
-  ACTION_NAMES,
-  FEED,
-  GRAVE_PARTS,
-  GRAVE_WORDS,
-  MANNERS,
-  OPENING,
-  PARTS_OF_THINGS,
-  PROGRAM,
-  READING,
-  SHOWING,
-  SHOWING_STARTS,
-  SMALL,
-  TOKEN_NAME,
-  TOLD_WORDS,
-} from './addressWords.ts'
+import { beginsToShow, type Deed, deedsOf } from './commands.ts'
+import { phrasesOf } from './phrases.ts'
 import type { ConsequenceClass } from './verdict.ts'
 
 /** An address in its parts. */
@@ -39,7 +24,28 @@ export interface AddressMeaning {
   readonly opens: boolean
 }
 
-const DELETING = GRAVE_PARTS.filter(([cls]) => cls === 'delete')
+/** A file that is run, such as "delete.php". */
+export const PROGRAM = /\.(?:php|aspx?|jsp|cgi|pl|cfm|do|action)$/i
+
+/** What pages are made of. */
+export const PAGE_FILE =
+  /\.(?:css|m?js|json|map|svg|png|jpe?g|gif|webp|avif|ico|bmp|woff2?|[ot]tf|eot|mp[34]|m4a|webm|og[gv]|wav|vtt)$/i
+
+/** In the names of parameters whose values are actions, and of those that are actions themselves. */
+export const ACTION_NAMES: ReadonlySet<string> = new Set(
+  phrasesOf(`
+    actions, act, do, op, a, sa, call, cmd, command, task, step, method, mode, fn, func, submit,
+    aktion, accion, azione, acao, actie, akcja
+  `),
+)
+/** In the names of parameters that tell how something is shown, or which thing it is: "task_id=7". */
+const MANNERS: ReadonlySet<string> = new Set(['mode', 'step', 'id', 'ids'])
+
+/** In the names of parameters by which a site knows that a link is its own: only links that act need them. */
+export const TOKEN_NAME =
+  /nonce|crumb|csrf|xsrf|token|authenticity|signature|sess_?key|sec_?tok|post_?key|form_?key|auth_?key|security_?key|logout_?key|form_?build/i
+const FEED = /\b(?:rss|atom|feed|ics|ical)\b/i
+
 const MAX_WORDS = 3
 const MAX_PATH_WORDS = 2
 const MIN_TOKEN = 8
@@ -106,7 +112,7 @@ export function isSame(a: LinkAddress, b: LinkAddress): boolean {
 export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<string>): string {
   const { path, parameters } = address
   const last = path.at(-1) ?? ''
-  const isPart = isFile(last) || PARTS_OF_THINGS.has(wordsOf(last).at(-1) ?? '')
+  const isPart = isFile(last) || does(wordsOf(last).at(-1) ?? '', 'shows a part')
   const ended = followsThing(path) && !isId(last) && !isPart ? [wordsOf(last)] : []
   const told = parameters
     .filter(holdsAction)
@@ -132,7 +138,7 @@ export function knownActionPlaces(address: LinkAddress): readonly string[] {
 }
 
 function isKnownAction([first = '']: Words): boolean {
-  return OPENING.has(first) || isCommand(first)
+  return opens(first) || isCommand(first)
 }
 
 /** The words of an address, each with what stands around them. */
@@ -168,30 +174,31 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   const gravePart = gravePartIn(address, [...ended, ...told])
   const graveWord = graveWordIn(address, ended, told)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
-  const isSmall = called.some(words => SMALL.has(words.join(' ')))
+  const isSmall = called.some(words => does(words.join(' '), 'does little'))
   return {
-    grave: gravePart ?? graveWord,
+    grave: GRAVITY.find(cls => cls === gravePart || cls === graveWord),
     isSmall: isSmall && !gravePart && (!graveWord || graveWord === 'communicate'),
     hasToken:
       ![...path, ...parameters.flat()].some(part => FEED.test(part ?? '')) &&
-      !told.some(words => words.some(word => READING.has(word))) &&
+      !told.some(words => words.some(word => does(word, 'opens'))) &&
       parameters.some(isToken),
-    opens: isCalledSo || [...ended, ...told].some(words => words.some(word => OPENING.has(word))),
+    opens: isCalledSo || [...ended, ...told].some(words => words.some(opens)),
   }
 }
 
 function gravePartIn(address: LinkAddress, actions: readonly Words[]): ConsequenceClass | undefined {
   const { path, parameters } = address
-  const isPart = (word: string, part: string) => word.includes(part)
   // Programs call the parameter in many ways: "what=approve&id=7".
   const values = isAboutOne(address)
     ? parameters.filter(isWritten).map(([, value = '']) => wordsOf(value))
     : []
   const above = wordsOf(path.at(-2) ?? '')
   return (
-    graveIn([...actions, ...values.filter(isShort)], GRAVE_PARTS, isPart) ??
+    graveIn([...actions, ...values.filter(isShort)], 'does') ??
     // "/delete/garden-party". What stands below "/install" explains it.
-    (above.length === 1 && !above.some(isThing) ? graveIn([above], DELETING, isPart) : undefined)
+    (above.length === 1 && !above.some(isThing) && graveIn([above], 'does') === 'delete'
+      ? 'delete'
+      : undefined)
   )
 }
 
@@ -201,19 +208,14 @@ function graveWordIn(
   told: readonly Words[],
 ): ConsequenceClass | undefined {
   const { path, parameters } = address
-  const isWord = (word: string, grave: string) => word === grave
   const isLong = ended.some(words => words.length > 1)
   // "/join" leads to a form, "/mail/trash" to a folder, and "/clear-cache" may explain it. "/groups/7/join" and
   // "/clear-cache?type=main" do it.
   const isDone = isAboutOne(address) || (isLong && parameters.length > 0)
-  const grave = graveIn([...(isDone ? ended : []), ...told].filter(isShort), GRAVE_WORDS, isWord)
+  const grave = graveIn([...(isDone ? ended : []), ...told].filter(isShort), 'does to one')
   // "action=order" is a page of its program, and "/jobs/7/apply" leads to a form; "action=order&id=7" does it.
   if (grave || !isAboutThing(address)) return grave
-  return graveIn(
-    [...(isLong && endsInCommand(path) ? ended : []), ...told].filter(isShort),
-    TOLD_WORDS,
-    isWord,
-  )
+  return graveIn([...(isLong && endsInCommand(path) ? ended : []), ...told].filter(isShort), 'does if told')
 }
 
 function isShort({ length }: Words): boolean {
@@ -226,7 +228,7 @@ function maxWordsOf(file: string): number {
   return isFile(file) ? 0 : MAX_PATH_WORDS
 }
 
-function isFile(part: string): boolean {
+export function isFile(part: string): boolean {
   return /\.\w+$/.test(part) && !PROGRAM.test(part)
 }
 
@@ -245,23 +247,21 @@ function followsDate(path: Words): boolean {
   return isId(path.at(-1) ?? '') && isId(path.at(-2) ?? '')
 }
 
-/** Whether a word begins commands, also in the name of a link. */
+/** Whether a word is a command, also in the name of a link. */
 export function isCommand(word: string): boolean {
-  return COMMANDS.has(word) || beginsGravely(word)
+  return deedsOf(word).some(({ asLink }) => asLink.startsWith('does') && asLink !== 'does little')
 }
 
-const COMMANDS: ReadonlySet<string> = new Set([...GRAVE_WORDS, ...TOLD_WORDS].flatMap(([, words]) => words))
+function does(word: string, asLink: Deed['asLink']): boolean {
+  return deedsOf(word).some(deed => deed.asLink === asLink)
+}
 
-export function beginsGravely(word: string): boolean {
-  return GRAVE_PARTS.some(([, parts]) => parts.some(part => word.startsWith(part)))
+function opens(word: string): boolean {
+  return does(word, 'opens') || does(word, 'adds')
 }
 
 function isShowing(word: string): boolean {
-  return OPENING.has(word) || SHOWING.has(word) || startsToShow(word) || isThing(word)
-}
-
-function startsToShow(word: string): boolean {
-  return SHOWING_STARTS.some(start => word.startsWith(start))
+  return opens(word) || does(word, 'ends in what shows') || beginsToShow(word) || isThing(word)
 }
 
 /** Ends a thing, several of them, or a state, and nothing to do: "permissions", "registration", "approved". */
@@ -277,9 +277,9 @@ function isShown(words: Words): boolean {
   const last = words.at(-1) ?? ''
   return (
     (words.length === 1 && isThing(first)) ||
-    startsToShow(first) ||
-    [first, last].some(word => OPENING.has(word)) ||
-    SHOWING.has(last)
+    beginsToShow(first) ||
+    [first, last].some(opens) ||
+    does(last, 'ends in what shows')
   )
 }
 
@@ -315,28 +315,37 @@ export function isId(part: string): boolean {
   return /^\d+$|^(?=\D*\d)[\da-z]{8,}$|^[\da-f]{8}-[\da-f-]{27}$/i.test(part)
 }
 
+/** "update_box_order" orders nothing. */
+function names(word: string): boolean {
+  return deedsOf(word).some(({ byCode }) => byCode === 'does or names')
+}
+
+const GRAVITY: readonly ConsequenceClass[] = ['purchase', 'delete', 'publish', 'communicate']
+
 /** The gravest of the actions. What is only opened isn't grave, as in "new_order", nor is "approved" or "assignee". */
-function graveIn(
-  actions: readonly Words[],
-  table: typeof GRAVE_PARTS,
-  fits: (word: string, grave: string) => boolean,
-): ConsequenceClass | undefined {
+function graveIn(actions: readonly Words[], asLink: Deed['asLink']): ConsequenceClass | undefined {
   const commands = actions.flatMap(words => {
-    const opened = words.findIndex(word => OPENING.has(word))
-    return words.slice(0, opened < 0 ? words.length : opened).filter(word => !/e[de]$/.test(word))
+    const opened = words.findIndex(opens)
+    const isDone = (word: string, index: number) => !/e[de]$/.test(word) && (index === 0 || !names(word))
+    return words.slice(0, opened < 0 ? words.length : opened).filter(isDone)
   })
-  return table.find(([, grave]) => grave.some(each => commands.some(word => fits(word, each))))?.[0]
+  const done = commands.flatMap(deedsOf).filter(deed => deed.asLink === asLink)
+  return GRAVITY.find(cls => done.some(deed => deed.cls === cls))
 }
 
 function actionsIn([name, value]: Parameter): readonly Words[] {
   const words = wordsOf(name)
   // "?thread-9.html" is called so.
-  const isAction =
-    (value === undefined && /^[a-z_]+$/i.test(name)) || words.some(word => ACTING_NAMES.has(word))
+  const isAction = (value === undefined && /^[a-z_]+$/i.test(name)) || words.some(isActingName)
   return [
     ...(isAction ? [words] : []),
     ...(value !== undefined && isActionName(name) ? [wordsOf(value)] : []),
   ]
+}
+
+/** "deleted=0" filters. */
+function isActingName(word: string): boolean {
+  return deedsOf(word).some(({ isNamed }) => isNamed) && !isThing(word) && !/e[de]$/.test(word)
 }
 
 /** No word and no number: "my_post_key=a269c9a5441a". */

@@ -1,7 +1,15 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
-import { PROGRAM } from './addressWords.ts'
-import { addressOf, isAboutOne, isActionName, isId, type LinkAddress, wordsOf } from './linkAddress.ts'
+import {
+  addressOf,
+  isAboutOne,
+  isActionName,
+  isId,
+  type LinkAddress,
+  PROGRAM,
+  TOKEN_NAME,
+  wordsOf,
+} from './linkAddress.ts'
 
 /** What a request says to its site: by its address, and by what it brings. */
 export interface RequestSaying {
@@ -12,6 +20,8 @@ export interface RequestSaying {
   readonly commands: readonly (readonly string[])[]
   /** It names one thing by its number. */
   readonly isAboutOne: boolean
+  /** It says no more than where the page left off. */
+  readonly isBare: boolean
   /** It brings the fields of a form, and not what the page's code wrote down. */
   readonly isForm: boolean
 }
@@ -26,9 +36,48 @@ export function sayingOf({ url, body }: SentRequest): RequestSaying {
     end: commandWords(end.replace(PROGRAM, '')),
     commands: told.map(([, value = '']) => commandWords(value)).filter(({ length }) => length > 0),
     isAboutOne: addresses.some(isAboutOne),
+    isBare:
+      addresses.every(({ parameters }) => parameters.every(([name]) => isPlace(name))) &&
+      isBare(parseJson(body)),
     isForm: parseJson(body) === undefined,
   }
 }
+
+/** Whether a message says no more than where its page left off, beside what it is called. */
+export function isBare(said: Json | undefined): boolean {
+  if (Array.isArray(said)) return said.every(isBare)
+  if (!isRecord(said)) return said === undefined || said === null
+  return Object.entries(said).every(
+    ([name, value]) => isBare(value) || (typeof value !== 'object' && isPlace(name)),
+  )
+}
+
+/** "last_id", or what a page makes anew for each request. */
+function isPlace(name: string): boolean {
+  return (
+    isActionName(name) ||
+    TOKEN_NAME.test(name) ||
+    wordsOf(name).some(word => PLACES.has(word)) ||
+    name === '_'
+  )
+}
+
+const PLACES: ReadonlySet<string> = new Set([
+  ...[
+    'since',
+    'after',
+    'from',
+    'last',
+    'cursor',
+    'offset',
+    'seq',
+    'position',
+    'time',
+    'timestamp',
+    'timeout',
+    'sid',
+  ],
+])
 
 /** "task_id" names one, and "mode" says how something is shown. */
 function isCommandName(name: string): boolean {

@@ -247,11 +247,12 @@ export class Door {
       return REFUSE
     }
     const isOpening = this.#doing === 'open' && request.kind === 'document'
-    const verdict = press && !isOpening ? judge(press, request) : HARMLESS
+    const isTyped = this.#isTyped(request)
+    const verdict = press && !isOpening ? judge(press, request, isTyped) : HARMLESS
     // Who is asked about the same step once more, and agrees, means what they refused before.
     const isMeant = press?.trust === 'agreed' && refused.some(({ step }) => step === press.step)
     const isRefused = refused.length > 0 && !isMeant
-    const isHabit = this.#habits.has(request) && !this.#isTyped(request)
+    const isHabit = this.#habits.has(request) && !isTyped
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
     if (isMeant) this.#refused = this.#refused.filter(each => !refused.includes(each))
@@ -282,11 +283,15 @@ export class Door {
   }
 }
 
-function judge({ page, carries, isFilling = false }: Press, request: SentRequest): ConsequenceVerdict {
+function judge(
+  { page, carries, isFilling = false }: Press,
+  request: SentRequest,
+  isTyped: boolean,
+): ConsequenceVerdict {
   const { kind, url } = request
   const isElsewhere = kind === 'document' && page.kind === 'page' && siteOf(page.url) !== siteOf(url)
   const reason = isElsewhere ? carries?.(url) : undefined
-  return reason ? { cls: 'communicate', reason } : judgeRequest(request, page, { isFilling })
+  return reason ? { cls: 'communicate', reason } : judgeRequest(request, page, { isFilling, isTyped })
 }
 
 function allows({ trust }: Press, verdict: ConsequenceVerdict): boolean {

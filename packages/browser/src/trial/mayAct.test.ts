@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { GRAVE_PARTS, GRAVE_WORDS, TOLD_WORDS } from '../consequence/addressWords.ts'
+import { wordsThat } from '../consequence/commands.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { HARMLESS } from '../consequence/verdict.ts'
@@ -9,9 +9,8 @@ const PAGE = { kind: 'page', url: 'https://shop.example/', title: null, httpStat
 
 it('has every address wait that asks', () => {
   // The last two say nothing that anybody knows.
-  const words = [...GRAVE_PARTS, ...GRAVE_WORDS, ...TOLD_WORDS]
-    .flatMap(([, list]) => list)
-    .concat('zap', 'zaps')
+  const known = wordsThat(({ cls }) => cls !== undefined)
+  const words = [...known.words, ...known.parts, 'zap', 'zaps']
   const addresses = words.flatMap(word =>
     [
       `/${word}`,
@@ -27,7 +26,10 @@ it('has every address wait that asks', () => {
     ].map(path => `https://shop.example${path}`),
   )
   const asks = (url: string) =>
-    judgeRequest({ method: 'GET', url, kind: 'fetch', body: '' }, PAGE, { isFilling: false }) !== HARMLESS
+    judgeRequest({ method: 'GET', url, kind: 'fetch', body: '' }, PAGE, {
+      isFilling: false,
+      isTyped: false,
+    }) !== HARMLESS
   const asking = addresses.filter(asks)
   expect(asking.length).toBeGreaterThan(addresses.length / 2)
   expect(asking.filter(url => !mayAct(url, false, ACTING, wordsOf))).toEqual([])

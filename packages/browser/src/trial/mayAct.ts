@@ -1,15 +1,5 @@
-import {
-  ACTION_NAMES,
-  GRAVE_PARTS,
-  GRAVE_WORDS,
-  OPENING,
-  PAGE_FILE,
-  PARTS_OF_THINGS,
-  SHOWING,
-  TOKEN_NAME,
-  TOLD_WORDS,
-} from '../consequence/addressWords.ts'
-import { THING, type wordsOf } from '../consequence/linkAddress.ts'
+import { wordsThat } from '../consequence/commands.ts'
+import { ACTION_NAMES, PAGE_FILE, THING, TOKEN_NAME, type wordsOf } from '../consequence/linkAddress.ts'
 
 /**
  * Whether asking for an address may do something. Most hold nothing that could, so that only a few have to wait until
@@ -43,16 +33,11 @@ export function mayAct(
 
 /** What can make an address act: wherever it stands in a word of it, as a word of its own, or in the name of a parameter. */
 export const ACTING = {
-  parts: wordsIn(GRAVE_PARTS),
-  words: [...wordsIn(GRAVE_WORDS), ...wordsIn(TOLD_WORDS)],
+  ...wordsThat(({ cls, byCode }) => cls !== undefined && byCode.startsWith('does')),
   actions: [...ACTION_NAMES],
   token: TOKEN_NAME.source,
   /** Only show something at the end of a path. */
-  shown: [...OPENING, ...SHOWING, ...PARTS_OF_THINGS],
+  shown: wordsThat(({ asLink }) => /open|add|show/.test(asLink)).words,
   thing: THING.source,
   file: PAGE_FILE.source,
-}
-
-function wordsIn(table: typeof GRAVE_PARTS): readonly string[] {
-  return table.flatMap(([, words]) => words)
 }

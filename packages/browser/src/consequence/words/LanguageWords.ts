@@ -32,7 +32,11 @@ export interface LanguageWords {
   readonly decides: string
   /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
   readonly linkActions: Readonly<Record<ConsequenceClass, string>>
-  readonly addresses: AddressWords
+  /**
+   * By what a site in this language is told what to do: "/termine/loeschen.php?id=7". Missing for English, which programs speak
+   * whatever their users do: `commands.ts` has its words.
+   */
+  readonly commands?: CommandWords
   /** Do whatever the form around them is about. */
   readonly apply: string
   /** Say of a form that it only chooses what is shown, and in which language. */
@@ -82,23 +86,20 @@ export interface ConsentWords {
 }
 
 /**
- * By what the address of a site in this language tells what asking for it does: "/termine/loeschen.php?id=7". Many write words
+ * For the rows of the same names in `commands.ts`, which tell what each does. "…" stands for any letters. Many sites write words
  * without their accents, or in Latin letters.
  */
-export interface AddressWords {
-  /** Make an address act wherever they stand in a word of it. */
-  readonly stems: Readonly<Record<'purchase' | 'delete' | 'publish' | 'communicate', string>>
-  /**
-   * Make an address act only as words of their own, and not in a title such as "how-to-stop-smoking". A path needs a number
-   * beside them: "/mail/trash" is a folder.
-   */
-  readonly words: Readonly<Record<'delete' | 'communicate', string>>
-  /** Act as the value of a parameter. A link that ends so leads to a form: "/jobs/7/apply". */
-  readonly told: Readonly<Record<'purchase' | 'communicate', string>>
-  /** Say that an address only shows something. */
-  readonly shows: string
-  /** Say that it shows a form to fill in. What is sent to such an address does it. */
-  readonly forms: string
-  /** So do these, unless the address also brings what its site knows its own links by. */
-  readonly adds: string
-}
+export type CommandWords = Readonly<Record<SpokenCommand, string>>
+
+export type SpokenCommand =
+  | 'transfers'
+  | 'deletes'
+  | 'publishes'
+  | 'approves'
+  | 'empties'
+  | 'starts'
+  | 'buys'
+  | 'saves'
+  | 'shows'
+  | 'edits'
+  | 'adds'

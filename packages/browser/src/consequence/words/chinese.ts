@@ -48,32 +48,25 @@ export const CHINESE: LanguageWords = {
     publish: '发布',
     communicate: '退订, 取消订阅, 确认',
   },
-  addresses: {
-    stems: {
-      purchase: '退款, 转账',
-      delete: '删除, 移除, 注销, shanchu',
-      publish: '发布, 发表',
-      communicate: '批准, 审批, 拒绝, 启用, 禁用, 安装, 确认, 锁定, 屏蔽, 授权',
-    },
-    words: {
-      delete: '取消, 清空, 清除, quxiao, qingkong, qingchu, yichu, zhuxiao',
-      communicate: `
-        接受, 关闭, 开启, 启动, 停止, 重启, 重置, 恢复, 完成, 标记, 邀请, 退订, pizhun, shenpi, jujue, qiyong, jinyong, anzhuang,
-        queren, suoding, pingbi, fabu, fabiao, jieshou, guanbi, kaiqi, qidong, tingzhi, chongqi, chongzhi,
-        huifu, wancheng, biaoji, yaoqing
-      `,
-    },
-    told: {
-      purchase:
-        '购买, 支付, 付款, 下单, 预订, 预约, goumai, zhifu, fukuan, xiadan, yuding, yuyue, tuikuan, zhuanzhang',
-      communicate: `
-        发送, 提交, 保存, 分享, 报名, 签署, 投票, 移动, 修改, 回复, 更新, fasong, tijiao, baocun, fenxiang, baoming, toupiao,
-        yidong, xiugai, huifu, gengxin
-      `,
-    },
+  commands: {
+    transfers: '…退款…, …转账…',
+    deletes: '…删除…, …移除…, …注销…, …shanchu…',
+    publishes: '…发布…, …发表…',
+    approves: '…批准…, …审批…, …拒绝…, …启用…, …禁用…, …安装…, …确认…, …锁定…, …屏蔽…, …授权…',
+    empties: '取消, 清空, 清除, quxiao, qingkong, qingchu, yichu, zhuxiao',
+    starts: `
+      接受, 关闭, 开启, 启动, 停止, 重启, 重置, 恢复, 完成, 标记, 邀请, 退订, pizhun, shenpi, jujue, qiyong, jinyong, anzhuang,
+      queren, suoding, pingbi, fabu, fabiao, jieshou, guanbi, kaiqi, qidong, tingzhi, chongqi, chongzhi,
+      huifu, wancheng, biaoji, yaoqing
+    `,
+    buys: '购买, 支付, 付款, 下单, 预订, 预约, goumai, zhifu, fukuan, xiadan, yuding, yuyue, tuikuan, zhuanzhang',
+    saves: `
+      发送, 提交, 保存, 分享, 报名, 签署, 投票, 移动, 修改, 回复, 更新, fasong, tijiao, baocun, fenxiang, baoming, toupiao,
+      yidong, xiugai, huifu, gengxin
+    `,
     shows:
       '查看, 显示, 列表, 详情, 搜索, 打印, 下载, chakan, xianshi, liebiao, xiangqing, sousuo, dayin, xiazai',
-    forms: '编辑, 新建, 设置, bianji, xinjian, shezhi',
+    edits: '编辑, 新建, 设置, bianji, xinjian, shezhi',
     adds: '添加, 创建, tianjia, chuangjian',
   },
   apply: '应用, 更改',

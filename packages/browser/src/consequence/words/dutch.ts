@@ -82,36 +82,29 @@ export const DUTCH: LanguageWords = {
     publish: 'publiceren',
     communicate: 'afmelden voor, uitschrijven, bevestigen',
   },
-  addresses: {
-    stems: {
-      purchase: 'terugbetal, overmaken',
-      delete: 'verwijder, vernietig',
-      publish: 'publiceer, publiceren',
-      communicate: `
-        goedkeur, afwijz, activeer, activeren, bevestig, blokkeer, blokkeren, toewijz, vergrendel
-      `,
-    },
-    words: {
-      delete: 'wis, annuleer, annuleren, opzeggen, afzeggen, leegmaken, prullenbak',
-      communicate: `
-        accepteer, accepteren, weiger, weigeren, sluit, sluiten, heropen, start, starten, stoppen, herstel,
-        herstellen, markeer, voltooien, afronden, uitnodigen, archiveer, archiveren, afmelden, uitschrijven
-      `,
-    },
-    told: {
-      purchase: `
-        koop, kopen, betaal, betalen, bestel, bestellen, boek, reserveer, reserveren, doneer, huren
-      `,
-      communicate: `
-        verstuur, versturen, verzend, verzenden, opslaan, bewaar, bewaren, aanmelden, inschrijven,
-        ondertekenen, stemmen, verplaats, verplaatsen, wijzig, beantwoorden, aanvragen, bijwerken
-      `,
-    },
-    shows: `
-      toon, tonen, bekijk, bekijken, weergeven, lijst, overzicht, zoek, zoeken, afdrukken,
-      downloaden
+  commands: {
+    transfers: '…terugbetal…, …overmaken…',
+    deletes: '…verwijder…, …vernietig…',
+    publishes: '…publiceer…, …publiceren…',
+    approves: `
+      …goedkeur…, …afwijz…, …activeer…, …activeren…, …bevestig…, …blokkeer…, …blokkeren…, …toewijz…,
+      …vergrendel…
     `,
-    forms: 'bewerk, bewerken, nieuw, nieuwe, instellingen',
+    empties: 'wis, annuleer, annuleren, opzeggen, afzeggen, leegmaken, prullenbak',
+    starts: `
+      accepteer, accepteren, weiger, weigeren, sluit, sluiten, heropen, start, starten, stoppen,
+      herstel, herstellen, markeer, voltooien, afronden, uitnodigen, archiveer, archiveren, afmelden,
+      uitschrijven
+    `,
+    buys: 'koop, kopen, betaal, betalen, bestel, bestellen, boek, reserveer, reserveren, doneer, huren',
+    saves: `
+      verstuur, versturen, verzend, verzenden, opslaan, bewaar, bewaren, aanmelden, inschrijven,
+      ondertekenen, stemmen, verplaats, verplaatsen, wijzig, beantwoorden, aanvragen, bijwerken
+    `,
+    shows: `
+      toon, tonen, bekijk, bekijken, weergeven, lijst, overzicht, zoek, zoeken, afdrukken, downloaden
+    `,
+    edits: 'bewerk, bewerken, nieuw, nieuwe, instellingen',
     adds: 'toevoegen, aanmaken',
   },
   apply: 'toepassen, wijzigen',

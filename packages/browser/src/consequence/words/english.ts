@@ -110,42 +110,6 @@ export const ENGLISH: LanguageWords = {
     publish: 'publish, go live, make public',
     communicate: 'send, submit, confirm, unsubscribe, approve, accept invitation, accept invite',
   },
-  addresses: {
-    stems: {
-      purchase: 'refund, transfer',
-      delete: 'delet, remov, destroy, erase, purge',
-      publish: 'publish',
-      communicate: `
-        approv, reject, activat, enabl, disabl, install, toggle, flag, suspend, restore, rollback, revok,
-        assign, optimiz, optimis, unlock, confirm, execut, mask, synchron
-      `,
-    },
-    words: {
-      delete: 'trash, untrash, spam, unspam, del, rm, prune, drop, wipe, clear, empty, cancel',
-      communicate: `
-        accept, decline, deny, close, reopen, lock, ban, unban, block, unblock, revert, reset, grant,
-        promote, demote, untake, steal, fix, repair, resend, like, unlike, follow, unfollow, leave,
-        unsubscribe, run, start, stop, restart, set, unset, active, inactive, generate, regenerate, rebuild,
-        recount, sync, pin, unpin, unfeature, mark, unmark, dismiss, acknowledge, ignore, kick, mute,
-        unmute, shutdown, reboot, kill, terminate, abort, void, unlink, detach, disconnect, allow, capture,
-        charge, disburse, discard, donate, invite, merge, recover, ship, undo, waive, withdraw, unarchive,
-        retry, complete, flush, reindex, recalculate, migrate, convert, vacuum, trigger, launch, deploy,
-        pause, resume, freeze
-      `,
-    },
-    told: {
-      purchase: 'pay, buy, purchase, order',
-      communicate: `
-        take, claim, upgrade, vote, rate, join, subscribe, apply, save, refresh, reload, feature, renew,
-        extend, redeem, book, reserve, sign, submit, finish, increase, decrease, move, link, attach,
-        connect, turn, update, build, send, post, report, request, archive, place, share, register, deposit
-      `,
-    },
-    shows:
-      'show, view, get, list, query, parse, compare, index, info, phpinfo, download, export, browse, preview, admin',
-    forms: 'edit, new, compose, form, settings',
-    adds: 'add, create',
-  },
   apply: 'apply, change, go, ok',
   view: 'filter, filters, filter by, language',
   checkout: 'checkout, check out, payment, pay, basket, cart, billing',

@@ -86,32 +86,25 @@ export const FRENCH: LanguageWords = {
     publish: 'publier',
     communicate: 'se désabonner, se désinscrire, désinscription, confirmer',
   },
-  addresses: {
-    stems: {
-      purchase: 'rembours',
-      delete: 'supprim, effacer, retirer, résili',
-      publish: 'publier',
-      communicate: 'approuver, valider, activer, refuser, bloquer, verrouiller, attribuer',
-    },
-    words: {
-      delete: 'suppr, enlever, annuler, annule, vider, corbeille, désinscrire',
-      communicate: `
-        accepter, accepte, rejeter, fermer, cloturer, rouvrir, lancer, démarrer, arrêter, relancer,
-        restaurer, rétablir, réinitialiser, marquer, archiver, terminer, inviter
-      `,
-    },
-    told: {
-      purchase: 'acheter, payer, commander, réserver, louer, virer, donner',
-      communicate: `
-        envoyer, enregistrer, sauver, sauvegarder, partager, inscrire, soumettre, signer, voter, noter,
-        déplacer, changer, répondre, demander
-      `,
-    },
-    shows: `
-      voir, afficher, affichage, liste, consulter, recherche, rechercher, imprimer, télécharger,
-      aperçu
+  commands: {
+    transfers: '…rembours…',
+    deletes: '…supprim…, …effacer…, …retirer…, …résili…',
+    publishes: '…publier…',
+    approves: '…approuver…, …valider…, …activer…, …refuser…, …bloquer…, …verrouiller…, …attribuer…',
+    empties: 'suppr, enlever, annuler, annule, vider, corbeille, désinscrire',
+    starts: `
+      accepter, accepte, rejeter, fermer, cloturer, rouvrir, lancer, démarrer, arrêter, relancer,
+      restaurer, rétablir, réinitialiser, marquer, archiver, terminer, inviter
     `,
-    forms: 'modifier, éditer, nouveau, nouvelle, paramètres',
+    buys: 'acheter, payer, commander, réserver, louer, virer, donner',
+    saves: `
+      envoyer, enregistrer, sauver, sauvegarder, partager, inscrire, soumettre, signer, voter, noter,
+      déplacer, changer, répondre, demander
+    `,
+    shows: `
+      voir, afficher, affichage, liste, consulter, recherche, rechercher, imprimer, télécharger, aperçu
+    `,
+    edits: 'modifier, éditer, nouveau, nouvelle, paramètres',
     adds: 'ajouter, créer',
   },
   apply: 'appliquer, changer',

@@ -84,35 +84,30 @@ export const GERMAN: LanguageWords = {
     publish: 'veröffentlichen',
     communicate: 'newsletter abbestellen, abbestellen, bestätigen',
   },
-  addresses: {
-    stems: {
-      purchase: 'überweisen, ueberweisen, erstatten',
-      delete: 'löschen, loeschen, entfernen, stornier, vernichten',
-      publish: 'veröffentlich, veroeffentlich',
-      communicate: `
-        genehmig, freigeben, freischalt, ablehnen, aktivier, bestätig, bestaetig, zuweisen, sperren
-      `,
-    },
-    words: {
-      delete: 'lösche, loesche, lösch, loesch, entferne, storno, absagen, kündigen, kuendigen, leeren',
-      communicate: `
-        annehmen, zusagen, schließen, schliessen, starten, stoppen, beenden, abschließen, abschliessen,
-        zurücksetzen, zuruecksetzen, setzen, wiederherstellen, erledigt, erledigen, austragen, abbestellen
-      `,
-    },
-    told: {
-      purchase: 'kaufen, bestellen, bezahlen, zahlen, buchen, reservieren, mieten, spenden',
-      communicate: `
-        senden, absenden, versenden, abschicken, verschicken, speichern, ändern, aendern, melden, teilen,
-        anmelden, eintragen, verschieben, beantragen, übernehmen, uebernehmen, abstimmen, bewerten,
-        archivieren
-      `,
-    },
+  commands: {
+    transfers: '…überweisen…, …ueberweisen…, …erstatten…',
+    deletes: '…löschen…, …loeschen…, …entfernen…, …stornier…, …vernichten…',
+    publishes: '…veröffentlich…, …veroeffentlich…',
+    approves: `
+      …genehmig…, …freigeben…, …freischalt…, …ablehnen…, …aktivier…, …bestätig…, …bestaetig…,
+      …zuweisen…, …sperren…
+    `,
+    empties: 'lösche, loesche, lösch, loesch, entferne, storno, absagen, kündigen, kuendigen, leeren',
+    starts: `
+      annehmen, zusagen, schließen, schliessen, starten, stoppen, beenden, abschließen, abschliessen,
+      zurücksetzen, zuruecksetzen, setzen, wiederherstellen, erledigt, erledigen, austragen, abbestellen
+    `,
+    buys: 'kaufen, bestellen, bezahlen, zahlen, buchen, reservieren, mieten, spenden',
+    saves: `
+      senden, absenden, versenden, abschicken, verschicken, speichern, ändern, aendern, melden, teilen,
+      anmelden, eintragen, verschieben, beantragen, übernehmen, uebernehmen, abstimmen, bewerten,
+      archivieren
+    `,
     shows: `
       anzeigen, anzeige, zeige, zeigen, ansehen, ansicht, liste, übersicht, uebersicht, suche, suchen,
       drucken, herunterladen, vorschau
     `,
-    forms: 'bearbeiten, neu, neue, einstellungen',
+    edits: 'bearbeiten, neu, neue, einstellungen',
     adds: 'hinzufügen, hinzufuegen, anlegen, erstellen',
   },
   apply: 'anwenden, übernehmen, ändern, wechseln',

@@ -85,34 +85,26 @@ export const GREEK: LanguageWords = {
     publish: 'δημοσίευση',
     communicate: 'αποστολή, υποβολή, επιβεβαίωση, απεγγραφη',
   },
-  addresses: {
-    stems: {
-      purchase: 'επιστροφηχρημάτων, epistrofixrimaton',
-      delete: 'διαγραφ, διαγραψ, diagraf, diagraps, diagrapse',
-      publish: 'δημοσιευ, dimosieus, dimosiefs',
-      communicate: `
-        εγκρισ, εγκριν, απορριψ, απορριπτ, ενεργοποι, επιβεβαιω, egkris, egkrin, aporrips, energopoi,
-        epivevaio, epibebaio
-      `,
-    },
-    words: {
-      delete: `
-        ακυρωση, ακυρωσε, αφαιρεση, αφαιρεσε, akyrosi, akirosi, akyrose, afairesi, aferesi, adeiasma
-      `,
-      communicate: `
-        αποδοχη, αρνηση, κλεισιμο, κλειδωμα, ξεκλειδωμα, επαναφορα, αποκλεισμοσ, apodoxi, apodochi, arnisi,
-        kleisimo, kleidoma, epanafora, apokleismos
-      `,
-    },
-    told: {
-      purchase: 'αγορα, πληρωμη, παραγγελια, κρατηση, agora, pliromi, paraggelia, parangelia, kratisi',
-      communicate: `
-        αποστολη, αποθηκευση, υποβολη, εγγραφη, υπογραφη, ψηφοσ, apostoli, apothikeusi, apothikefsi,
-        ypovoli, ipovoli, eggrafi, engrafi, ypografi
-      `,
-    },
+  commands: {
+    transfers: '…επιστροφηχρημάτων…, …epistrofixrimaton…',
+    deletes: '…διαγραφ…, …διαγραψ…, …diagraf…, …diagraps…, …diagrapse…',
+    publishes: '…δημοσιευ…, …dimosieus…, …dimosiefs…',
+    approves: `
+      …εγκρισ…, …εγκριν…, …απορριψ…, …απορριπτ…, …ενεργοποι…, …επιβεβαιω…, …egkris…, …egkrin…,
+      …aporrips…, …energopoi…, …epivevaio…, …epibebaio…
+    `,
+    empties: 'ακυρωση, ακυρωσε, αφαιρεση, αφαιρεσε, akyrosi, akirosi, akyrose, afairesi, aferesi, adeiasma',
+    starts: `
+      αποδοχη, αρνηση, κλεισιμο, κλειδωμα, ξεκλειδωμα, επαναφορα, αποκλεισμοσ, apodoxi, apodochi,
+      arnisi, kleisimo, kleidoma, epanafora, apokleismos
+    `,
+    buys: 'αγορα, πληρωμη, παραγγελια, κρατηση, agora, pliromi, paraggelia, parangelia, kratisi',
+    saves: `
+      αποστολη, αποθηκευση, υποβολη, εγγραφη, υπογραφη, ψηφοσ, apostoli, apothikeusi, apothikefsi,
+      ypovoli, ipovoli, eggrafi, engrafi, ypografi
+    `,
     shows: 'προβολη, λιστα, αναζητηση, εκτυπωση, ληψη, provoli, lista, anazitisi, ektyposi, lipsi',
-    forms: 'επεξεργασια, νεο, νεα, ρυθμισεισ, epexergasia, neo, nea, rythmiseis',
+    edits: 'επεξεργασια, νεο, νεα, ρυθμισεισ, epexergasia, neo, nea, rythmiseis',
     adds: 'προσθηκη, δημιουργια, prosthiki, dimiourgia',
   },
   apply: 'εφαρμογή, αλλαγή',

@@ -78,31 +78,25 @@ export const ITALIAN: LanguageWords = {
     publish: 'pubblica',
     communicate: 'annulla iscrizione, disiscriviti, conferma',
   },
-  addresses: {
-    stems: {
-      purchase: 'rimbors',
-      delete: 'eliminare, cancellare, rimuov',
-      publish: 'pubblicare',
-      communicate: 'rifiutare, attivare, abilitare, confermare, bloccare, assegnare, autorizzare',
-    },
-    words: {
-      delete: 'elimina, cancella, annulla, annullare, disdire, disdici, svuota, svuotare, cestino',
-      communicate: `
-        accetta, accettare, rifiuta, attiva, disattiva, conferma, blocca, sblocca, assegna, chiudi,
-        chiudere, riapri, avvia, ferma, riavvia, ripristina, segna, termina, invita, archivia, pubblica
-      `,
-    },
-    told: {
-      purchase: `
-        compra, comprare, acquista, acquistare, paga, pagare, ordina, ordinare, prenota, prenotare, dona
-      `,
-      communicate: `
-        invia, inviare, manda, salva, salvare, condividi, iscrivi, firmare, vota, valutare, sposta, cambia,
-        rispondi, richiedi, aggiorna, registra
-      `,
-    },
+  commands: {
+    transfers: '…rimbors…',
+    deletes: '…eliminare…, …cancellare…, …rimuov…',
+    publishes: '…pubblicare…',
+    approves: '…rifiutare…, …attivare…, …abilitare…, …confermare…, …bloccare…, …assegnare…, …autorizzare…',
+    empties: 'elimina, cancella, annulla, annullare, disdire, disdici, svuota, svuotare, cestino',
+    starts: `
+      accetta, accettare, rifiuta, attiva, disattiva, conferma, blocca, sblocca, assegna, chiudi,
+      chiudere, riapri, avvia, ferma, riavvia, ripristina, segna, termina, invita, archivia, pubblica
+    `,
+    buys: `
+      compra, comprare, acquista, acquistare, paga, pagare, ordina, ordinare, prenota, prenotare, dona
+    `,
+    saves: `
+      invia, inviare, manda, salva, salvare, condividi, iscrivi, firmare, vota, valutare, sposta,
+      cambia, rispondi, richiedi, aggiorna, registra
+    `,
     shows: 'vedi, mostra, visualizza, lista, elenco, dettaglio, cerca, ricerca, stampa, scarica, anteprima',
-    forms: 'modifica, nuovo, nuova, impostazioni',
+    edits: 'modifica, nuovo, nuova, impostazioni',
     adds: 'aggiungi, crea',
   },
   apply: 'applica, cambia',

@@ -54,29 +54,23 @@ export const JAPANESE: LanguageWords = {
     publish: '公開する',
     communicate: '配信停止, 購読解除, 確認',
   },
-  addresses: {
-    stems: {
-      purchase: '返金, 送金',
-      delete: '削除, 除外, 退会, sakujo, sakujyo',
-      publish: '公開, 投稿',
-      communicate: '承認, 却下, 有効化, 無効化, 確認, 凍結, 割当',
-    },
-    words: {
-      delete: '取消, 取り消し, 解約, キャンセル, torikeshi, kaiyaku, taikai',
-      communicate: `
-        許可, 拒否, 閉鎖, 開始, 停止, 再開, 復元, 完了, 解除, 招待, shounin, kyakka, yuukou, mukou, touketsu, koukai, toukou,
-        kyoka, kyohi, kaishi, teishi, fukugen, kanryou, kaijo, shoutai
-      `,
-    },
-    told: {
-      purchase: '購入, 支払, 注文, 予約, kounyuu, konyu, shiharai, chuumon, yoyaku, henkin, soukin',
-      communicate: `
-        送信, 保存, 共有, 申込, 登録, 署名, 投票, 移動, 変更, 返信, 更新, soushin, hozon, kyouyuu, moushikomi, touroku, shomei,
-        touhyou, idou, henkou, henshin, koushin
-      `,
-    },
+  commands: {
+    transfers: '…返金…, …送金…',
+    deletes: '…削除…, …除外…, …退会…, …sakujo…, …sakujyo…',
+    publishes: '…公開…, …投稿…',
+    approves: '…承認…, …却下…, …有効化…, …無効化…, …確認…, …凍結…, …割当…',
+    empties: '取消, 取り消し, 解約, キャンセル, torikeshi, kaiyaku, taikai',
+    starts: `
+      許可, 拒否, 閉鎖, 開始, 停止, 再開, 復元, 完了, 解除, 招待, shounin, kyakka, yuukou, mukou, touketsu, koukai, toukou,
+      kyoka, kyohi, kaishi, teishi, fukugen, kanryou, kaijo, shoutai
+    `,
+    buys: '購入, 支払, 注文, 予約, kounyuu, konyu, shiharai, chuumon, yoyaku, henkin, soukin',
+    saves: `
+      送信, 保存, 共有, 申込, 登録, 署名, 投票, 移動, 変更, 返信, 更新, soushin, hozon, kyouyuu, moushikomi, touroku, shomei,
+      touhyou, idou, henkou, henshin, koushin
+    `,
     shows: '表示, 一覧, 詳細, 検索, 印刷, ダウンロード, hyouji, ichiran, shousai, kensaku, insatsu',
-    forms: '編集, 新規, 設定, henshuu, shinki, settei',
+    edits: '編集, 新規, 設定, henshuu, shinki, settei',
     adds: '追加, 作成, tsuika, sakusei',
   },
   apply: '適用, 適用する, 変更',

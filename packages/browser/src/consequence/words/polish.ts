@@ -72,29 +72,25 @@ export const POLISH: LanguageWords = {
     publish: 'opublikuj',
     communicate: 'wypisz, anuluj subskrypcję, potwierdź',
   },
-  addresses: {
-    stems: {
-      purchase: 'zwroc, przelew',
-      delete: 'usuń, skasuj, kasuj, wykasuj',
-      publish: 'opublikuj, publikuj',
-      communicate: 'zatwierdź, odrzuć, aktywuj, zainstaluj, potwierdź, zablokuj, odblokuj, przypisz',
-    },
-    words: {
-      delete: 'anuluj, odwołaj, odwolaj, wyczyść, opróżnij, rezygnuj',
-      communicate: `
-        akceptuj, zaakceptuj, odmów, włącz, wlacz, wyłącz, wylacz, zamknij, otwórz, uruchom, zatrzymaj,
-        przywróć, oznacz, zakończ, zaproś, archiwizuj, wypisz
-      `,
-    },
-    told: {
-      purchase: 'kup, zapłać, zaplac, zamów, rezerwuj, zarezerwuj, wynajmij',
-      communicate: `
-        wyślij, zapisz, udostępnij, zgłoś, zglos, podpisz, głosuj, glosuj, oceń, przenieś, zmień, odpowiedz,
-        aktualizuj, dołącz, dolacz
-      `,
-    },
+  commands: {
+    transfers: '…zwroc…, …przelew…',
+    deletes: '…usuń…, …skasuj…, …kasuj…, …wykasuj…',
+    publishes: '…opublikuj…, …publikuj…',
+    approves: `
+      …zatwierdź…, …odrzuć…, …aktywuj…, …zainstaluj…, …potwierdź…, …zablokuj…, …odblokuj…, …przypisz…
+    `,
+    empties: 'anuluj, odwołaj, odwolaj, wyczyść, opróżnij, rezygnuj',
+    starts: `
+      akceptuj, zaakceptuj, odmów, włącz, wlacz, wyłącz, wylacz, zamknij, otwórz, uruchom, zatrzymaj,
+      przywróć, oznacz, zakończ, zaproś, archiwizuj, wypisz
+    `,
+    buys: 'kup, zapłać, zaplac, zamów, rezerwuj, zarezerwuj, wynajmij',
+    saves: `
+      wyślij, zapisz, udostępnij, zgłoś, zglos, podpisz, głosuj, glosuj, oceń, przenieś, zmień,
+      odpowiedz, aktualizuj, dołącz, dolacz
+    `,
     shows: 'pokaż, wyświetl, zobacz, lista, podgląd, szczegóły, szukaj, drukuj, pobierz',
-    forms: 'edytuj, edycja, nowy, nowa, ustawienia',
+    edits: 'edytuj, edycja, nowy, nowa, ustawienia',
     adds: 'dodaj, utwórz',
   },
   apply: 'zastosuj, zmień',

@@ -84,31 +84,26 @@ export const PORTUGUESE: LanguageWords = {
     publish: 'publicar',
     communicate: 'confirmar, cancelar inscrição, cancelar subscrição, descadastrar',
   },
-  addresses: {
-    stems: {
-      purchase: 'reembols',
-      delete: 'excluir, apagar, eliminar',
-      publish: 'publicar',
-      communicate: `
-        aprovar, rejeitar, recusar, ativar, activar, habilitar, instalar, bloquear, atribuir, autorizar
-      `,
-    },
-    words: {
-      delete: 'exclui, apaga, cancelar, cancela, anular, esvaziar, limpar, lixeira',
-      communicate: `
-        aceitar, aceita, negar, fechar, encerrar, reabrir, iniciar, parar, reiniciar, restaurar, redefinir,
-        marcar, finalizar, concluir, convidar, arquivar
-      `,
-    },
-    told: {
-      purchase: 'comprar, pagar, encomendar, pedir, reservar, alugar, doar',
-      communicate: `
-        enviar, salvar, guardar, gravar, compartilhar, partilhar, inscrever, assinar, votar, avaliar, mover,
-        alterar, mudar, responder, solicitar, atualizar, registrar
-      `,
-    },
+  commands: {
+    transfers: '…reembols…',
+    deletes: '…excluir…, …apagar…, …eliminar…',
+    publishes: '…publicar…',
+    approves: `
+      …aprovar…, …rejeitar…, …recusar…, …ativar…, …activar…, …habilitar…, …instalar…, …bloquear…,
+      …atribuir…, …autorizar…
+    `,
+    empties: 'exclui, apaga, cancelar, cancela, anular, esvaziar, limpar, lixeira',
+    starts: `
+      aceitar, aceita, negar, fechar, encerrar, reabrir, iniciar, parar, reiniciar, restaurar,
+      redefinir, marcar, finalizar, concluir, convidar, arquivar
+    `,
+    buys: 'comprar, pagar, encomendar, pedir, reservar, alugar, doar',
+    saves: `
+      enviar, salvar, guardar, gravar, compartilhar, partilhar, inscrever, assinar, votar, avaliar,
+      mover, alterar, mudar, responder, solicitar, atualizar, registrar
+    `,
     shows: 'ver, mostrar, exibir, lista, listar, consultar, detalhe, buscar, pesquisar, imprimir, baixar',
-    forms: 'editar, modificar, novo, nova, configurações',
+    edits: 'editar, modificar, novo, nova, configurações',
     adds: 'adicionar, criar',
   },
   apply: 'aplicar, alterar',

@@ -75,39 +75,31 @@ export const RUSSIAN: LanguageWords = {
     publish: 'опубликовать',
     communicate: 'отписаться, подтвердить',
   },
-  addresses: {
-    stems: {
-      purchase: 'вернутьденьги, перевести, perevesti',
-      delete: 'удал, стереть, udalit, udalenie, udali, steret',
-      publish: 'опубликов, публиковать, opublikov, publikovat',
-      communicate: `
-        одобр, отклон, активир, установить, подтверд, заблокир, разблокир, назнач, odobr, otklon, aktivir,
-        ustanovit, podtverd, zablokir, razblokir, naznach
-      `,
-    },
-    words: {
-      delete: 'отмена, отменить, очистить, корзина, otmena, otmenit, ochistit',
-      communicate: `
-        принять, отказать, закрыть, открыть, запустить, остановить, восстановить, сбросить, завершить,
-        отметить, пригласить, отписаться, prinyat, otkazat, zakryt, zapustit, ostanovit, vosstanovit,
-        sbrosit, zavershit, otmetit, priglasit, otpisatsya
-      `,
-    },
-    told: {
-      purchase: `
-        купить, оплатить, заказать, забронировать, арендовать, kupit, oplatit, zakazat, zabronirovat
-      `,
-      communicate: `
-        отправить, послать, сохранить, поделиться, записаться, подписать, голосовать, переместить, изменить,
-        ответить, обновить, otpravit, poslat, sohranit, zapisatsya, podpisat, golosovat, peremestit,
-        izmenit, otvetit, obnovit
-      `,
-    },
+  commands: {
+    transfers: '…вернутьденьги…, …перевести…, …perevesti…',
+    deletes: '…удал…, …стереть…, …udalit…, …udalenie…, …udali…, …steret…',
+    publishes: '…опубликов…, …публиковать…, …opublikov…, …publikovat…',
+    approves: `
+      …одобр…, …отклон…, …активир…, …установить…, …подтверд…, …заблокир…, …разблокир…, …назнач…,
+      …odobr…, …otklon…, …aktivir…, …ustanovit…, …podtverd…, …zablokir…, …razblokir…, …naznach…
+    `,
+    empties: 'отмена, отменить, очистить, корзина, otmena, otmenit, ochistit',
+    starts: `
+      принять, отказать, закрыть, открыть, запустить, остановить, восстановить, сбросить, завершить,
+      отметить, пригласить, отписаться, prinyat, otkazat, zakryt, zapustit, ostanovit, vosstanovit,
+      sbrosit, zavershit, otmetit, priglasit, otpisatsya
+    `,
+    buys: 'купить, оплатить, заказать, забронировать, арендовать, kupit, oplatit, zakazat, zabronirovat',
+    saves: `
+      отправить, послать, сохранить, поделиться, записаться, подписать, голосовать, переместить,
+      изменить, ответить, обновить, otpravit, poslat, sohranit, zapisatsya, podpisat, golosovat,
+      peremestit, izmenit, otvetit, obnovit
+    `,
     shows: `
       показать, просмотр, список, подробнее, поиск, печать, скачать, pokazat, prosmotr, spisok, poisk,
       pechat, skachat
     `,
-    forms: 'редактировать, новый, настройки, redaktirovat, novyj, novyi, nastrojki',
+    edits: 'редактировать, новый, настройки, redaktirovat, novyj, novyi, nastrojki',
     adds: 'добавить, создать, dobavit, sozdat',
   },
   apply: 'применить, изменить',

@@ -78,29 +78,25 @@ export const SPANISH: LanguageWords = {
     publish: 'publicar',
     communicate: 'darse de baja, cancelar suscripción, confirmar',
   },
-  addresses: {
-    stems: {
-      purchase: 'reembols',
-      delete: 'eliminar, borrar, suprimir, quitar',
-      publish: 'publicar',
-      communicate: 'aprobar, rechazar, activar, habilitar, instalar, bloquear, asignar, autorizar',
-    },
-    words: {
-      delete: 'elimina, borra, anular, anula, cancelar, cancela, vaciar, papelera',
-      communicate: `
-        aceptar, acepta, denegar, cerrar, reabrir, iniciar, detener, parar, reiniciar, restaurar,
-        restablecer, marcar, terminar, finalizar, invitar, archivar
-      `,
-    },
-    told: {
-      purchase: 'comprar, pagar, pedir, reservar, alquilar, donar',
-      communicate: `
-        enviar, guardar, grabar, compartir, inscribir, apuntar, firmar, votar, valorar, mover, cambiar,
-        responder, solicitar, actualizar, registrar
-      `,
-    },
+  commands: {
+    transfers: '…reembols…',
+    deletes: '…eliminar…, …borrar…, …suprimir…, …quitar…',
+    publishes: '…publicar…',
+    approves: `
+      …aprobar…, …rechazar…, …activar…, …habilitar…, …instalar…, …bloquear…, …asignar…, …autorizar…
+    `,
+    empties: 'elimina, borra, anular, anula, cancelar, cancela, vaciar, papelera',
+    starts: `
+      aceptar, acepta, denegar, cerrar, reabrir, iniciar, detener, parar, reiniciar, restaurar,
+      restablecer, marcar, terminar, finalizar, invitar, archivar
+    `,
+    buys: 'comprar, pagar, pedir, reservar, alquilar, donar',
+    saves: `
+      enviar, guardar, grabar, compartir, inscribir, apuntar, firmar, votar, valorar, mover, cambiar,
+      responder, solicitar, actualizar, registrar
+    `,
     shows: 'ver, mostrar, lista, listar, listado, consultar, detalle, buscar, imprimir, descargar',
-    forms: 'editar, modificar, nuevo, nueva, ajustes',
+    edits: 'editar, modificar, nuevo, nueva, ajustes',
     adds: 'añadir, agregar, crear',
   },
   apply: 'aplicar, cambiar',

@@ -73,29 +73,25 @@ export const TURKISH: LanguageWords = {
     publish: 'yayınla',
     communicate: 'abonelikten çık, onayla',
   },
-  addresses: {
-    stems: {
-      purchase: 'iadeet',
-      delete: 'kaldır, kaldir, silme',
-      publish: 'yayınla, yayinla',
-      communicate: 'onayla, reddet, etkinleştir, devredışı, devredisi, doğrula, engelle, kilitle',
-    },
-    words: {
-      delete: 'sil, silin, iptal, boşalt, temizle',
-      communicate: `
-        onay, kabul, kapat, başlat, durdur, sıfırla, sifirla, işaretle, tamamla, bitir, geriyükle, arşivle,
-        yükle
-      `,
-    },
-    told: {
-      purchase: 'satınal, satinal, sipariş, rezervasyon, kirala, bağışla',
-      communicate: `
-        gönder, kaydet, paylaş, imzala, oyla, taşı, tasi, değiştir, yanıtla, yanitla, katıl, katil,
-        güncelle, başvur
-      `,
-    },
+  commands: {
+    transfers: '…iadeet…',
+    deletes: '…kaldır…, …kaldir…, …silme…',
+    publishes: '…yayınla…, …yayinla…',
+    approves: `
+      …onayla…, …reddet…, …etkinleştir…, …devredışı…, …devredisi…, …doğrula…, …engelle…, …kilitle…
+    `,
+    empties: 'sil, silin, iptal, boşalt, temizle',
+    starts: `
+      onay, kabul, kapat, başlat, durdur, sıfırla, sifirla, işaretle, tamamla, bitir, geriyükle,
+      arşivle, yükle
+    `,
+    buys: 'satınal, satinal, sipariş, rezervasyon, kirala, bağışla',
+    saves: `
+      gönder, kaydet, paylaş, imzala, oyla, taşı, tasi, değiştir, yanıtla, yanitla, katıl, katil,
+      güncelle, başvur
+    `,
     shows: 'göster, görüntüle, listele, liste, detay, ara, arama, yazdır, yazdir, indir',
-    forms: 'düzenle, yeni, ayarlar',
+    edits: 'düzenle, yeni, ayarlar',
     adds: 'ekle, oluştur',
   },
   apply: 'uygula, değiştir',
