@@ -1,6 +1,6 @@
 import { EarlierFiles } from '@velmora/core'
 import { messageOf } from '@velmora/ground'
-import { entityId } from '@velmora/ground/validate'
+import { entityId, str } from '@velmora/ground/validate'
 import type { EarlierFileView, FileMethods } from '../../shared/bridge/index.ts'
 import type { Handlers } from '../bridge/registerIpc.ts'
 import type { ServicePart } from './ServicePart.ts'
@@ -23,7 +23,11 @@ export function earlierFilesPart({ paths, log }: Pick<Core, 'paths' | 'log'>): S
         const found = await earlier.find({ id: entityId(toolCallId, 'Step id') })
         return found ? viewOf(found) : null
       },
-      putBack: async toolCallId => viewOf(await earlier.putBack(entityId(toolCallId, 'Step id'))),
+      putBack: async (toolCallId, agreed) => {
+        const version = agreed === null ? undefined : str(agreed, 'The version', { max: 64 })
+        const done = await earlier.putBack(entityId(toolCallId, 'Step id'), version)
+        return 'version' in done ? { value: done.value, version: done.version } : viewOf(done)
+      },
     }),
     start() {
       timer = setInterval(expire, DAY_MS).unref()

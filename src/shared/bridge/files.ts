@@ -7,9 +7,16 @@ export interface EarlierFileView {
   readonly until: string
 }
 
+/** What came into a file since the step, and would go if what it held before took its place. */
+export interface LaterTextView {
+  readonly value: string
+  /** To be given back by the user who agrees to that. */
+  readonly version: string
+}
+
 export interface FileMethods {
   /** Nothing once it is no longer kept. */
   earlierFile(toolCallId: string): Promise<EarlierFileView | null>
-  /** Puts it back, or undoes that. */
-  putBack(toolCallId: string): Promise<EarlierFileView>
+  /** Puts it back, or undoes that. Does nothing where later text would go that the user hasn't agreed to. */
+  putBack(toolCallId: string, agreed: string | null): Promise<EarlierFileView | LaterTextView>
 }

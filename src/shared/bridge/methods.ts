@@ -31,7 +31,7 @@ export const BRIDGE_METHODS = {
   openQuestionPage: 1,
 
   earlierFile: 1,
-  putBack: 1,
+  putBack: 2,
 
   listPendingApprovals: 0,
   foreseenPicture: 1,

@@ -1,6 +1,6 @@
 import { isRecord } from '@velmora/core/types'
 import { useEffect, useState } from 'react'
-import type { EarlierFileView, ToolCallView } from '../../../src/shared/bridge/index.ts'
+import type { EarlierFileView, LaterTextView, ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { formatWhen } from '../../text/index.ts'
@@ -16,29 +16,46 @@ export function EarlierFile({ call }: { readonly call: ToolCallView }) {
 function PutBack({ id }: { readonly id: string }) {
   const { busy, error, act } = useAction()
   const [file, setFile] = useState<EarlierFileView | null>(null)
+  const [later, setLater] = useState<LaterTextView | null>(null)
   useEffect(() => {
     velmora.earlierFile(id).then(setFile, () => {})
   }, [id])
   if (!file) return null
   const { isBack, canUndo, until } = file
+  const putBack = () =>
+    act(async () => {
+      const done = await velmora.putBack(id, later?.version ?? null)
+      const isDone = 'until' in done
+      if (isDone) setFile(done)
+      setLater(isDone ? null : done)
+    })
+  const label = isBack ? 'Undo' : 'Put back'
   return (
     <div className="step-offer">
-      <span>
-        {isBack
-          ? 'What the file held before is back.'
-          : `What the file held before can be put back until ${formatWhen(until)}.`}
-      </span>
+      <span>{later ? 'The file has changed since then. This would go:' : whereItIs(isBack, until)}</span>
+      {later && <pre className="well">{later.value}</pre>}
       {(!isBack || canUndo) && (
         <button
           type="button"
-          className="button small"
+          className={`button small${later ? ' danger' : ''}`}
           disabled={busy}
-          onClick={() => act(async () => setFile(await velmora.putBack(id)))}
+          onClick={putBack}
         >
-          {isBack ? 'Undo' : 'Put back'}
+          {later ? `${label} all the same` : label}
+        </button>
+      )}
+      {later && (
+        <button type="button" className="button small quiet" disabled={busy} onClick={() => setLater(null)}>
+          Keep it
         </button>
       )}
       <ErrorNote error={error} />
     </div>
   )
+}
+
+function whereItIs(isBack: boolean, until: string): string {
+  return isBack
+    ? 'What the file held before is back.'
+    : `What the file held before can be put back until ${formatWhen(until)}.`
 }

@@ -13,6 +13,7 @@ import {
   utimes,
 } from 'node:fs/promises'
 import {
+  defaultRedactor,
   digestOf,
   ifPresent,
   newId,
@@ -20,18 +21,20 @@ import {
   replaceFile,
   systemPath,
   textIn,
+  textOfFile,
   writeFileAtomic,
   writeNew,
 } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import { isRecord } from '@velmora/ground/json'
+import type { ApprovalDetail } from '../../../types/approval.ts'
+import { MAX_BYTES, versionOf } from './fileVersion.ts'
 import type { Place } from './guardPath.ts'
 import { openItself } from './heldPath.ts'
+import { whatGoes } from './whatGoes.ts'
 
 const DAY_MS = 24 * 3_600_000
 const KEPT_MS = 30 * DAY_MS
-/** What is larger goes to the system's bin. */
-const MAX_BYTES = 64 * 1_048_576
 /** What nobody was told of is kept for the latest steps on a file only: a schedule may write one every minute. */
 const MAX_UNTOLD = 20
 
@@ -55,6 +58,13 @@ export interface EarlierFile {
   readonly isBack: boolean
   /** That took the place of something else, which is kept in its stead. */
   readonly canUndo: boolean
+  /** The version of what was put in its place: by the step, or by putting it back. */
+  readonly left?: string | undefined
+}
+
+/** What came later into a file, and would go with what its earlier text takes the place of. */
+export interface Later extends ApprovalDetail {
+  readonly version: string
 }
 
 /** The step, the path, or both. */
@@ -103,6 +113,13 @@ export class EarlierFiles {
     if (!isTold) await this.#thinOut(path)
   }
 
+  /** Notes what the step put there, so that it shows when something came later. */
+  async noteLeft(id: string, { abs: path }: Pick<Place, 'abs'>, at: string): Promise<void> {
+    const name = `${nameOf(path)}-${id}`
+    const [kept, left] = [await this.#read(`${name}.json`), await versionOf(at)]
+    if (kept && left) await this.#write(name, { ...kept, left })
+  }
+
   /** What is kept for a step, or for the latest step on a path. */
   async find({ id, path, not }: Wanted): Promise<EarlierFile | undefined> {
     const names = (await this.#names()).filter(
@@ -132,14 +149,29 @@ export class EarlierFiles {
     await utimes(at, new Date(changedAt), new Date(changedAt)).catch(() => {})
   }
 
-  /** Puts it back for the user. What is there now is kept in its stead, so that this can be undone, too. */
-  async putBack(id: string): Promise<EarlierFile> {
+  /** What would be gone from a place if it were put back there. */
+  async whatGoes({ content, isLink }: EarlierFile, at: string): Promise<ApprovalDetail | undefined> {
+    const present = await ifPresent(lstat(at))
+    if (!present?.isFile()) return undefined
+    const { text } = isLink ? { text: '' } : textOfFile(await readFile(this.#at(content)))
+    return whatGoes(at, present.size, await defaultRedactor.redactLong(text, 'model'))
+  }
+
+  /**
+   * Puts it back for the user. What is there now is kept in its stead, so that this can be undone, too. Where something
+   * came into the file since the step, it only tells that, unless the user has agreed to that version.
+   */
+  async putBack(id: string, agreed?: string): Promise<EarlierFile | Later> {
     const earlier = await this.find({ id })
     if (!earlier) throw new Error('What the file held before is no longer kept.')
     const { path, place } = earlier
     const present = await ifPresent(lstat(place))
     if (present && !(await this.canKeep(present)))
       throw new Error(`Something else lies at ${path} now. Move it away first.`)
+    const version = (await versionOf(place)) ?? 'unknown'
+    const goes =
+      version === earlier.left || version === agreed ? undefined : await this.whatGoes(earlier, place)
+    if (goes) return { ...goes, version }
     const replaced = present && (await this.#copy(place))
     await mkdir(systemPath().dirname(place), { recursive: true })
     await this.write(earlier, place)
@@ -149,6 +181,7 @@ export class EarlierFiles {
       ...(replaced && { ...replaced, keptAt }),
       isBack: !earlier.isBack,
       canUndo: replaced !== undefined,
+      left: await versionOf(place),
     }
     await this.#write(`${nameOf(path)}-${id}`, after)
     return after
@@ -228,5 +261,6 @@ function earlierFileIn(text: string): EarlierFile | undefined {
     isTold: read.isTold === true,
     isBack: read.isBack === true,
     canUndo: read.canUndo === true,
+    left: textIn(read, 'left') || undefined,
   }
 }

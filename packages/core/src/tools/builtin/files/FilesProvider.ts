@@ -140,6 +140,9 @@ export class FilesProvider extends BuiltInProvider {
       const fate = problem ? undefined : await this.#fateOf(tool, input, path, held.at)
       await this.#save(fate, path, held.at, ctx)
       const result = problem ?? withFate(await tool.run(path.abs, input, ctx, held.at), fate)
+      // Where it can't be noted, putting it back names more than it has to.
+      if (fate === 'kept')
+        await this.#keeping?.earlier.noteLeft(ctx.toolCallId, path, held.at).catch(() => {})
       // Where a place can't be held, nothing is shown of what has taken its name.
       const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)

@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   chmodSync,
   existsSync,
   readFileSync,
@@ -88,6 +89,32 @@ it('puts back what was replaced also while the file is there, and leaves alone w
   await earlier().putBack(toolCallId)
   expect((await step('files_restore', 'card.txt')).told).toContain('The user has already put back')
   expect(readFileSync(card, 'utf8')).toBe('my own notes')
+})
+
+it('names what came later before the user puts back what was there', async () => {
+  const { root, step, earlier } = workplace()
+  const guests = join(root, 'guests.txt')
+  writeFileSync(guests, 'Ana\nBen\n')
+  const { toolCallId: id } = await step('files_write', 'guests.txt', {
+    content: 'Ana\nBenjamin\n',
+    mode: 'overwrite',
+  })
+  appendFileSync(guests, 'Cleo\nDan\n')
+  const gone = { label: 'The 3 lines that go', value: 'Benjamin\nCleo\nDan' }
+  const later = await earlier().putBack(id)
+  expect(later).toMatchObject(gone)
+  expect(readFileSync(guests, 'utf8')).toContain('Cleo')
+
+  // What comes while they read that is named, too.
+  appendFileSync(guests, 'Eve\n')
+  const agreed = async (told: object) => earlier().putBack(id, 'version' in told ? String(told.version) : '')
+  const again = await agreed(later)
+  expect(again).toMatchObject({ label: 'The 4 lines that go' })
+  expect(await agreed(again)).toMatchObject({ isBack: true, canUndo: true })
+  expect(readFileSync(guests, 'utf8')).toBe('Ana\nBen\n')
+
+  appendFileSync(guests, 'Finn\n')
+  expect(await earlier().putBack(id)).toMatchObject({ value: 'Ben\nFinn' })
 })
 
 it('keeps it for a month', async () => {

@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto'
+import { createHash, type Hash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { ifPresent } from '@velmora/ground'
 import { openItself } from './heldPath.ts'
 
-/** Of a longer file, no agent knows the whole text. */
-const MAX_BYTES = 8 * 1_048_576
+/** What is longer isn't kept either, when an agent replaces it. */
+export const MAX_BYTES = 64 * 1_048_576
 
 /** Where there is no file. */
 export const ABSENT = 'absent'
@@ -16,9 +16,15 @@ export async function versionOf(at: string): Promise<string | undefined> {
   if (!entry.isFile() || entry.size > MAX_BYTES) return undefined
   const file = await openItself(at).catch(() => undefined)
   if (!file) return undefined
-  return versionOfBytes(await file.readFile().finally(() => file.close()))
+  const hash = createHash('sha256')
+  for await (const bytes of file.createReadStream()) hash.update(bytes)
+  return versionFrom(hash)
 }
 
 export function versionOfBytes(bytes: Uint8Array): string {
-  return createHash('sha256').update(bytes).digest('hex').slice(0, 16)
+  return versionFrom(createHash('sha256').update(bytes))
+}
+
+function versionFrom(hash: Hash): string {
+  return hash.digest('hex').slice(0, 16)
 }

@@ -43,13 +43,12 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
       // What is kept now is what they didn't want.
       return found.isBack ? refusal(`The user has already put back what "${path}" held before.`) : undefined
     },
-    async foresee(path, input) {
+    async foresee(path, input, at) {
       const found = await find(path, input)
-      return found
-        ? {
-            details: [{ label: 'As it was', value: `until ${WHEN.format(new Date(found.keptAt))}` }],
-          }
-        : {}
+      if (!found) return {}
+      const goes = await earlier.whatGoes(found, at)
+      const then = { label: 'As it was', value: `until ${WHEN.format(new Date(found.keptAt))}` }
+      return { details: goes ? [then, goes] : [then] }
     },
     async run(path, input, ctx, at) {
       const found = await find(path, input, ctx.toolCallId)

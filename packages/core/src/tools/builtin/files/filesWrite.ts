@@ -26,9 +26,9 @@ import { readPart } from './disk.ts'
 import { fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
 import { ABSENT, versionOf, versionOfBytes } from './fileVersion.ts'
 import { openItself } from './heldPath.ts'
-import { linesGone } from './linesGone.ts'
 import { missingFolders } from './newFolders.ts'
 import { EMPTY, presentFile, rewrite } from './rewrite.ts'
+import { REPLACES, whatGoes } from './whatGoes.ts'
 
 /** Counted in characters, as schemas count a text. */
 const MAX_WRITE_BYTES = 1_048_576
@@ -115,7 +115,7 @@ export const filesWrite = fileTool({
     if (modeOf(input) === 'create' && existing.isFile())
       return { details: [{ label: NOTE, value: `There is already a ${systemPath().basename(path)}.` }] }
     return modeOf(input) === 'overwrite' && existing.isFile()
-      ? { details: await whatGoes(at, existing, content) }
+      ? { details: await whatChanges(at, existing, content) }
       : {}
   },
   async run(path, input, ctx, at) {
@@ -161,15 +161,11 @@ function modeOf(input: ToolInput): Mode {
   return MODES.find(mode => mode === input.mode) ?? 'create'
 }
 
-/** The lines of a file that its new text doesn't have. */
-async function whatGoes(at: string, { size }: Stats, content: string): Promise<readonly ApprovalDetail[]> {
-  const { text, isWhole } = await presentFile(at, MAX_WRITE_BYTES)
-  if (!isWhole || (size > 0 && !text)) return [{ label: 'Replaces', value: `All ${size} bytes of the file` }]
-  const lines = linesGone(await defaultRedactor.redactLong(text, 'model'), content)
-  const label = lines.length === 1 ? 'The line that goes' : `The ${lines.length} lines that go`
-  if (lines.length === 0) return []
-  const written = content ? [{ label: 'The new text', value: content }] : []
-  return [{ label, value: lines.join('\n') }, ...written]
+/** What the user loses by another text, and that text beside it. */
+async function whatChanges(at: string, { size }: Stats, content: string): Promise<readonly ApprovalDetail[]> {
+  const goes = await whatGoes(at, size, content)
+  if (!goes) return []
+  return goes.label === REPLACES || !content ? [goes] : [goes, { label: 'The new text', value: content }]
 }
 
 /** What the agent goes by is no longer so. A passage is looked for in the present text. */
