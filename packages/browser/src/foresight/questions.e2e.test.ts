@@ -48,6 +48,13 @@ const PAGES: Pages = {
     `<button onclick="window.open('/story')">Read the story</button>
      <button onclick="if (confirm('Really?\\n\\n- ' + Array.from('abcdefghij').join('\\n- '))) document.title = 'Gone'">Unsubscribe</button>`,
   ],
+  // Buttons as a common library draws them, and links that only the page's code knows.
+  '/members': () => [
+    'Members',
+    `<button onclick="sure.showModal()"><span><svg aria-hidden="true" width="9" height="9"></svg></span>Leave the club</button>
+     <dialog id="sure"><p>Leave the club?</p><button style="text-transform: uppercase"><span><svg aria-hidden="true" width="9" height="9"></svg></span>Confirm</button></dialog>
+     <p>The <a onclick="document.title = 'Rules'">rules</a> are short. <a id="fees">Fees</a> are due in May. <a href="#fees">Why?</a></p>`,
+  ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
 
@@ -132,4 +139,14 @@ test('goes on beside a window that the page opened, whatever the page asks', asy
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ ok: true, data: { title: 'Gone' } })
   await step('tabs', { action: 'select', index: 1 })
   expect(await reads()).toContain('Dear Ann')
+})
+
+test('calls buttons what they show, presses links without an address, and asks about no dialog that isn’t there', async () => {
+  const { ask, step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/members')
+  expect(await reads()).not.toContain('button "Fees"')
+  expect(await step('click', { ref: ref('button "rules"') })).toMatchObject({ data: { title: 'Rules' } })
+  expect(await ask('handle_dialog', { accept: true })).toMatchObject({ seen: { possible: false } })
+  await (await ask('click', { ref: ref('button "Leave the club"') })).approve()
+  expect(await reads()).toContain('button "Confirm"')
 })

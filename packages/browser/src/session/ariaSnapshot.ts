@@ -106,7 +106,7 @@ export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotEle
  */
 export function parsePage(
   text: string,
-  { elements: told, acting, jumping, cells, selected, tabs, dialogs }: PageFacts = NO_FACTS,
+  { elements: told, acting, jumping, cells, selected, tabs, dialogs, shown }: PageFacts = NO_FACTS,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
   const elements = new Map<string, Draft>()
@@ -155,6 +155,9 @@ export function parsePage(
     if (isField) element.role = 'textbox'
     if (box) standFor(element, box)
     if (value !== null) hold(element, value)
+    if (!element.name && ACTION_ROLES.has(element.role) && !shownText(element)) {
+      element.name = shown.get(place) ?? ''
+    }
   }
   // A label shows what its field holds, and not the password that the outline has there.
   for (const element of all) element.text ||= ownText(element)

@@ -10,6 +10,8 @@ const FIELD_ROLES = 'textbox|searchbox|combobox|spinbutton|slider|iframe'
 /** Whatever may turn out to take a text, to be the label of a box, or to open something. */
 const OTHER_ROLES =
   'generic|document|paragraph|group|region|article|heading|main|listitem|cell|button|menuitem|img|link|checkbox|radio|switch'
+/** What the outline may have no name for, though it shows one beside a picture. */
+const PRESSED_ROLES = 'button|link|menuitem|menuitemcheckbox|menuitemradio|option|tab|switch|treeitem'
 const EDITABLE = '[contenteditable]:not([contenteditable=false i])'
 
 /** A common library has its buttons say so what they open. Those that only have a hint may do anything. */
@@ -33,6 +35,9 @@ const SELECTORS = {
   tabs: 'li > a[href="#"], li > a:not([href])',
   texts: 'textarea, input:not([type=hidden], [type=password])',
   buttons: 'button, [role=button], label',
+  named: `a, ${PRESSED_ROLES.split('|')
+    .map(role => `[role=${role}]`)
+    .join()}`,
   /** They send something when they are pressed, or ask whether they should. */
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
     a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
@@ -55,10 +60,14 @@ interface Search {
   /** Looked up when something was found at their place. */
   readonly others: readonly Place[]
   readonly cells: readonly Place[]
+  /** Where something is to be pressed that the outline has no name for. */
+  readonly nameless: readonly string[]
   /** Those that a step names. */
   readonly named: readonly string[]
   readonly texts: ReturnType<typeof searchForTexts>
 }
+
+type SurveySearch = Pick<Search, 'selectors' | 'nameless'>
 
 /**
  * The script that looks up the `PageFacts` of an outline, in frames too, with the hints of those elements that a step
@@ -73,11 +82,12 @@ export function factsScript(outline: string, named: readonly string[]): string {
     wanted: [...placesIn(outline, FIELD_ROLES), ...there.map(ref => [ref] as const)],
     others: placesIn(outline, OTHER_ROLES),
     cells: placesIn(outline, 'cell|gridcell'),
+    nameless: placesIn(outline, PRESSED_ROLES, '').map(([, place = '']) => place),
     named: there,
     texts: searchForTexts(outline),
   }
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
-  const surveyPage = `(elements, selectors) => (${survey})(elements, selectors, ${read})`
+  const surveyPage = `(elements, search) => (${survey})(elements, search, ${read})`
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
@@ -85,10 +95,12 @@ export function factsScript(outline: string, named: readonly string[]): string {
   }`
 }
 
+const ANY_NAME = '(?: "(?:[^"\\\\]|\\\\.)*")?'
+
 /** The references and places of elements with these roles. */
-function placesIn(outline: string, roles: string): readonly Place[] {
+function placesIn(outline: string, roles: string, name = ANY_NAME): readonly Place[] {
   const element = new RegExp(
-    `^ *- '?(?:${roles})(?: "(?:[^"\\\\]|\\\\.)*")?(?: \\[(?!ref=)[^\\]]*\\])* \\[ref=(\\w+)\\](?:.*? \\[box=([-\\d,]+)\\])?`,
+    `^ *- '?(?:${roles})${name}(?: \\[(?!ref=)[^\\]]*\\])* \\[ref=(\\w+)\\](?:.*? \\[box=([-\\d,]+)\\])?`,
     'gm',
   )
   return [...outline.matchAll(element)].map(([, ref = '', place = '']) => [ref, place])
@@ -96,9 +108,9 @@ function placesIn(outline: string, roles: string): readonly Place[] {
 
 async function lookUp(
   page: ServerPage,
-  { all, selectors, wanted, others, cells, named, texts }: Search,
+  { all, selectors, wanted, others, cells, nameless, named, texts }: Search,
   readInForm: InPage<PageElement, Selectors, ReturnType<typeof readWithForm>>,
-  surveyPage: InPage<readonly PageElement[], Selectors, ReturnType<typeof survey>>,
+  surveyPage: InPage<readonly PageElement[], SurveySearch, ReturnType<typeof survey>>,
   nameButtons: typeof nameTextButtons,
   findDialogs: typeof findDrawnDialogs,
   stop: InPage<PageElement, undefined, void>,
@@ -118,7 +130,7 @@ async function lookUp(
         })),
       ),
     ),
-    found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, selectors))),
+    found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
     found(frames.map(frame => frame.evaluate(nameButtons, texts))),
     found(frames.map(frame => frame.evaluate(findDialogs))),
     found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
@@ -150,6 +162,7 @@ async function lookUp(
     tabs: surveys.flatMap(each => each.tabs),
     dialogs: dialogs.flat(),
     hidden: surveys.flatMap(each => each.hidden),
+    shown: surveys.flatMap(each => each.shown),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
     databases: databases.flat().map(({ name }) => name),
@@ -234,7 +247,11 @@ function readWithForm(element: PageElement, selectors: Selectors, readOne: typeo
  * Looks over all that may tell something beside the outline. What is selected is found by the names that pages give to
  * their looks; in menus, the same names mark the page that is open.
  */
-function survey(elements: readonly PageElement[], selectors: Selectors, readOne: typeof read) {
+function survey(
+  elements: readonly PageElement[],
+  { selectors, nameless }: SurveySearch,
+  readOne: typeof read,
+) {
   const of = (selector: string) => elements.filter(element => element.matches(selector))
   const line = (element: PageElement) => element.innerText.replace(/\s+/g, ' ').trim().slice(0, 200)
   const looks = (kind: string, names: RegExp) =>
@@ -292,6 +309,12 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     const { x, y, width, height } = element.getBoundingClientRect()
     return [x, y, width, height].map(Math.round).join()
   }
+  // Looks may turn it into capital letters.
+  const shownBy = (element: PageElement) => {
+    const [shown, written] = [line(element), element.textContent.replace(/\s+/g, ' ').trim()]
+    return shown.toLowerCase() === written.toLowerCase() ? written : shown
+  }
+  const isNameless = new Set(nameless)
   // Scripts know by these which cell was pressed. Others only sort a table, or fit it to small screens.
   const isPressed = (name: string) =>
     /^(onclick$|tabindex$|data-(?!label|title|th$|head|col|sort|order|search|value|type))/.test(name)
@@ -309,6 +332,11 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     hidden: of(selectors.texts)
       .filter(field => field.getClientRects().length === 0 && !field.matches(selectors.pressed))
       .flatMap(({ value }) => value || []),
+    shown: of(`${selectors.buttons}, ${selectors.named}`)
+      .map(element => [placeOf(element), element] as const)
+      .filter(([place]) => isNameless.has(place))
+      .map(([place, element]) => [place, shownBy(element)] as const)
+      .filter(([, text]) => text),
     chosen: chosen.map(line).filter(Boolean),
     files: of('input[type=file]').flatMap(input => [...(input.files ?? [])].map(file => file.name)),
   }

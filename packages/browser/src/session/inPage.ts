@@ -63,6 +63,7 @@ export type InPage<Found, Given, Result> = (found: Found, given: Given) => Resul
 
 /** As much of an element as our scripts use. Many members belong to some kinds of elements only. */
 export interface PageElement {
+  readonly id: string
   readonly className: string
   readonly childElementCount: number
   readonly children: Iterable<PageElement>
@@ -114,6 +115,7 @@ export interface PageDocument {
   getElementById(id: string): PageElement | null
   getAnimations(): Iterable<PageAnimation>
   elementFromPoint(x: number, y: number): PageElement | null
+  querySelector(selector: string): PageElement | null
   querySelectorAll(selector: string): Iterable<PageElement>
   createElement(name: string): PageElement
   createTreeWalker(root: PageElement, kinds: number): { nextNode(): PageText | null }

@@ -41,6 +41,8 @@ export interface PageFacts {
   readonly tabs: readonly string[]
   /** Where boxes stand that only their looks show to be dialogs. */
   readonly dialogs: readonly string[]
+  /** By place what is written on buttons and the like that the outline has no name for. */
+  readonly shown: ReadonlyMap<string, string>
   /** What stands in fields that don't show, as on another tab of a form. */
   readonly hidden: readonly string[]
   /** What buttons and the like say that only their looks show to be chosen. */
@@ -66,6 +68,7 @@ export const NO_FACTS: PageFacts = {
   selected: [],
   tabs: [],
   dialogs: [],
+  shown: new Map(),
   hidden: [],
   chosen: [],
   files: [],
@@ -89,10 +92,11 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     cells: textsIn(facts, 'cells'),
     isChanging: facts.isChanging === true,
     firstTexts: new Map(firstTexts.filter(([, text]) => text)),
-    hints: new Map(pairsIn(facts, 'hints').map(([ref, hint]) => [ref, String(hint)])),
+    hints: textsBy(facts, 'hints'),
     selected: textsIn(facts, 'selected'),
     tabs: textsIn(facts, 'tabs'),
     dialogs: textsIn(facts, 'dialogs'),
+    shown: textsBy(facts, 'shown'),
     hidden: textsIn(facts, 'hidden'),
     chosen: textsIn(facts, 'chosen'),
     files: textsIn(facts, 'files'),
@@ -105,6 +109,10 @@ function elementFacts(said: Json): ElementFacts {
   const facts = isRecord(said) ? said : {}
   const { value } = facts
   return { marks: textsIn(facts, 'marks'), value: typeof value === 'string' ? value : null }
+}
+
+function textsBy(facts: JsonRecord, name: string): ReadonlyMap<string, string> {
+  return new Map(pairsIn(facts, name).map(([key, text]) => [key, String(text)]))
 }
 
 function pairsIn(facts: JsonRecord, name: string): readonly (readonly [string, Json])[] {

@@ -34,6 +34,7 @@ export function searchForTexts(outline: string): TextSearch {
 }
 
 declare const document: PageDocument
+declare const CSS: { escape(name: string): string }
 declare const getComputedStyle: (element: PageElement) => { readonly cursor: string }
 
 /**
@@ -48,13 +49,18 @@ export function nameTextButtons({ texts, parts, wholes, tiny, shown }: TextSearc
     const { x, y, width, height } = element.getBoundingClientRect()
     return width > 0 && height > 0 && !shown.includes([x, y, width, height].map(Math.round).join())
   }
+  // A link without an address is there for the page's code, unless it only marks a place.
+  const isPlace = (link: PageElement) =>
+    link.getAttribute('name') !== null ||
+    (link.id !== '' && document.querySelector(`a[href$="#${CSS.escape(link.id)}"]`) !== null)
+  const isPressed = (text: PageElement) =>
+    text.matches('a') ? !isPlace(text) : hasHand(text) && !hasHand(text.parentElement)
   const isButton = (text: PageElement) =>
     text.querySelector(parts) === null &&
     /\S/.test(text.textContent) &&
     // The day of a calendar is pressed with its cell.
     !(/^\s*\d+\s*$/.test(text.textContent) && text.closest('td')) &&
-    hasHand(text) &&
-    !hasHand(text.parentElement) &&
+    isPressed(text) &&
     // Beside a box, it is what that is called.
     !text.parentElement?.querySelector('[type=checkbox], [type=radio]') &&
     !text.closest(wholes) &&
