@@ -1,10 +1,11 @@
-import type {
-  ActionClass,
-  ActionDraft,
-  Foresight,
-  ToolContext,
-  ToolInput,
-  ToolResult,
+import {
+  type ActionClass,
+  type ActionDraft,
+  type Foresight,
+  failure,
+  type ToolContext,
+  type ToolInput,
+  type ToolResult,
 } from '@velmora/core/tools'
 import type { ApprovalDetail } from '@velmora/core/types'
 import { textIn } from '@velmora/ground'
@@ -16,7 +17,7 @@ import type { BrowserSession } from '../session/BrowserSession.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
-import { changedPage } from '../tools/results.ts'
+import { changedPage, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
@@ -75,6 +76,9 @@ export class Foreseer {
   }
 
   async foresee(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Foresight> {
+    const isAnswer = mapping.acting?.isAnswer === true
+    // It may have come by itself since the last step.
+    if (isAnswer && !this.#session.modalState()) await this.#eyes.read([], signal)
     // A dialog hides the page, and asks about what opened it.
     const modal = this.#session.modalState()
     if (modal) {
@@ -89,6 +93,7 @@ export class Foreseer {
       const asks = isLeaving ? [LEAVING] : isLong ? [{ label: LEAVING.label, value: message }] : []
       return { possible: true, details: [...asks, ...details] }
     }
+    if (isAnswer) return { possible: false, result: failure(NOTHING_ASKED) }
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
     if ('refusal' in outlook) return { possible: false, result: outlook.refusal }

@@ -129,6 +129,8 @@ export const ASKS_FIRST = advised(
   'Answer it with browser_handle_dialog or browser_file_upload first.',
 )
 
+export const NOTHING_ASKED = 'There is no dialog or file chooser open for this tool to answer.'
+
 /** What the server's failures mean for the model, in this order. */
 const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem])[] = [
   [
@@ -154,10 +156,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
       ),
   ],
   [/does not handle the modal state/, () => ASKS_FIRST],
-  [
-    /No dialog visible|can only be used when there is related modal state/,
-    () => 'There is no dialog or file chooser open for this tool to answer.',
-  ],
+  [/No dialog visible|can only be used when there is related modal state/, () => NOTHING_ASKED],
   [
     /No file chooser visible/,
     () => advised('There is no file chooser open.', 'Click the file field on the page first.'),
