@@ -7,13 +7,18 @@ test.each([
   ['1e1', 10],
   ['0.0501', 0.05],
   ['0.049', null],
-  ['100.004', null],
-  ['99.999', 100],
+  ['2000000.004', null],
+  ['99.9999', 100],
+  ['1,000', 1000],
+  ['1.000', 1000],
+  ['1 000,50', 1000.5],
+  ['1,000,000.5', 1_000_000.5],
+  ['1,000.500', null],
   ['', null],
   ['abc', null],
-  ['1,000.50', null],
+  ['1,00.50', null],
   ['0x10', null],
   ['Infinity', null],
 ])('"%s" is read as %s', (text, amount) => {
-  expect(parseAmount(text, 0.05, 100)).toBe(amount)
+  expect(parseAmount(text, 0.05, 2_000_000)).toBe(amount)
 })

@@ -88,6 +88,7 @@ test('finishes a formatted draft, and fills in what the page draws itself', asyn
     fields: [
       { ref: ref('textbox [ref'), type: 'textbox', value: text },
       { ref: ref('"Send on"'), type: 'textbox', value: '31.1.2027' },
+      { ref: ref('"Price"'), type: 'textbox', value: '12,50' },
       { ref: ref('checkbox'), type: 'checkbox', value: 'true' },
     ],
   })
@@ -100,6 +101,7 @@ test('finishes a formatted draft, and fills in what the page draws itself', asyn
     'Page: Draft',
     `Draft: ${whole.replaceAll('\n\n', '\n')}`,
     'Send on: 2027-01-31',
+    'Price: 12.50',
     'Ticked: Keep a copy',
   ])
   expect(await send.approve()).toMatchObject({ ok: true })
@@ -107,7 +109,7 @@ test('finishes a formatted draft, and fills in what the page draws itself', asyn
   expect(html.replace(/[\s+]+/g, ' ')).toBe(
     '<p>Good news!</p><p>Read on.</p><p>Hi Ben,</p><p>the <b>train</b> leaves at 9:40.</p> <ul><li>a towel</li><li>sandwiches</li></ul><p>It costs 12 €.</p>',
   )
-  expect(rest).toBe('&date=2027-01-31&copy=on')
+  expect(rest).toBe('&date=2027-01-31&price=12.50&copy=on')
 })
 
 test('replaces all that an editor of code holds, or says that it shows more', async () => {

@@ -226,7 +226,7 @@ function read(element: PageElement, { pressed, opening, drawnBoxes, ticked }: Se
   const isSecret = is('[type=password]') || uses.some(use => is(`[autocomplete~=${use} i]`))
   const marks = isSecret ? ['secret'] : []
   if (is('[inputmode=numeric i], [type=number], [type=tel], [maxlength="1"]')) marks.push('digits')
-  if (/^(date|time|datetime-local|month|week|color)$/.test(type)) marks.push(type)
+  if (/^(date|time|datetime-local|month|week|color|number)$/.test(type)) marks.push(type)
   if (isSecret) return { marks, value: '•'.repeat(value.length) }
   const first = is('textarea') && value !== defaultValue ? defaultValue : ''
   return { marks, value, first: first.trim() && first }

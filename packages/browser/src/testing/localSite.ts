@@ -209,6 +209,7 @@ const PAGES: Pages = {
          <ul><li>a towel</li><li>sandwiches</li></ul><p>Price?</p></div>
        <input type="hidden" name="html" id="html">
        <label>Send on <input type="date" name="date"></label>
+       <label>Price <input type="number" step="0.01" name="price"></label>
        <label class="box"><input type="checkbox" name="copy"><i></i> Keep a copy</label>
        <button>Send</button>
      </form>`,

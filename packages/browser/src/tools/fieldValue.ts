@@ -10,9 +10,13 @@ const EXAMPLES: Readonly<Record<string, string>> = {
   month: '2027-01',
   week: '2027-W05',
   color: '#0088ff',
+  number: '1234.5',
 }
 
-/** Writes dates and times as their fields want them. "05/06/2027" is another day elsewhere, so it isn't guessed. */
+/**
+ * Writes dates, times and numbers as their fields want them. "05/06/2027" is another day elsewhere, and "1,000" another
+ * number, so they aren't guessed.
+ */
 export function asFieldTakes(flags: readonly string[], text: string): FieldValue {
   const kind = flags.find(flag => flag in EXAMPLES)
   const given = text.trim()
@@ -28,11 +32,13 @@ const PATTERNS: Readonly<Record<string, RegExp>> = {
   month: /^\d{4}-\d\d$/,
   week: /^\d{4}-W\d\d$/,
   color: /^#[\da-f]{6}$/i,
+  number: /^-?(?:\d+(?:\.\d+)?|\.\d+)(?:e[+-]?\d+)?$/i,
 }
 
 const READERS: Readonly<Record<string, (text: string) => string | undefined>> = {
   date: readDate,
   time: readTime,
+  number: readNumber,
   'datetime-local': text => {
     const [, day = '', time = ''] =
       /^(.*?\d{2,4})[T,\s]+(\d{1,2}[:.]\d\d.*|\d{1,2}\s?[ap]\.?m.*)$/i.exec(text) ?? []
@@ -44,6 +50,15 @@ const READERS: Readonly<Record<string, (text: string) => string | undefined>> = 
     return month ? `${year}-${month.padStart(2, '0')}` : readDate(`1 ${text}`)?.slice(0, 7)
   },
 }
+
+/** "12,50", "1.234,50", "1 234" */
+function readNumber(text: string): string {
+  const [, whole = '', , part = ''] = GROUPED.exec(text) ?? []
+  if (!whole) return text.replace(',', '.')
+  return /^-?\d+[.,]\d{3}$/.test(text) ? text : whole.replace(/[^\d-]/g, '') + (part && `.${part}`)
+}
+
+const GROUPED = /^(-?[1-9]\d{0,2}([.,\s’'])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
 
 /** "31.1.2027", "31/01/2027", "January 31, 2027" */
 function readDate(text: string): string | undefined {
