@@ -44,6 +44,26 @@ it('forgets what was entered where the Escape key closes it', () => {
   expect(chain.entries()).toEqual([])
 })
 
+it('forgets who signed in, also where the password is asked for on a page of its own', () => {
+  const name = '  - textbox "Email" [ref=e5]: anna\n'
+  const sign = (fields: string) =>
+    page(`- main [ref=e1]:\n${fields}  - button "Next" [ref=e3]`, '/sign-in', 'two')
+  const password = '  - textbox "Password" [secret] [ref=e6]: ••••\n'
+  const anna = { label: 'Email', value: 'anna', ref: 'e5' }
+  for (const steps of [[sign(name + password)], [sign(name), sign(password)]]) {
+    const chain = entered()
+    const before = page(FORM)
+    chain.press(before.elements.get('e3'), before)
+    for (const [index, step] of steps.entries()) {
+      chain.see(step)
+      if (index === 0) chain.enter([anna])
+      chain.press(step.elements.get('e3'), step)
+    }
+    chain.see(page(STEP, '/pay', 'three'))
+    expect(chain.entries()).toMatchObject([AMOUNT])
+  }
+})
+
 it('forgets what was entered once it is sent, and takes a field for the same that was drawn anew', () => {
   const chain = entered()
   chain.see(page(FORM.replace('e2]', 'e9]')))

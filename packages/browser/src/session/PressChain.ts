@@ -5,6 +5,7 @@ import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { PageReading } from './PageReading.ts'
+import { secretsOn, signInOn } from './signIn.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** A press, and the page as it was just before. */
@@ -120,6 +121,7 @@ export class PressChain {
     if (isOther) this.#presses = []
     else if (showsOther) this.#presses = this.#presses.slice(-1)
     if ((isOther || showsOther) && !isNext(last?.element)) this.#entries = []
+    if (last && secretsOn(reading).length === 0) this.#entries = withoutSignIn(this.#entries, last.reading)
     // What was entered in a dialog goes with it when that is left.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) && !reading.elements.has(ref)
     if (last?.leaves) this.#entries = this.#entries.filter(entry => !isLeft(entry))
@@ -147,6 +149,19 @@ export class PressChain {
     return { press: later ?? press, part, isWholePage }
   }
 }
+
+/** Who signed in has nothing to do with what they do then. */
+function withoutSignIn(entries: readonly KnownEntry[], page: PageReading): readonly KnownEntry[] {
+  const signIn = signInOn(page)
+  if (!signIn) return entries
+  const { name } = signIn
+  // Many a site asks for the name first, and on the next page for the password.
+  const before = name ? undefined : entries.findLast(({ value }) => NAME.test(value))
+  return entries.filter(entry => entry !== before && entry.ref !== name?.ref)
+}
+
+/** "anna", "anna@home.example" or a telephone number, and no amount. */
+const NAME = /\p{L}|\d{7}/u
 
 /** Each press holds a whole page, and on many a page one leads to the next without end. */
 function withoutRest({ press, ...opening }: Opening, levels: number): Opening {
