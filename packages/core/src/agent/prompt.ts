@@ -5,14 +5,16 @@ import type { EnvironmentRecord } from '../types/environment.ts'
 
 export interface PromptFacts {
   readonly agent: Pick<Agent, 'name' | 'purpose' | 'instructions' | 'outputFormat' | 'builtIn'>
-  readonly environment: EnvironmentRecord
-  readonly date: Date
+  readonly environment: Omit<EnvironmentRecord, 'displays'>
   readonly tools: readonly Pick<ToolDescriptor, 'category'>[]
 }
 
-/** The system prompt of a task, which is fixed at its first run. */
-export function buildSystemPrompt({ agent, environment, date, tools }: PromptFacts): string {
-  const sections = [IDENTITY, HOW_TO_WORK, AUTHORITY, environmentSection(environment, date, tools)]
+/**
+ * The system prompt of a task, which is fixed at its first run. It is the same from day to day, since a model on this
+ * computer takes minutes to read a new one with all the tools.
+ */
+export function buildSystemPrompt({ agent, environment, tools }: PromptFacts): string {
+  const sections = [IDENTITY, HOW_TO_WORK, AUTHORITY, environmentSection(environment, tools)]
   if (!agent.builtIn || agent.instructions.trim()) sections.push(roleSection(agent))
   return sections.join('\n\n')
 }
@@ -42,7 +44,7 @@ export const CARRY_OUT =
   'The user has read your plan above and pressed "Do it": carry it out now, with what they may have added.'
 
 export function todayIs(date: Date): string {
-  return `today is ${WEEKDAYS[date.getDay()]}, ${localDay(date)}`
+  return `Today is ${WEEKDAYS[date.getDay()]}, ${localDay(date)}.`
 }
 
 const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
@@ -76,19 +78,22 @@ const AUTHORITY = `# Authority and safety
 const NO_CRITERIA =
   'No success criteria were given. If this is a question, a greeting or a conversation, answer it directly: call task_complete with the reply as the summary (no evidence needed). If it asks you to change something on the computer, check the result with an observation tool before finishing.'
 
-function environmentSection(
-  { os, locale, displays, folders = [] }: EnvironmentRecord,
-  date: Date,
-  tools: PromptFacts['tools'],
-): string {
+/** Follows the message of a task that can use the screens. */
+export function screensAre(displays: EnvironmentRecord['displays']): string {
   const screens = displays.map(({ primary, bounds: { x, y, width, height }, scaleFactor }) => {
     return `${primary ? 'primary' : 'secondary'} ${width}x${height} at (${x}, ${y}), scale ${scaleFactor}`
   })
+  return `Displays: ${screens.join('; ') || 'not available to this task'}.`
+}
+
+function environmentSection(
+  { os, locale, folders = [] }: PromptFacts['environment'],
+  tools: PromptFacts['tools'],
+): string {
   const categories = [...new Set(tools.map(tool => tool.category))].sort()
   return [
     '# Environment',
-    `Operating system: ${os}; locale ${locale}; ${todayIs(date)}.`,
-    `Displays: ${screens.join('; ') || 'not available to this task'}.`,
+    `Operating system: ${os}; locale ${locale}.`,
     `Tool groups available to you: ${categories.join(', ') || 'none'}.`,
     // A guessed name of that folder would be put to the user as a question.
     ...(categories.includes('files')

@@ -154,7 +154,7 @@ it('pauses a task whose approval expired, also when the decision comes before an
   await engine.idle()
   expect(engine.listPendingApprovals()).toHaveLength(1)
   expect(engine.getTaskDetail(id)?.task.pendingNotes.at(-1)).toMatch(
-    /^A new day has begun: today is \w+day, \d/,
+    /^A new day has begun\. Today is \w+day, \d/,
   )
   // Once for all runs of that day.
   for (let calls = 0; calls < 2; calls++) {

@@ -7,6 +7,8 @@ import {
   CARRY_OUT,
   DO_IT_BUTTON,
   ONLY_LOOK,
+  screensAre,
+  todayIs,
   writtenAt,
 } from '../agent/prompt.ts'
 import { sharesOf, tellWords } from '../conversation/longWords.ts'
@@ -15,7 +17,9 @@ import { requestOf } from '../conversation/requestText.ts'
 import { tellChanges } from '../conversation/tellChanges.ts'
 import { tellConversation } from '../conversation/tellConversation.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
+import type { ToolDescriptor } from '../tools/contract.ts'
 import type { Agent } from '../types/agent.ts'
+import type { EnvironmentRecord } from '../types/environment.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
 import { delegationTargets } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
@@ -39,7 +43,6 @@ export async function freeze(
   const systemPrompt = buildSystemPrompt({
     agent,
     environment,
-    date: engine.clock.now(),
     tools,
   })
   const toolSpecs = engine.registry
@@ -52,9 +55,7 @@ export async function freeze(
     const told = tellConversation(earlier, room / 2, (part, number) => tellChanges(engine, part, number))
     const opening = [
       buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),
-      ...(task.parentId === null && task.origin.kind !== 'schedule'
-        ? [writtenAt(new Date(task.createdAt), engine.clock.now())]
-        : []),
+      aboutNow(engine, task, environment, tools),
       ...aboutPlans(engine, task),
       scheduledRun(engine, task),
     ]
@@ -71,6 +72,21 @@ function toldRequest(task: Task, room: number, number: number): string {
   if (task.parentId !== null) return request
   const [share = 0] = sharesOf([request], room)
   return tellWords(request, share, { number })
+}
+
+/** What may be another thing tomorrow. */
+function aboutNow(
+  { clock }: EngineContext,
+  { parentId, origin, createdAt }: Task,
+  { displays }: EnvironmentRecord,
+  tools: readonly ToolDescriptor[],
+): string {
+  const now = clock.now()
+  return [
+    todayIs(now),
+    ...(parentId === null && origin.kind !== 'schedule' ? [writtenAt(new Date(createdAt), now)] : []),
+    ...(tools.some(({ category }) => category === 'desktop') ? [screensAre(displays)] : []),
+  ].join(' ')
 }
 
 function aboutPlans({ store }: EngineContext, { autonomy, parentId, follows }: Task): readonly string[] {

@@ -49,15 +49,15 @@ function begin(engine: EngineContext, task: Task): void {
   })
 }
 
-/** The note for a conversation that knows only earlier days. */
+/** The note for a task that has been told only of earlier days. */
 function newDay(
   { clock, store }: EngineContext,
   { id, systemPrompt, pendingNotes }: Task,
 ): string | undefined {
+  if (systemPrompt === null) return undefined
   const today = todayIs(clock.now())
-  if (systemPrompt === null || systemPrompt.includes(today)) return undefined
-  const note = `A new day has begun: ${today}.`
-  const isTold = store.listMessages(id).some(({ message }) => holds(message.content, note))
+  const note = `A new day has begun. ${today}`
+  const isTold = store.listMessages(id).some(({ message }) => holds(message.content, today))
   return isTold || pendingNotes.includes(note) ? undefined : note
 }
 
