@@ -49,6 +49,8 @@ export function consequenceOfLabel(label: string): readonly ConsequenceVerdict[]
 }
 
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
+  // It does nothing, unless the page wakes it up before it is pressed.
+  if (element.flags.includes('disabled')) return OPEN
   const labels = labelsOf(element)
   // The page's code can hear the press, and do what the link says.
   const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))

@@ -1,3 +1,4 @@
+import { lookedUpOnce } from './lookedUpOnce.ts'
 import { phrasesOf } from './phrases.ts'
 import type { ConsequenceClass } from './verdict.ts'
 import { LANGUAGES } from './words/index.ts'
@@ -276,40 +277,48 @@ const ROWS: readonly Row[] = [
   },
 ]
 
-/** By whole words, and by parts of words: what a word has to begin with, hold or end in. */
-const WHOLE = new Map<string, Deed[]>()
-const PARTS: (readonly [part: string, deed: Deed])[] = []
-const ENDS: (readonly [end: string, deed: Deed])[] = []
-const STARTS: string[] = []
+interface Entry {
+  readonly word: string
+  readonly deed: Deed
+}
+
+/** By what words are, hold, end in or begin with. */
+const WHOLE: Entry[] = []
+const PARTS: Entry[] = []
+const ENDS: Entry[] = []
+const STARTS: Entry[] = []
 
 for (const { words, spoken, ...deed } of ROWS) {
   const own = spoken ? Object.values(LANGUAGES).map(({ commands }) => commands?.[spoken] ?? '') : []
   for (const phrase of phrasesOf([words, ...own].join())) {
-    const word = phrase.replaceAll('…', '')
-    if (/^….*…$/.test(phrase)) PARTS.push([word, deed])
-    else WHOLE.set(word, [...(WHOLE.get(word) ?? []), deed])
-    if (/^….*[^…]$/.test(phrase)) ENDS.push([word, deed])
-    if (/^[^…].*…$/.test(phrase)) STARTS.push(word)
+    const entry = { word: phrase.replaceAll('…', ''), deed }
+    const [isEnd, isStart] = [phrase.startsWith('…'), phrase.endsWith('…')]
+    if (isEnd && isStart) PARTS.push(entry)
+    else WHOLE.push(entry)
+    if (isEnd && !isStart) ENDS.push(entry)
+    if (isStart && !isEnd) STARTS.push(entry)
   }
 }
 
 /** What a word is known to do, or several that belong together, such as "mark as read". */
-export function deedsOf(word: string): readonly Deed[] {
+export const deedsOf = lookedUpOnce((word): readonly Deed[] => {
   const known = [
-    ...(WHOLE.get(word) ?? []),
-    ...PARTS.filter(([part]) => word.includes(part)).map(([, deed]) => deed),
+    ...WHOLE.filter(each => each.word === word),
+    ...PARTS.filter(part => word.includes(part.word)),
   ]
-  return known.length > 0 ? known : ENDS.filter(([end]) => word.endsWith(end)).map(([, deed]) => deed)
-}
+  const found = known.length > 0 ? known : ENDS.filter(end => word.endsWith(end.word))
+  return found.map(({ deed }) => deed)
+})
 
 /** Whether an action that begins with a word only shows something: "nextnewest". */
 export function beginsToShow(word: string): boolean {
-  return STARTS.some(start => word.startsWith(start))
+  return STARTS.some(start => word.startsWith(start.word))
 }
 
-/** The words that fit, and the parts by which others do. */
-export function wordsThat(fit: (deed: Deed) => boolean) {
-  const words = [...WHOLE].filter(([, deeds]) => deeds.some(fit)).map(([word]) => word)
-  const parts = PARTS.filter(([, deed]) => fit(deed)).map(([part]) => part)
+/** The words that do something of a kind, and the parts by which others do it. */
+export function wordsThat(does: (deed: Deed) => boolean) {
+  const [words = [], parts = []] = [WHOLE, PARTS].map(entries =>
+    entries.filter(({ deed }) => does(deed)).map(({ word }) => word),
+  )
   return { words, parts }
 }

@@ -52,6 +52,9 @@ describe('pressing', () => {
     ['➤', 'communicate'],
     ['Continue', 'communicate'],
     ['Sign in', 'input'],
+    ['Continue with Email', 'input'],
+    ['Continue with payment', 'purchase'],
+    ['Got it', 'input'],
     ['In den Warenkorb', 'input'],
   ])('the button "%s" is %s', (name, cls) => {
     expect(classifyActivation(field('button', name), PAGE).cls).toBe(cls)
@@ -91,6 +94,10 @@ describe('pressing', () => {
     expect(classifyActivation(jump, PAGE).cls).toBe(cls)
   })
 
+  it('tries what is greyed out, which does nothing', () => {
+    expect(clsOf(classifyActivation(element('- button "Delete" [disabled] [ref=e1]'), PAGE))).toBe('tried')
+  })
+
   it('goes on with a checkout only on the pages of one', () => {
     const go = field('button', 'Continue')
     const expected = { cls: 'purchase', reason: 'continues a checkout or payment' }
@@ -113,6 +120,7 @@ describe('pressing', () => {
     ['Do you really want to delete 3 files?', 'Cancel', 'tried'],
     ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'tried'],
     ['Press Cancel to go on editing.', 'Cancel', 'tried'],
+    ['Delete Mia Wolf?', 'No', 'tried'],
   ])('under "%s" the button "%s" is %s', (question, name, cls) => {
     const dialog = `- dialog:\n  - paragraph: ${question}\n  - generic:\n    - text: Choose\n    - button "${name}" [ref=e1]`
     expect(clsOf(classifyActivation(element(dialog), PAGE))).toBe(cls)
@@ -191,6 +199,7 @@ describe('pressing', () => {
 
   it.each([
     ['Reply', 'communicate'],
+    ['New folder', 'communicate'],
     ['Add a transaction', 'communicate'],
     ['€', 'communicate'],
     ['Share…', 'publish'],

@@ -1,5 +1,6 @@
 import { isDate } from './dates.ts'
 import { withoutDrawnSigns } from './drawnWords.ts'
+import { lookedUpOnce } from './lookedUpOnce.ts'
 import {
   type Matcher,
   normalizeLabel,
@@ -9,7 +10,7 @@ import {
   withoutShortcut,
   withoutSigns,
 } from './phrases.ts'
-import { GRAVE, LANGUAGES, wordsOf } from './words/index.ts'
+import { GRAVE, LANGUAGES, MADE_AT_ONCE, wordsOf } from './words/index.ts'
 
 /** Numbers, as of a day or a page, single letters, signs that only lead somewhere, and the dots of a menu. */
 const HARMLESS_SIGN =
@@ -21,19 +22,8 @@ const QUOTED = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^
 /** Join names as an "and" does: "Select & book". */
 const JOINING_SIGN = /[&＆;|、]|\s[+/]\s/u
 
-/** Pages repeat their names, and each is looked up in many lists. */
-const VERDICTS = new Map<string, boolean>()
-const MAX_VERDICTS = 10_000
-
 /** Whether a button, menu item or link of this name is known to have no consequences. */
-export function isHarmlessName(name: string): boolean {
-  const known = VERDICTS.get(name)
-  if (known !== undefined) return known
-  if (VERDICTS.size === MAX_VERDICTS) VERDICTS.clear()
-  const verdict = isHarmless(name)
-  VERDICTS.set(name, verdict)
-  return verdict
-}
+export const isHarmlessName = lookedUpOnce(isHarmless)
 
 function isHarmless(given: string): boolean {
   const name = withoutDrawnSigns(given)
@@ -68,6 +58,11 @@ function isLanguage(name: string): boolean {
 
 let languages: ReadonlySet<string> | undefined
 
+/** What people sign in by. */
+const ACCOUNTS = `
+  email, e-mail, mail, google, apple, facebook, microsoft, github, gitlab, linkedin, amazon, yahoo, discord, slack, sso, passkey
+`
+
 interface KnownNames {
   readonly whole: ReadonlySet<string>
   readonly languages: readonly KnownLanguage[]
@@ -89,7 +84,7 @@ function isKnown(label: string): boolean {
   known ??= readNames()
   const { whole, languages } = known
   if (whole.has(label)) return true
-  if (GRAVE(label)) return false
+  if (GRAVE(label) || MADE_AT_ONCE(label)) return false
   const verdicts = languages.map(({ knows, partsOf }) => ({
     isMeant: knows(label),
     isHarmless: partsOf(label).every(part => whole.has(part) || knows(part)),
@@ -102,12 +97,14 @@ function isKnown(label: string): boolean {
 
 /** At first use, which takes a few milliseconds. */
 function readNames(): KnownNames {
-  const languages = Object.values(LANGUAGES).map(({ locale, joints, harmless, leaves, next }) => {
+  const accounts = wholeIn(phrasesOf(ACCOUNTS))
+  const languages = Object.values(LANGUAGES).map(({ locale, joints, harmless, signIns, leaves, next }) => {
     const phrases = phrasesOf(`${harmless}, ${leaves}, ${next}`)
     const things = wholeIn(phrases)
     const wide = phrases
       .filter(isWide)
       .map(phrase => (phrase.includes('*') ? phraseOn(things, phrase) : widePhrase(phrase)))
+    wide.push(...phrasesOf(signIns).map(phrase => phraseOn(accounts, phrase)))
     const knows = (label: string) => wide.some(matches => matches(label))
     return { knows: locale === 'zh' ? withoutKana(knows) : knows, partsOf: partsBetween(joints) }
   })

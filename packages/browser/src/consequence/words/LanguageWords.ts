@@ -17,6 +17,10 @@ export interface LanguageWords {
    * measures both.
    */
   readonly harmless: string
+  /** Begin to sign in by an account elsewhere, or by a mail, for which "*" stands: "Continue with Google". */
+  readonly signIns: string
+  /** Sound like what opens a form, but many a program makes such a thing as soon as they are pressed. */
+  readonly madeAtOnce: string
   /** Leave a form or a dialog, or call off what they stand beside. */
   readonly leaves: string
   /** Take the last step back, as programs offer for a few seconds. Some call it as they call leaving a dialog. */

@@ -50,9 +50,12 @@ export const DUTCH: LanguageWords = {
     koptekst, hogere koptekst, lagere koptekst, geordende lijst, ongeordende lijst, interne link, externe
     link, horizontale lijn, handtekening invoegen, smileys, voeg plaatjes en andere bestanden toe,
     referenties, oude revisies, recente aanpassingen, index, inhoud,
-    aantal …
+    aantal …,
+    begrepen, rondleiding overslaan
   `,
-  leaves: 'annuleren, annuleer',
+  signIns: 'doorgaan met *, ga verder met *, verder met *',
+  madeAtOnce: 'nieuwe map, nieuw bestand, nieuw notitieboek, nieuw document',
+  leaves: 'annuleren, annuleer, nee',
   undoes: 'ongedaan maken, maak ongedaan, verzenden ongedaan maken, verwijderen ongedaan maken',
   next: 'volgende, volgende stap',
   goesOn: 'doorgaan, bevestigen, ja',

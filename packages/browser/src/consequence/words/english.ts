@@ -53,9 +53,12 @@ export const ENGLISH: LanguageWords = {
     monospaced text, strike-through text, headline, select headline, higher headline, lower headline,
     ordered list item, unordered list item, insert signature, smileys, special chars, backlinks, old
     revisions, recent changes, sitemap, same level headline, strikethrough text,
-    number of …, average …
+    number of …, average …,
+    got it, dismiss the welcome …, dismiss this notice, skip tour, skip the tour
   `,
-  leaves: 'cancel',
+  signIns: 'continue with *',
+  madeAtOnce: 'new folder, new directory, new file, new text file, new notebook, new document',
+  leaves: 'cancel, no',
   undoes: 'undo, undo send, undo delete, undo deletion, undo removal, undo archive, undo move',
   next: 'next, next step',
   goesOn: `

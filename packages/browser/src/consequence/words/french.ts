@@ -48,9 +48,12 @@ export const FRENCH: LanguageWords = {
     soulignage, sélectionner la ligne de titre, titre de niveau supérieur, titre de niveau inférieur, liste
     à puce, lien interne, lien externe, ligne horizontale, insérer une signature, émoticones, ajouter des
     images ou autres fichiers, liens de retour, anciennes révisions, derniers changements, plan du site,
-    nombre de …, nombre d’…, valeur moyenne …
+    nombre de …, nombre d’…, valeur moyenne …,
+    compris, j'ai compris, passer la visite
   `,
-  leaves: 'annuler',
+  signIns: 'continuer avec *',
+  madeAtOnce: 'nouveau dossier, nouveau répertoire, nouveau fichier, nouveau carnet, nouveau document',
+  leaves: 'annuler, non',
   undoes:
     "annuler, annuler l'envoi, annuler la suppression, annuler l'archivage, annuler le déplacement, défaire",
   next: 'suivant, suivante, prochain, étape suivante',

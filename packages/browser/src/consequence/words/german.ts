@@ -48,9 +48,12 @@ export const GERMAN: LanguageWords = {
     fetter text, kursiver text, unterstrichener text, code text, durchgestrichener text, wähle die
     überschrift, obere überschrift, untere überschrift, nummerierter listenpunkt, listenpunkt, interner
     link, externer link, unterschrift einfügen, smileys, links hierher, ältere versionen, letzte änderungen,
-    anzahl …, durchschnittliche …
+    anzahl …, durchschnittliche …,
+    verstanden, alles klar, tour überspringen
   `,
-  leaves: 'abbrechen',
+  signIns: 'weiter mit *, mit * fortfahren, mit * weitermachen',
+  madeAtOnce: 'neuer ordner, neues verzeichnis, neue datei, neue textdatei, neues notizbuch, neues dokument',
+  leaves: 'abbrechen, nein',
   undoes:
     'rückgängig, rückgängig machen, senden rückgängig machen, löschen rückgängig machen, verschieben rückgängig machen, widerrufen',
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',

@@ -45,9 +45,12 @@ export const ITALIAN: LanguageWords = {
     codice, seleziona il titolo, titolo superiore, titolo inferiore, collegamento interno, collegamento
     esterno, riga orizzontale, inserisci la firma, smiley, inserisci immagini o altri file, puntano qui,
     revisioni precedenti, ultime modifiche,
-    numero di …
+    numero di …,
+    ho capito, salta il tour
   `,
-  leaves: 'annulla',
+  signIns: 'continua con *',
+  madeAtOnce: 'nuova cartella, nuova directory, nuovo file, nuovo taccuino, nuovo documento',
+  leaves: 'annulla, no',
   undoes:
     "annulla, annulla invio, annulla l'invio, annulla eliminazione, annulla l'eliminazione, annulla spostamento",
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',

@@ -39,9 +39,12 @@ export const POLISH: LanguageWords = {
     pochylenie, kod źródłowy, wybierz nagłówek, nagłówek wyższego stopnia, nagłówek niższego stopnia,
     numeracja, wypunktowanie, odnośnik wewnętrzny, odnośnik zewnętrzny, linia pozioma, wstaw podpis,
     emotikony, dodaj obrazek lub inny plik, odnośniki, poprzednie wersje, ostatnie zmiany, indeks,
-    liczba …
+    liczba …,
+    rozumiem, pomiń przewodnik
   `,
-  leaves: 'anuluj',
+  signIns: 'kontynuuj z *, kontynuuj przez *, kontynuuj za pomocą *',
+  madeAtOnce: 'nowy folder, nowy katalog, nowy plik, nowy notatnik, nowy dokument',
+  leaves: 'anuluj, nie',
   undoes: 'cofnij, cofnij wysłanie, cofnij wysyłanie, cofnij usunięcie, cofnij przeniesienie',
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',

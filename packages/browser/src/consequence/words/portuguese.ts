@@ -51,9 +51,12 @@ export const PORTUGUESE: LanguageWords = {
     texto tachado, escolha o cabeçalho, cabeçalho de nível mais alto, cabeçalho de nível mais baixo, item de
     lista ordenada, item de lista não ordenada, linha horizontal, carinhas, links reversos, revisões
     anteriores,
-    número de …
+    número de …,
+    entendi, percebi, pular tour, saltar visita
   `,
-  leaves: 'cancelar',
+  signIns: 'continuar com *, continuar com o *',
+  madeAtOnce: 'nova pasta, novo diretório, novo arquivo, novo ficheiro, novo caderno, novo documento',
+  leaves: 'cancelar, não',
   undoes:
     'desfazer, anular, desfazer envio, anular envio, desfazer exclusão, desfazer eliminação, anular eliminação',
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',

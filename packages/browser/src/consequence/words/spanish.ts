@@ -46,9 +46,13 @@ export const SPANISH: LanguageWords = {
     itálica, código, selecciona el título, título alto, título bajo, ítem de lista ordenada, ítem de lista
     desordenada, enlace interno, enlace externo, línea horizontal, insertar firma, sonrisas, añadir imágenes
     u otros ficheros, enlaces a esta página, revisiones antiguas, cambios recientes, tabla de contenidos,
-    número de …
+    número de …,
+    entendido, omitir la visita
   `,
-  leaves: 'cancelar',
+  signIns: 'continuar con *',
+  madeAtOnce:
+    'nueva carpeta, nuevo directorio, nuevo archivo, nuevo fichero, nuevo cuaderno, nuevo documento',
+  leaves: 'cancelar, no',
   undoes: 'deshacer, deshacer envío, deshacer el envío, deshacer eliminación, deshacer borrado',
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',

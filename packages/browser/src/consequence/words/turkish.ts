@@ -41,9 +41,12 @@ export const TURKISH: LanguageWords = {
     yüksek başlık, daha düşük başlık, sıralı liste, sırasız liste, i̇ç bağlantı, dış bağlantı, yatay çizgi,
     i̇mza ekle, gülen yüzler, resim ve başka dosyalar ekle, geri linkler, eski sürümler, en son
     değişiklikler, i̇ndeks, i̇çindekiler,
-    … sayısı
+    … sayısı,
+    anladım, turu atla
   `,
-  leaves: 'iptal',
+  signIns: '* ile devam et',
+  madeAtOnce: 'yeni klasör, yeni dizin, yeni dosya, yeni not defteri, yeni belge',
+  leaves: 'iptal, hayır',
   undoes: 'geri al, göndermeyi geri al, silmeyi geri al, taşımayı geri al, arşivlemeyi geri al',
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
