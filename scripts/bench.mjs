@@ -2,7 +2,8 @@
 import { readdirSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { createServer } from 'vite'
-import { prepare, root } from './setup.mjs'
+import { root } from './commands.mjs'
+import { prepare } from './setup.mjs'
 
 prepare({ forTests: true })
 const only = process.argv[2] ?? ''

@@ -3,7 +3,8 @@ import { cpSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildMain } from './buildMain.mjs'
-import { newestSource, root, stamp } from './setup.mjs'
+import { root, stamp } from './commands.mjs'
+import { newestSource } from './setup.mjs'
 import { withoutNode } from './withoutNode.mjs'
 
 // Taken first: what changes during the build is not in it.

@@ -1,7 +1,7 @@
 /** `npm run check:release`: refuses a release that would contain anything only a development build may have. */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { root } from './setup.mjs'
+import { root } from './commands.mjs'
 
 /** Digests and revisions nobody has read yet, repositories nobody has named, and hosts that don't exist. */
 const PLACEHOLDER = /0{40}|"unknown\/|\/unknown\/|\.example["/]/

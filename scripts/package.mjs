@@ -7,8 +7,12 @@
  * the file's path; for the Mac, which signs on a Mac only, also the path of a file with the rights that the program needs.
  * There the application's folder comes last: sign it, let Apple notarise it, and staple the answer to it.
  */
-import { join } from 'node:path'
-import { ownNode, prepare, root, run } from './setup.mjs'
+import { onKnownNode } from './onKnownNode.mjs'
 
-prepare({ forPackages: true })
-run(ownNode(), [join(root, 'scripts/installers/make.mjs'), ...process.argv.slice(2)])
+onKnownNode(async () => {
+  const { runTool } = await import('./packages.mjs')
+  const { prepare } = await import('./setup.mjs')
+
+  prepare({ forPackages: true })
+  runTool('node', ['scripts/installers/make.mjs', ...process.argv.slice(2)])
+})

@@ -14,8 +14,9 @@ import { join, relative, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { runnerImport } from 'vite'
 import { aboutInstaller } from './aboutInstaller.mjs'
+import { root, say } from './commands.mjs'
 import { updateSource, version } from './installers/application.mjs'
-import { prepare, root, say } from './setup.mjs'
+import { prepare } from './setup.mjs'
 
 const text = { type: 'string' }
 const { values } = parseArgs({

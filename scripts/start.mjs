@@ -1,13 +1,20 @@
 /** `npm start`: sets up what is missing, then runs Velmora with the arguments given. */
-import { spawn } from 'node:child_process'
-import { join } from 'node:path'
-import { ownNode, prepare, root } from './setup.mjs'
+import { onKnownNode } from './onKnownNode.mjs'
 
-prepare()
-const velmora = spawn(ownNode(), [join(root, 'dist/main/main.js'), ...process.argv.slice(2)], {
-  stdio: 'inherit',
+onKnownNode(async () => {
+  const { spawn } = await import('node:child_process')
+  const { join } = await import('node:path')
+  const { root } = await import('./commands.mjs')
+  const { ownNode, usersEnv } = await import('./packages.mjs')
+  const { prepare } = await import('./setup.mjs')
+
+  prepare()
+  const velmora = spawn(ownNode(), [join(root, 'dist/main/main.js'), ...process.argv.slice(2)], {
+    stdio: 'inherit',
+    env: usersEnv(),
+  })
+  // A terminal sends Ctrl+C to both, so this one only waits while Velmora ends its work in order.
+  process.on('SIGINT', () => {})
+  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => velmora.kill(signal))
+  velmora.on('exit', (code, signal) => process.exit(signal || code === null ? 1 : code))
 })
-// A terminal sends Ctrl+C to both, so this one only waits while Velmora ends its work in order.
-process.on('SIGINT', () => {})
-for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => velmora.kill(signal))
-velmora.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)))

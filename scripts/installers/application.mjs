@@ -9,7 +9,8 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { NODE_PACKAGES, root, run } from '../setup.mjs'
+import { root, run } from '../commands.mjs'
+import { NODE_PACKAGES } from '../packages.mjs'
 
 /** What the bundle leaves outside: programs of their own, and the native package that only this system needs. */
 const PACKAGES = {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { IconIcns, IconIco } from '@shockpkg/icon-encoder'
 import { runnerImport } from 'vite'
-import { root } from '../setup.mjs'
+import { root } from '../commands.mjs'
 
 /** @type {{ module: typeof import('../../src/main/desktop/iconArt.ts') }} */
 const { module } = await runnerImport(join(root, 'src/main/desktop/iconArt.ts'), {

@@ -1,6 +1,6 @@
 import { mkdirSync, renameSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { run } from '../setup.mjs'
+import { run } from '../commands.mjs'
 import { description, kilobytesIn, makeApplication, version, write } from './application.mjs'
 import { icon } from './icons.mjs'
 

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { run } from '../setup.mjs'
+import { run } from '../commands.mjs'
 import { makeApplication, updateSource, version, write } from './application.mjs'
 import { macIcon } from './icons.mjs'
 

@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { root, run, say } from '../setup.mjs'
+import { root, run, say } from '../commands.mjs'
 import { makeLinuxPackages } from './linux.mjs'
 import { makeMacArchive } from './mac.mjs'
 import { makeWindowsInstaller } from './windows.mjs'

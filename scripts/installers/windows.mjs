@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { run } from '../setup.mjs'
+import { run } from '../commands.mjs'
 import { kilobytesIn, makeApplication, updateSource, version, write } from './application.mjs'
 import { windowsIcon } from './icons.mjs'
 

@@ -7,7 +7,7 @@ import { aboutInstaller } from '../../scripts/aboutInstaller.mjs'
 import { updateSource } from '../../scripts/installers/application.mjs'
 import { windowsIcon } from '../../scripts/installers/icons.mjs'
 import { makeInstaller, makeWindowsApplication } from '../../scripts/installers/windows.mjs'
-import { fitForWine } from '../../scripts/setup.mjs'
+import { fitForWine } from '../../scripts/wine.mjs'
 import { hasWine, startWindows } from '../support/wine.ts'
 
 // Packing takes most of the time, and more on a busy computer.

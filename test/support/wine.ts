@@ -15,7 +15,7 @@ import {
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { buildMain } from '../../scripts/buildMain.mjs'
-import { WINE } from '../../scripts/setup.mjs'
+import { WINE } from '../../scripts/wine.mjs'
 import { type Desktop, startDesktop } from './desktop.ts'
 import { removeFolder } from './removeFolder.ts'
 
