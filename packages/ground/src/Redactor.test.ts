@@ -149,11 +149,18 @@ it.each([
     'ssh_passphrase: [correct-horse-1]',
   ],
   ["auth: { user: 'ana', pass: '[hunter22]' }", '{"pass":"[hunter22]"}', 'psk="[hunter22]"'],
+  [
+    "define('DB_PASSWORD', '[correct horse, 1]');",
+    'setenv("API_TOKEN", "[a1b2c3d4e5]", 1)',
+    `define( 'AUTH_SALT', '[x)Z:-+ ,<|kd8 %!u2]' );`,
+  ],
   ["SECRET_KEY = '[django-insecure-4x]'", `secret_key_base: [${hex(64)}]`, `AccountKey=[${long(86)}==];`],
   ['{"auths":{"a.example":{"auth":"[YW5hOmh1bnRlcjIy]"}}}', '//a.example/:_auth=[YW5hOmh1bnRlcjIy]'],
   [
     `[AKIA${'A1'.repeat(8)}],[${long(40)}]`,
     'curl -s -u ana:[hunter22] https://a.example',
+    'curl -u ana:[hunter22] https://a.example',
+    'curl https://a.example \\\n  -su "ana:[hunter22]"',
     `hooks.slack.com/services/[T01/B02/${long(24)}]`,
   ],
   [
@@ -198,6 +205,8 @@ it('leaves ordinary texts as they are for the model', () => {
     docker run -u node:node -u 1000:1000 a.example/image
     npm_config_registry=https://a.example key-value secret_santa live_reload test_that_it_works
     "auth": "required", auth=none, a key: value pair
+    define('DB_PASSWORD', getenv('DB_PASSWORD')); define('CACHE_KEY', 'user_by_name_and_place');
+    ['DB_PASSWORD', 'DB_TOKEN'], pick('API_TOKEN', 'name'), curl -uv https://a.example
     smtp: { pass: process.env.SMTP_PASS, key: encryption_key }
     ${hex(40)} ${hex(64)}`
   expect(new Redactor().redact(text, 'model')).toBe(text)

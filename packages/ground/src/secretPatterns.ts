@@ -52,6 +52,11 @@ export const PATTERNS: readonly Pattern[] = [
     hint: '://|machine\\s|:\\*:|:543\\d:|"auth"|_auth|curl\\s|,[\\w/+]{40}|webhooks/|slack\\.com/services/',
     redact: text => SIGN_INS.reduce((redacted, form) => redacted.replace(form, hideSignIn), text),
   },
+  {
+    name: 'constant',
+    hint: '[a-z]_?(?:key|salt|secret|token|pass(?:w(?:or)?d)?|pwd)["\']\\s*,',
+    redact: text => text.replace(CONSTANT, hideConstant),
+  },
   { name: 'pem', hint: 'PRIVATE KEY', redact: text => redactPrivateKeys(text) },
   // A value that was cut off is short.
   pattern('bearer', 'bearer', /\b(bearer)\s+(?:[\w.~+/-]{16,}=*|[\w.~+/-]+(?=…))/gi, `$1 ${REDACTED}`),
@@ -77,7 +82,7 @@ const SIGN_INS: readonly RegExp[] = [
   /(?<=^|\n)([^\s:/]{1,200}:(?:543\d|\*):[^\s:]{1,100}:[^\s:]{1,100}:)(\S+)/g,
   // Of registries, with the name and the password in one.
   /((?:"auth"\s*:\s*"|\b_auth\s*=\s*"?))((?=[\w+/]*[A-Z])(?=[\w+/]*\d)[\w+/]{8,}={0,2})(?!\w)/g,
-  /(\bcurl\s[^\n]{0,300}?\s(?:-u|--user)[ =]?["']?[^\s:"']{1,100}:)([^\s"']+)/g,
+  /(\bcurl(?=\s)(?:[^\n\\]|\\\r?\n|\\.){0,300}?\s(?:-\w{0,9}u|--user)[ =]?["']?[^\s:"']{1,100}:)([^\s"']+)/g,
   // A list of access keys; the one before is hidden already.
   /((?:A[KS]IA[A-Z0-9]{16}|\[REDACTED\])\s?,\s?)([A-Za-z0-9/+]{40})(?![\w/+])/g,
   // Whoever knows such an address can write there.
@@ -86,6 +91,25 @@ const SIGN_INS: readonly RegExp[] = [
 
 function hideSignIn(all: string, before: string, secret: string): string {
   return PLACEHOLDER.test(secret) ? all : before + REDACTED
+}
+
+/** define('DB_PASSWORD', 'secret'), setenv("API_TOKEN", "secret") */
+const CONSTANT =
+  /(\(\s{0,9}(["'])[A-Z][A-Z\d_]{0,60}?(?:(PASS(?:W(?:OR)?D)?|PWD|SECRET|TOKEN)|_KEY|_SALT)\2\s{0,9},\s{0,9})(["'])((?:(?!\4)[^\n\\]|\\.){5,200})\4/g
+
+function hideConstant(
+  all: string,
+  before: string,
+  _quote: string,
+  secretName: string | undefined,
+  quote: string,
+  value: string,
+): string {
+  const [, name = ''] = /(\w+)/.exec(before) ?? []
+  // Other keys are names as well, as of what is kept in a cache.
+  const isName = /^[A-Z]+(?:_[A-Z]+)+$/.test(value) || isQuotedCode(value, name)
+  const isSecret = secretName ? !isName : value.length >= 16 && /[^\w.:/-]|\d/.test(value)
+  return isSecret && !PLACEHOLDER.test(value) ? before + quote + REDACTED + quote : all
 }
 
 /** What instructions write in place of a password, and what a program puts in. */

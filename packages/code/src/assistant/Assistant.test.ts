@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { defaultRedactor, until } from '@velmora/ground'
 import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/inference/testing'
@@ -74,6 +74,37 @@ test('an answer streams, with what the user sees as its context', async () => {
       'Go',
     ].join('\n\n'),
   )
+})
+
+test('no secret of the project reaches the model, and none is lost from the files that it changes', async () => {
+  const [password, login] = ['correct-horse-1', 'ana:hunter22']
+  const config = `define('DB_PASSWORD', '${password}');\ndefine('DB_HOST', 'old');\n`
+  const files = {
+    'config.php': config,
+    'get.sh': `curl -u ${login} https://a.example\n`,
+    '.pgpass': `db:5432:*:${login}\n`,
+  }
+  const seen = () => /DB_PASSWORD', '([^']*)'/.exec(JSON.stringify(server.requests))?.[1] ?? ''
+  const edit = () => ({
+    path: 'config.php',
+    old_text: `'${seen()}');\ndefine('DB_HOST', 'old');`,
+    new_text: `'${seen()}');\ndefine('DB_HOST', 'new');`,
+  })
+  const { root, server, ask } = await open(
+    [
+      call('read_file', { path: 'config.php' }),
+      call('read_file', { path: '.pgpass' }),
+      () => call('edit_file', edit()),
+      () => call('run_command', { command: `echo '${seen()}'` }),
+      () => ({ text: `It is '${seen()}' still.` }),
+    ],
+    files,
+  )
+  const events = await ask({ autoRun: true, context: { activeFile: 'get.sh' } })
+  expect(textOf(events).trim()).toBe(`It is '${password}' still.`)
+  expect(readFileSync(join(root, 'config.php'), 'utf8')).toBe(config.replace('old', 'new'))
+  const sent = JSON.stringify(server.requests)
+  expect([password, 'hunter22'].filter(secret => sent.includes(secret))).toEqual([])
 })
 
 test('the model is told of unsaved text, and of the whole project what describes it', async () => {

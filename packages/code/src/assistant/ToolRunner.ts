@@ -15,6 +15,7 @@ import type { SaveHook } from '../files/SavedFile.ts'
 import type { TextSaved, TextTurn } from '../files/TextTurn.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeToolCall, ToolTurn } from '../models/conversation.ts'
+import { hiddenSecrets } from '../models/HiddenSecrets.ts'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
@@ -114,7 +115,7 @@ export class ToolRunner {
     const file = await this.#with.workspace.read(path).catch(() => undefined)
     const text = file?.content ?? null
     if (!file || text === null) throw new Error(`${path} could not be read (missing, binary or too large).`)
-    const all = text.split('\n')
+    const all = asLines(text)
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
     const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
     const lines = all.slice(first - 1, last)
@@ -150,11 +151,12 @@ export class ToolRunner {
 
   async #edit(args: JsonRecord, tell: Tell): Promise<string> {
     const path = this.#begin('Edit', args, tell)
-    const newText = requiredText(args, 'new_text')
+    const newText = hiddenSecrets.reveal(requiredText(args, 'new_text'))
+    const oldText = hiddenSecrets.reveal(textIn(args, 'old_text'))
     const { before, after, replaced, version } = await this.#change(path, ({ text, write }) => {
       if (text === null)
         throw new Error(`${path} does not exist or is not text. Use write_file to create it.`)
-      return write(editText(path, text, textIn(args, 'old_text'), newText))
+      return write(editText(path, text, oldText, newText))
     })
     this.#with.known.changed(path, replaced, version, after)
     const change = lineFeeds(after) - lineFeeds(before ?? '')
@@ -165,7 +167,7 @@ export class ToolRunner {
 
   async #write(args: JsonRecord, tell: Tell): Promise<string> {
     const path = this.#begin('Write', args, tell)
-    const content = requiredText(args, 'content')
+    const content = hiddenSecrets.reveal(requiredText(args, 'content'))
     const { known } = this.#with
     const { before, after, version } = await this.#change(path, ({ text, version, holds, write }) => {
       if (text === null && version !== null)
@@ -278,6 +280,12 @@ function requiredText(args: JsonRecord, name: string): string {
   const text = args[name]
   if (typeof text !== 'string') throw new Error(`"${name}" is missing. Nothing was changed.`)
   return text
+}
+
+/** Without secrets, of which some are only known at the beginning of a line. */
+function asLines(text: string): readonly string[] {
+  const [lines, hidden] = [text, hiddenSecrets.hide(text)].map(each => each.split('\n'))
+  return (hidden?.length === lines?.length ? hidden : lines) ?? []
 }
 
 function numberedLines(lines: readonly string[], first = 1): readonly string[] {

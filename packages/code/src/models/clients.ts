@@ -6,6 +6,7 @@ import {
   type Question,
 } from '@velmora/inference'
 import type { CodeToolSpec, CodeTurn, Reply, ReplyOptions, ToolStep } from './conversation.ts'
+import { hiddenSecrets } from './HiddenSecrets.ts'
 import { messagesOf } from './messages.ts'
 
 const LOCAL_TOKENS = 4_096
@@ -38,7 +39,9 @@ export async function streamReply(
     // Without them, Anthropic refuses a conversation that holds their results.
     ...(turns.some(({ role }) => role === 'tool') && { tools: earlierTools.map(toolOf), mayCall: false }),
   }
-  return replyOf(await askModel(target, question, signal, listener))
+  const text = hiddenSecrets.revealing(listener.onText)
+  const asked = askModel(target, question, signal, { ...listener, onText: text.take })
+  return replyOf(await asked.finally(text.end))
 }
 
 /** Asks for one step, in which the model may call tools. */
@@ -74,7 +77,7 @@ function toolOf({ parameters, ...tool }: CodeToolSpec) {
 
 function replyOf({ text, stopReason, usage, gotNowhere, cutBy }: Answer): Reply {
   return {
-    text,
+    text: hiddenSecrets.reveal(text),
     tokens: usage?.outputTokens || null,
     cut: stopReason === 'max_tokens',
     declined: stopReason === 'refusal',

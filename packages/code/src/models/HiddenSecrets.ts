@@ -1,0 +1,69 @@
+import { seenLines } from '@velmora/core'
+import { defaultRedactor, REDACTED } from '@velmora/ground'
+
+/**
+ * Keeps secrets from models: each stands behind a mark of its own, such as "[REDACTED-1]", which a model copies like any
+ * other text. In what it writes for the user and their files, the secret is back.
+ */
+export class HiddenSecrets {
+  readonly #marks = new Map<string, string>()
+  readonly #secrets = new Map<string, string>()
+
+  hide(text: string): string {
+    const redacted = redact(text)
+    if (redacted === text) return text
+    const { kept, seen } = seenLines(text, redacted, redact)
+    return kept.map((line, at) => this.#hideIn(line, seen[at] ?? '')).join('\n')
+  }
+
+  reveal(text: string): string {
+    return text.replace(MARK, mark => this.#secrets.get(mark) ?? mark)
+  }
+
+  /** The same for a text that comes in pieces, of which one may end within a mark. */
+  revealing(tell: (piece: string) => void): {
+    readonly take: (piece: string) => void
+    readonly end: () => void
+  } {
+    let left = ''
+    const take = (piece: string) => {
+      const text = left + piece
+      left = BEGUN_MARK.exec(text)?.[0] ?? ''
+      const whole = text.slice(0, text.length - left.length)
+      if (whole) tell(this.reveal(whole))
+    }
+    const end = () => {
+      if (left) tell(left)
+      left = ''
+    }
+    return { take, end }
+  }
+
+  #hideIn(line: string, seen: string): string {
+    if (!seen.includes(REDACTED)) return line
+    const around = seen.split(REDACTED).map(part => part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'))
+    const found = new RegExp(`^${around.join('([^]+?)')}(\r?)$`).exec(line)
+    if (!found) return seen
+    const secrets = found.slice(1, -1)
+    return seen.replaceAll(REDACTED, () => this.#markOf(secrets.shift() ?? '')) + (found.at(-1) ?? '')
+  }
+
+  #markOf(secret: string): string {
+    // A model has copied it.
+    if (secret === REDACTED || this.#secrets.has(secret)) return secret
+    const mark = this.#marks.get(secret) ?? `[REDACTED-${this.#marks.size + 1}]`
+    this.#marks.set(secret, mark)
+    this.#secrets.set(mark, secret)
+    return mark
+  }
+}
+
+/** For all conversations, so that one secret has the same mark in each. */
+export const hiddenSecrets = new HiddenSecrets()
+
+const MARK = /\[REDACTED-\d+\]/g
+const BEGUN_MARK = /\[(?:R(?:E(?:D(?:A(?:C(?:T(?:E(?:D(?:-\d*)?)?)?)?)?)?)?)?)?$/
+
+function redact(text: string): string {
+  return defaultRedactor.redact(text, 'model')
+}
