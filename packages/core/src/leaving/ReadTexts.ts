@@ -109,7 +109,6 @@ export class ReadTexts {
   addCall(call: ToolCall, origin: Origin | undefined): void {
     const { action, input, startedAt, resultText } = call
     if (!action || startedAt === null) return
-    if (action.leaves) this.#agreed.add(pairOf(action.leaves))
     if (!LOOKS.includes(action.class)) {
       for (const [site] of JSON.stringify(input).matchAll(SITE)) this.#written.add(receiverOf(site))
     }
@@ -117,6 +116,11 @@ export class ReadTexts {
     const text = givenIn(resultText ?? '')
     if (origin !== 'web' && origin) this.#addRead(text, action, origin)
     else if (origin && !this.#hasTyped) this.#agents.addFree(text)
+  }
+
+  /** Who let something go to somebody lets go all of it, and isn't asked again. */
+  agree(leaves: Leaving): void {
+    this.#agreed.add(pairOf(leaves))
   }
 
   /** What a step enters on a page, which may send it on before the step has ended. */

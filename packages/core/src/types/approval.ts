@@ -1,4 +1,4 @@
-import type { Action, Target } from './action.ts'
+import type { Action, Leaving, Target } from './action.ts'
 import type { DecisionCause } from './decisionCause.ts'
 
 export type ApprovalState = 'pending' | 'approved' | 'rejected' | 'expired' | 'superseded'
@@ -12,6 +12,8 @@ export type Decider =
 export interface ApprovalDetail {
   readonly label: string
   readonly value: string
+  /** The user's answer holds for all that goes that way in this conversation. */
+  readonly leaves?: Leaving
 }
 
 /** Something that an approval opens beyond its own step. */

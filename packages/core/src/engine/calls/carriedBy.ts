@@ -45,7 +45,10 @@ export function carriedBy(
 ): Leaving | undefined {
   const wroteSite: WroteSite = (path, site) => engine.store.hasWritten(path, site)
   const texts = textsOf(engine, task.rootId)
-  if (call) texts.addEntry(call)
+  if (call) {
+    texts.addEntry(call)
+    for (const leaves of agreedWith(engine, call)) texts.agree(leaves)
+  }
   return texts.leaving(typeof sent === 'string' ? addressSent(sent) : sent, wroteSite)
 }
 
@@ -78,10 +81,18 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
       const answer = call.tool === 'task_ask_user' && answerIn(call.resultText)
       if (answer && !asksForSecret(questionIn(call))) texts.addSaid(answer)
       texts.addCall(call, originOf(registry.resolve(call.tool)))
+      for (const leaves of agreedWith(engine, call)) texts.agree(leaves)
       last = call.seq
     }
     calls.set(task.id, last)
   }
+}
+
+/** What the user let go with their answer to a step. */
+function agreedWith({ store }: EngineContext, { approvalId }: ToolCall): readonly Leaving[] {
+  const approval = approvalId === null ? null : store.getApproval(approvalId)
+  if (approval?.state !== 'approved') return []
+  return [approval.action, ...(approval.details ?? [])].flatMap(({ leaves }) => leaves ?? [])
 }
 
 /** A connection may be gone, but what it told is still known. */

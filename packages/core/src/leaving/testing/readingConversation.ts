@@ -12,13 +12,12 @@ export function readingConversation() {
     targets: Target[],
     input: ToolCall['input'],
     gave: string,
-    { from, leaves }: { readonly from?: Origin; readonly leaves?: Leaving } = {},
+    from?: Origin,
   ) => {
     const action = {
       class: kind,
       summary: 'Do it',
       targets,
-      ...(leaves && { leaves }),
       tool: '',
       payloadDigest: '',
       digest: '',
@@ -40,13 +39,12 @@ export function readingConversation() {
   return {
     goes,
     says: (text: string) => texts.addSaid(text),
-    reads: (path: string, text: string) =>
-      add('observe', [{ kind: 'path', value: path }], {}, text, { from: 'user' }),
-    opens: (text: string) => add('observe', [], {}, text, { from: 'web' }),
+    reads: (path: string, text: string) => add('observe', [{ kind: 'path', value: path }], {}, text, 'user'),
+    opens: (text: string) => add('observe', [], {}, text, 'web'),
     types: (text: string, page: string) =>
-      add('input', [{ kind: 'url', value: page }], { ref: 'e1', text }, '', { from: 'web' }),
+      add('input', [{ kind: 'url', value: page }], { ref: 'e1', text }, '', 'web'),
     runs: (args: string[], text: string) =>
-      add('execute', [{ kind: 'command', value: 'git' }], { args }, text, { from: 'user' }),
-    agrees: (leaves: Leaving) => add('communicate', [], {}, '', { leaves }),
+      add('execute', [{ kind: 'command', value: 'git' }], { args }, text, 'user'),
+    agrees: (leaves: Leaving) => texts.agree(leaves),
   }
 }
