@@ -379,6 +379,46 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   expect(await page.getByLabel('Command').isVisible()).toBe(false)
 })
 
+test('the usual keys search all files and lead from file to file', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one\ntwo\n', 'b.ts': 'two\n', 'c.ts': 'three\n' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const press = (key: string) => page.keyboard.press(key)
+  const shows = (name: string) =>
+    expect.poll(() => page.locator('.file-tab[data-active] .tab').getAttribute('title')).toBe(name)
+  for (const name of ['a.ts', 'b.ts', 'c.ts']) {
+    await inTree(page, name).click()
+    await shows(name)
+  }
+  await editorHasFocus(page)
+  await press('Control+PageDown')
+  await shows('a.ts')
+  await press('Control+PageUp')
+  await shows('c.ts')
+  await press('Control+Tab')
+  await shows('a.ts')
+  await press('Control+Tab')
+  await shows('c.ts')
+  // As long as Ctrl is held, it goes further back.
+  await page.keyboard.down('Control')
+  await press('Tab')
+  await press('Tab')
+  await page.keyboard.up('Control')
+  await shows('b.ts')
+  await page.clock.runFor(50)
+
+  await press('Control+Shift+F')
+  await page.keyboard.type('two')
+  expect(await page.getByLabel('Search in files').inputValue()).toBe('two')
+  await press('Control+g')
+  await expect.poll(() => page.locator('.cm-goto-line, .cm-panel input').first().isVisible()).toBe(true)
+  await page.keyboard.type('1')
+  await press('Enter')
+  await page.clock.runFor(50)
+  await page.keyboard.type('x')
+  await press('Control+s')
+  await expect.poll(() => project.files.get('b.ts')).toBe('xtwo\n')
+})
+
 test('the menu of a file takes the keyboard, gives it back, and makes way for the next', async ({ open }) => {
   const project = new CodeProject({ 'src/a.ts': 'one\n', 'b.ts': 'two\n' })
   const { page } = await open({ route: CODE, answers: project.answers })

@@ -2,7 +2,7 @@ import '../../styles/palette.css'
 import type { ShortcutStatus } from '../../../src/shared/bridge/index.ts'
 import { KeyCombo } from '../../kit/index.ts'
 import { shortcutLabel } from '../../text/index.ts'
-import { SHORTCUTS } from './shortcuts.ts'
+import { CODE_SHORTCUTS, SHORTCUTS, type Shortcut } from './shortcuts.ts'
 
 interface ShortcutTableProps {
   /** The keys that stop everything; they come first. */
@@ -20,8 +20,18 @@ export function ShortcutTable({ stopShortcut }: ShortcutTableProps) {
     }`,
   }
   return (
+    <>
+      <Rows shortcuts={stopping ? [stopping, ...SHORTCUTS] : SHORTCUTS} />
+      <h3 className="section-heading">In Code</h3>
+      <Rows shortcuts={CODE_SHORTCUTS} />
+    </>
+  )
+}
+
+function Rows({ shortcuts }: { readonly shortcuts: readonly Shortcut[] }) {
+  return (
     <dl className="shortcut-table">
-      {[...(stopping ? [stopping] : []), ...SHORTCUTS].map(({ keys, text }) => (
+      {shortcuts.map(({ keys, text }) => (
         <div key={text}>
           <dt>
             <KeyCombo keys={keys} />

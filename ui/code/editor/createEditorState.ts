@@ -101,6 +101,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       inlineCompletion(callbacks.complete, callbacks.completionOn),
       keymap.of([
         { key: 'Mod-Alt-g', run: goToLine },
+        { key: 'Ctrl-g', run: goToLine },
         ...closeBracketsKeymap,
         ...defaultKeymap,
         ...searchKeymap,

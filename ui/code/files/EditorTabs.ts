@@ -2,6 +2,7 @@ import { type ChangeDesc, EditorState, type Text, type TransactionSpec } from '@
 import { EditorView, type ViewUpdate } from '@codemirror/view'
 import type { FileVersion } from '../../../src/shared/bridge/index.ts'
 import { createEditorState, type EditorCallbacks, setPath } from '../editor/createEditorState.ts'
+import { goToLine } from '../editor/goToLine.ts'
 import { OpenFile } from './OpenFile.ts'
 import { isWithin } from './paths.ts'
 
@@ -96,6 +97,11 @@ export class EditorTabs {
     })
   }
 
+  /** Asks in the editor for a line of the file that shows. */
+  goToLine(): void {
+    if (this.#view && this.#active) goToLine(this.#view)
+  }
+
   /** `version` is the one on the disk; none without a file. */
   add(path: string, text: Text, version: FileVersion | null): OpenFile {
     const state = createEditorState(text, path, {
@@ -116,12 +122,13 @@ export class EditorTabs {
   show(file: OpenFile): void {
     const view = this.#view
     const before = this.#active
+    if (view && before && before !== file) {
+      // The editor may first tell what is still new of the file before.
+      before.scroll = view.scrollSnapshot()
+      before.top = topLine(view)
+    }
     this.#active = file
     if (view && before !== file) {
-      if (before) {
-        before.scroll = view.scrollSnapshot()
-        before.top = topLine(view)
-      }
       view.setState(file.state)
       if (file.scroll) view.dispatch({ effects: file.scroll })
       else view.scrollDOM.scrollTo(0, 0)

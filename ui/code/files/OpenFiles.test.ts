@@ -328,15 +328,23 @@ test('rejecting a file without an earlier version deletes it only after a questi
   expect(project.files.has('b.ts')).toBe(false)
 })
 
-test('one question covers all unsaved files', async () => {
+test('one question names all unsaved files, and can save them', async () => {
   await files.open('a.ts')
   expect(await files.mayCloseAll()).toBe(true)
   type('x')
   await files.open('b.ts')
   type('x')
-  ask.mockResolvedValue(false)
   expect(await files.mayCloseAll()).toBe(false)
-  expect(ask).toHaveBeenCalledExactlyOnceWith('2 files have unsaved changes. Close them anyway?', 'Close')
+  expect(choose).toHaveBeenCalledExactlyOnceWith('a.ts and b.ts have unsaved changes. Close them anyway?', [
+    'Save',
+    'Close',
+  ])
+  choose.mockResolvedValue('Save')
+  bridge.answer(new CodeProject({}, { write: () => Promise.reject(new Error('The disk is full.')) }).answers)
+  expect(await files.mayCloseAll()).toBe(false)
+  bridge.answer(project.answers)
+  expect(await files.mayCloseAll()).toBe(true)
+  expect([...project.files.values()]).toEqual(['xone\ntwo\n', 'xb\n'])
 })
 
 test('an inline edit finds its code where it has moved to, and refuses code that has changed', async () => {

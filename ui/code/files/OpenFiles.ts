@@ -67,23 +67,24 @@ export class OpenFiles {
   }
 
   async close(path: string): Promise<void> {
-    const { tabs, ask } = this.#with
+    const { tabs } = this.#with
     const file = tabs.find(path)
-    if (!file) return
-    const question = `${path} has unsaved changes. Close it anyway?`
-    if (!file.dirty || (await ask(question, 'Close'))) tabs.drop(file)
+    if (file && (await this.#mayClose([file]))) tabs.drop(file)
   }
 
   /** Whether every open file may go. */
-  async mayCloseAll(): Promise<boolean> {
-    const { tabs, ask } = this.#with
-    const [first, ...more] = tabs.files.filter(file => file.dirty)
-    if (!first) return true
-    const question =
-      more.length === 0
-        ? `${first.path} has unsaved changes. Close it anyway?`
-        : `${more.length + 1} files have unsaved changes. Close them anyway?`
-    return ask(question, 'Close')
+  mayCloseAll(): Promise<boolean> {
+    return this.#mayClose(this.#with.tabs.files)
+  }
+
+  async #mayClose(files: readonly OpenFile[]): Promise<boolean> {
+    const unsaved = files.filter(file => file.dirty)
+    if (unsaved.length === 0) return true
+    const choice = await this.#with.choose(closeQuestion(unsaved.map(({ path }) => path)), ['Save', 'Close'])
+    if (choice !== 'Save') return choice === 'Close'
+    const saved = await Promise.all(unsaved.map(({ path }) => this.save(path)))
+    // What was typed meanwhile, or could not be saved, is still here.
+    return !saved.includes(false) && !unsaved.some(file => file.dirty)
   }
 
   /** Gives false when the text is still unsaved. */
@@ -365,6 +366,15 @@ export class OpenFiles {
       replaces = answer.present
     }
   }
+}
+
+const MOST_NAMED = 5
+
+function closeQuestion(paths: readonly string[]): string {
+  if (paths.length === 1) return `${paths[0]} has unsaved changes. Close it anyway?`
+  const named = paths.slice(0, paths.length > MOST_NAMED ? MOST_NAMED - 1 : -1)
+  const last = paths.length > MOST_NAMED ? `${paths.length - named.length} more` : paths.at(-1)
+  return `${named.join(', ')} and ${last} have unsaved changes. Close them anyway?`
 }
 
 /** Whether two changes of one text touch the same place. */

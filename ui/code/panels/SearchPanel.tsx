@@ -1,6 +1,6 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { SearchMatch, SearchResult } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, takeFocus } from '../../kit/index.ts'
+import { ErrorNote } from '../../kit/index.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { FileName } from '../files/FileName.tsx'
@@ -11,8 +11,14 @@ import { LongList } from './LongList.tsx'
 const DELAY_MS = 250
 const MAX_SHOWN = 50
 
+interface Props {
+  readonly api: WorkbenchApi
+  readonly field: RefObject<HTMLInputElement | null>
+}
+
 /** Searches the text of every file while the user types. */
-export function SearchPanel({ api }: { readonly api: WorkbenchApi }) {
+export function SearchPanel({ api, field }: Props) {
+  useLayoutEffect(() => field.current?.focus(), [field])
   const [query, setQuery] = useState('')
   const [regex, setRegex] = useState(false)
   const [caseSensitive, setCaseSensitive] = useState(false)
@@ -23,7 +29,7 @@ export function SearchPanel({ api }: { readonly api: WorkbenchApi }) {
     <>
       <div className="pane-form">
         <input
-          ref={takeFocus}
+          ref={field}
           className="text-field"
           placeholder="Search in files"
           aria-label="Search in files"

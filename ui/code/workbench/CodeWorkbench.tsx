@@ -24,6 +24,7 @@ import { Separator } from './Separator.tsx'
 import { SidePanel } from './SidePanel.tsx'
 import { StatusBar } from './StatusBar.tsx'
 import { useCompletionSwitch, usePassingNotice, usePlugins } from './useEditorChoices.ts'
+import { useFileSteps } from './useFileSteps.ts'
 import { useHiddenPart } from './useHiddenPart.ts'
 import { usePaneSizes } from './usePaneSizes.ts'
 import { useSidePanel } from './useSidePanel.ts'
@@ -52,6 +53,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const editor = useRef<HTMLDivElement>(null)
   const terminalPanel = useRef<TerminalHandle>(null)
   const aiPanel = useRef<CodeAiHandle>(null)
+  const searchField = useRef<HTMLInputElement>(null)
   const backToEditor = () => tabs.focus()
   const side = useSidePanel(workbench, { visible, backToEditor })
   const terminal = useHiddenPart(terminalPanel, { area: '.terminal', shownAtFirst: false, backToEditor })
@@ -148,6 +150,11 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     if (state.root !== folder.root) kept.forgetUnsaved()
     onState(state)
   }
+  const activate = (path: string) => {
+    files.activate(path)
+    side.clearEditor()
+  }
+  const steps = useFileSteps(tabs, activate)
   const closeEdit = () => {
     setEdited(null)
     tabs.focus()
@@ -159,6 +166,15 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     toggleSide: () => side.choose(side.shown ? null : 'files'),
     closeFile: () => active && void files.close(active.path),
     save: () => active && void files.save(active.path),
+    search: () => {
+      flushSync(() => side.choose('search'))
+      searchField.current?.select()
+    },
+    goToLine: () => tabs.goToLine(),
+    nextTab: () => steps.beside(1),
+    previousTab: () => steps.beside(-1),
+    recentFile: () => steps.recent(1),
+    earlierFile: () => steps.recent(-1),
   })
 
   const { sizes } = panes
@@ -198,6 +214,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
               modelKey={models.chosen?.key}
               plugins={plugins}
               onPlugins={setPlugins}
+              searchField={searchField}
               onRepository={setIsRepository}
               onOpenAround={() => changeFolder('openAround')}
               onOpenAnother={() => ignoreFailure(changeFolder('openFolder'))}
@@ -207,14 +224,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
             </SidePanel>
           )}
           <section className="code-main" aria-label="Editor">
-            <FileTabs
-              open={open}
-              onActivate={path => {
-                files.activate(path)
-                side.clearEditor()
-              }}
-              onClose={path => void files.close(path)}
-            />
+            <FileTabs open={open} onActivate={activate} onClose={path => void files.close(path)} />
             {active && <Breadcrumbs path={active.path} />}
             {open.tabs.map(
               ({ path, problem }) =>

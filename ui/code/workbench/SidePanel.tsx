@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, RefObject } from 'react'
 import type { CodeState, PluginView } from '../../../src/shared/bridge/index.ts'
 import { FileTree } from '../panels/FileTree.tsx'
 import { GitPanel } from '../panels/GitPanel.tsx'
@@ -20,6 +20,7 @@ interface Props {
   readonly modelKey: string | undefined
   readonly plugins: readonly PluginView[]
   readonly onPlugins: (plugins: readonly PluginView[]) => void
+  readonly searchField: RefObject<HTMLInputElement | null>
   /** Hears whether the folder is a git repository now. */
   readonly onRepository: (isRepository: boolean) => void
   /** Opens the project whose repository the folder belongs to. */
@@ -70,7 +71,7 @@ function Body({
         />
       )
     case 'search':
-      return <SearchPanel api={api} />
+      return <SearchPanel api={api} field={props.searchField} />
     case 'git':
       return (
         <GitPanel
