@@ -24,6 +24,8 @@ export type PreparedGit =
       readonly own?: ProgramVersion | 'unclear'
       /** What the user has to agree to first. */
       readonly programs?: ForeignPrograms
+      /** What the command takes away for good. */
+      readonly drops?: DroppedFiles
       /** Of a command that only looks: whether some versions are only on the repository's server. */
       readonly look?: { readonly lacksVersions: boolean }
     }
@@ -34,6 +36,14 @@ export type PreparedGit =
       /** The repository is elsewhere, where it may not be used. */
       readonly isElsewhere?: boolean
     }
+
+/** Places of the project's files; those of folders end with a slash. */
+export interface DroppedFiles {
+  /** Git knows nothing of them. */
+  readonly unknown: readonly string[]
+  /** Git knows them as they were before. */
+  readonly changed: readonly string[]
+}
 
 /** What strangers may have brought into a repository, and git would run or follow with a command. */
 export interface ForeignPrograms extends ProgramVersion {

@@ -211,7 +211,7 @@ export const COMMANDS: Readonly<Record<string, readonly Row[]>> = {
   cherry: [row(LOOKS, '-v --abbrev?')],
   'cherry-pick': [row(BRINGS, PICK), row(DISCARDS, `${PICK} --abort`)],
   clean: [
-    row(LOOKS, '-n --dry-run -d -x -X -e= --exclude= -q --quiet', {
+    row(LOOKS, '-n --dry-run -d -x -X -e= --exclude= -q --quiet -f --force', {
       when: given => has(given, '-n --dry-run'),
     }),
     row(DISCARDS, '-d -x -X -e= --exclude= -q --quiet -f --force -i --interactive'),

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import { isWithin, messageOf, systemPath } from '@velmora/ground'
+import { droppedFiles } from './droppedFiles.ts'
 import { environmentToLook, gitEnvironment } from './environment.ts'
 import { folderOf, type GitLine, gitLine, isVersion } from './gitLine.ts'
 import { judgeChange } from './judgeChange.ts'
@@ -57,7 +58,11 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
       isElsewhere: true,
     }
   if (refused) return { ok: false, error: `Nothing was run. ${refused.reason}` }
-  if (!onlyLooks) return judgeChange(command, line, folder, repository)
+  if (!onlyLooks) {
+    const change = await judgeChange(command, line, folder, repository)
+    const drops = change.ok && (await droppedFiles(line, folder, repository, git))
+    return drops ? { ...change, drops } : change
+  }
   const toRun = async () => {
     if (use.looksAtSettings) return { file, args, cwd, env: environmentToLook(env) }
     const searched = use.words === 'searched' ? await filesBehindLinks(repository, git) : []

@@ -54,7 +54,7 @@ export function builtInTools(
     {
       id: 'terminal',
       title: 'Terminal',
-      build: () => new TerminalProvider({ paths: pathRules, agreed }),
+      build: () => new TerminalProvider({ paths: pathRules, agreed, earlier }),
     },
     {
       id: 'browser',

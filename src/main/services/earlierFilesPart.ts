@@ -1,4 +1,4 @@
-import { EarlierFiles } from '@velmora/core'
+import { EarlierFiles, type KeptForStep } from '@velmora/core'
 import { messageOf } from '@velmora/ground'
 import { entityId, str } from '@velmora/ground/validate'
 import type { EarlierFileView, FileMethods } from '../../shared/bridge/index.ts'
@@ -20,13 +20,13 @@ export function earlierFilesPart({ paths, log }: Pick<Core, 'paths' | 'log'>): S
     name: 'earlier files',
     bridge: (): Handlers<FileMethods> => ({
       earlierFile: async toolCallId => {
-        const found = await earlier.find({ id: entityId(toolCallId, 'Step id') })
+        const found = await earlier.ofStep(entityId(toolCallId, 'Step id'))
         return found ? viewOf(found) : null
       },
       putBack: async (toolCallId, agreed) => {
         const version = agreed === null ? undefined : str(agreed, 'The version', { max: 64 })
         const done = await earlier.putBack(entityId(toolCallId, 'Step id'), version)
-        return 'version' in done ? { value: done.value, version: done.version } : viewOf(done)
+        return 'version' in done ? done : viewOf(done)
       },
     }),
     start() {
@@ -37,6 +37,6 @@ export function earlierFilesPart({ paths, log }: Pick<Core, 'paths' | 'log'>): S
   }
 }
 
-function viewOf(file: NonNullable<Awaited<ReturnType<EarlierFiles['find']>>>): EarlierFileView {
-  return { isBack: file.isBack, canUndo: file.canUndo, until: EarlierFiles.until(file).toISOString() }
+function viewOf({ until, ...kept }: KeptForStep): EarlierFileView {
+  return { ...kept, until: until.toISOString() }
 }

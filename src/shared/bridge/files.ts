@@ -1,5 +1,6 @@
-/** What a file held before a step replaced or deleted it. */
+/** What files held before a step replaced or deleted them. */
 export interface EarlierFileView {
+  readonly files: number
   /** It was put back. */
   readonly isBack: boolean
   /** That took the place of something else, which is kept in its stead. */
@@ -7,7 +8,7 @@ export interface EarlierFileView {
   readonly until: string
 }
 
-/** What came into a file since the step, and would go if what it held before took its place. */
+/** What came into the files since the step, and would go if what they held before took its place. */
 export interface LaterTextView {
   readonly value: string
   /** To be given back by the user who agrees to that. */

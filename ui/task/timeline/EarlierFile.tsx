@@ -21,7 +21,7 @@ function PutBack({ id }: { readonly id: string }) {
     velmora.earlierFile(id).then(setFile, () => {})
   }, [id])
   if (!file) return null
-  const { isBack, canUndo, until } = file
+  const { isBack, canUndo } = file
   const putBack = () =>
     act(async () => {
       const done = await velmora.putBack(id, later?.version ?? null)
@@ -32,7 +32,11 @@ function PutBack({ id }: { readonly id: string }) {
   const label = isBack ? 'Undo' : 'Put back'
   return (
     <div className="step-offer">
-      <span>{later ? 'The file has changed since then. This would go:' : whereItIs(isBack, until)}</span>
+      <span>
+        {later
+          ? `${file.files === 1 ? 'The file has' : 'Files have'} changed since then. This would go:`
+          : whereItIs(file)}
+      </span>
       {later && <pre className="well">{later.value}</pre>}
       {(!isBack || canUndo) && (
         <button
@@ -54,8 +58,7 @@ function PutBack({ id }: { readonly id: string }) {
   )
 }
 
-function whereItIs(isBack: boolean, until: string): string {
-  return isBack
-    ? 'What the file held before is back.'
-    : `What the file held before can be put back until ${formatWhen(until)}.`
+function whereItIs({ files, isBack, until }: EarlierFileView): string {
+  const what = `What ${files === 1 ? 'the file' : `${files} files`} held before`
+  return isBack ? `${what} is back.` : `${what} can be put back until ${formatWhen(until)}.`
 }

@@ -62,8 +62,17 @@ export interface EarlierFile {
   readonly left?: string | undefined
 }
 
-/** What came later into a file, and would go with what its earlier text takes the place of. */
-export interface Later extends ApprovalDetail {
+/** All that is kept for one step. */
+export interface KeptForStep {
+  readonly files: number
+  readonly isBack: boolean
+  readonly canUndo: boolean
+  readonly until: Date
+}
+
+/** What came into files later, and would go with what their earlier text takes the place of. */
+export interface Later {
+  readonly value: string
   readonly version: string
 }
 
@@ -120,8 +129,31 @@ export class EarlierFiles {
     if (kept && left) await this.#write(name, { ...kept, left })
   }
 
+  /** The same, unless the step has left the file as it was: then nothing needs to be kept. Gives whether it is. */
+  async settle(id: string, path: string): Promise<boolean> {
+    const kept = await this.find({ id, path })
+    if (!kept) return false
+    const content = this.#at(kept.content)
+    const isSame = kept.isLink
+      ? (await ifPresent(readlink(path))) === (await readFile(content, 'utf8'))
+      : (await versionOf(path)) === (await versionOf(content))
+    if (!isSame) await this.noteLeft(id, { abs: path }, path)
+    else
+      for (const place of [content, this.#at(`${nameOf(path)}-${id}.json`)]) await rm(place, { force: true })
+    return !isSame
+  }
+
   /** What is kept for a step, or for the latest step on a path. */
-  async find({ id, path, not }: Wanted): Promise<EarlierFile | undefined> {
+  async find(wanted: Wanted): Promise<EarlierFile | undefined> {
+    return (await this.#all(wanted))[0]
+  }
+
+  async ofStep(id: string): Promise<KeptForStep | undefined> {
+    return together(await this.#all({ id }))
+  }
+
+  /** The latest first. */
+  async #all({ id, path, not }: Wanted): Promise<readonly EarlierFile[]> {
     const names = (await this.#names()).filter(
       name =>
         (id === undefined || name.endsWith(`-${id}.json`)) &&
@@ -129,11 +161,7 @@ export class EarlierFiles {
         (!not || !name.endsWith(`-${not}.json`)),
     )
     const found = (await Promise.all(names.map(name => this.#read(name)))).filter(each => each !== undefined)
-    return found.sort((a, b) => b.keptAt.localeCompare(a.keptAt))[0]
-  }
-
-  static until({ keptAt }: EarlierFile): Date {
-    return new Date(Date.parse(keptAt) + KEPT_MS)
+    return found.sort((a, b) => b.keptAt.localeCompare(a.keptAt))
   }
 
   /** Writes it to a place, which may hold something else by now. */
@@ -158,33 +186,46 @@ export class EarlierFiles {
   }
 
   /**
-   * Puts it back for the user. What is there now is kept in its stead, so that this can be undone, too. Where something
-   * came into the file since the step, it only tells that, unless the user has agreed to that version.
+   * Puts back for the user what a step took. What is there now is kept in its stead, so that this can be undone, too.
+   * Where something came into a file since the step, it only tells that, unless the user has agreed to that version.
    */
-  async putBack(id: string, agreed?: string): Promise<EarlierFile | Later> {
-    const earlier = await this.find({ id })
-    if (!earlier) throw new Error('What the file held before is no longer kept.')
-    const { path, place } = earlier
-    const present = await ifPresent(lstat(place))
-    if (present && !(await this.canKeep(present)))
-      throw new Error(`Something else lies at ${path} now. Move it away first.`)
-    const version = (await versionOf(place)) ?? 'unknown'
-    const goes =
-      version === earlier.left || version === agreed ? undefined : await this.whatGoes(earlier, place)
-    if (goes) return { ...goes, version }
-    const replaced = present && (await this.#copy(place))
+  async putBack(id: string, agreed?: string): Promise<KeptForStep | Later> {
+    const all = await this.#all({ id })
+    const step = together(all)
+    if (!step) throw new Error('What the file held before is no longer kept.')
+    // Some may be back already, if the others failed.
+    const due = all.filter(({ isBack }) => isBack === step.isBack)
+    const later: string[] = []
+    const versions: string[] = []
+    for (const earlier of due) {
+      const { path, place, left } = earlier
+      const present = await ifPresent(lstat(place))
+      if (present && !(await this.canKeep(present)))
+        throw new Error(`Something else lies at ${path} now. Move it away first.`)
+      const version = await versionOf(place)
+      const goes = version === left ? undefined : await this.whatGoes(earlier, place)
+      if (goes) later.push(due.length > 1 ? `${path}:\n${goes.value}` : goes.value)
+      versions.push(version ?? '')
+    }
+    const version = digestOf(versions)
+    if (later.length > 0 && version !== agreed) return { value: later.join('\n\n'), version }
+    for (const earlier of due) await this.#exchange(earlier)
+    return together(await this.#all({ id })) ?? step
+  }
+
+  async #exchange(earlier: EarlierFile): Promise<void> {
+    const { id, path, place } = earlier
+    const replaced = (await ifPresent(lstat(place))) && (await this.#copy(place))
     await mkdir(systemPath().dirname(place), { recursive: true })
     await this.write(earlier, place)
     const keptAt = this.#clock.now().toISOString()
-    const after = {
+    await this.#write(`${nameOf(path)}-${id}`, {
       ...earlier,
       ...(replaced && { ...replaced, keptAt }),
       isBack: !earlier.isBack,
       canUndo: replaced !== undefined,
       left: await versionOf(place),
-    }
-    await this.#write(`${nameOf(path)}-${id}`, after)
-    return after
+    })
   }
 
   /** Deletes what has been kept for a month. */
@@ -223,7 +264,7 @@ export class EarlierFiles {
   async #read(name: string): Promise<EarlierFile | undefined> {
     const text = await ifPresent(readFile(this.#at(name), 'utf8'))
     const earlier = text === undefined ? undefined : earlierFileIn(text)
-    return earlier && EarlierFiles.until(earlier) > this.#clock.now() ? earlier : undefined
+    return earlier && untilOf(earlier) > this.#clock.now() ? earlier : undefined
   }
 
   #write(name: string, earlier: EarlierFile): Promise<void> {
@@ -240,6 +281,22 @@ export class EarlierFiles {
 }
 
 const FOR_THE_USER_ALONE = 0o600
+
+function untilOf({ keptAt }: EarlierFile): Date {
+  return new Date(Date.parse(keptAt) + KEPT_MS)
+}
+
+function together(files: readonly EarlierFile[]): KeptForStep | undefined {
+  const oldest = files.at(-1)
+  return (
+    oldest && {
+      files: files.length,
+      isBack: files.every(({ isBack }) => isBack),
+      canUndo: files.every(({ canUndo }) => canUndo),
+      until: untilOf(oldest),
+    }
+  )
+}
 
 /** Names of one path begin alike, so that its steps are found without reading all. */
 function nameOf(path: string): string {

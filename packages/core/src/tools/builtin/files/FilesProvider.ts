@@ -1,7 +1,6 @@
 import { lstat } from 'node:fs/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { ifPresent, isMissing, realpathEffective, systemPath, textIn } from '@velmora/ground'
-import { isRecord } from '@velmora/ground/json'
 import { AgentWrites, isPlainText } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import type { ApprovalDetail } from '../../../types/approval.ts'
@@ -20,6 +19,7 @@ import { advised, type Problem, problemIn } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { asOnDisk } from './asOnDisk.ts'
 import type { EarlierFiles } from './EarlierFiles.ts'
+import { FATES, type Fate, withFate } from './fates.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
 import { filesRead } from './filesRead.ts'
@@ -38,14 +38,6 @@ const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
 export interface Keeping {
   readonly earlier: EarlierFiles
   readonly bin: { has(place: string): Promise<boolean>; take(place: string): Promise<void> }
-}
-
-type Fate = 'kept' | 'bin' | 'gone'
-
-const FATES: Readonly<Record<Fate, string>> = {
-  kept: 'Can be put back for a month',
-  bin: 'Goes to the bin',
-  gone: 'Is lost for good',
 }
 
 /** Files and folders, always inside what the task may use. */
@@ -224,20 +216,6 @@ export class FilesProvider extends BuiltInProvider {
 
   #toolNamed(name: string): FileTool | undefined {
     return this.#tools.find(({ descriptor }) => descriptor.name === name)
-  }
-}
-
-/** Tells the agent, too, what it may say to the user. */
-function withFate(result: ToolResult, fate: Fate | undefined): ToolResult {
-  if (!result.ok || !fate || fate === 'gone') return result
-  const text =
-    fate === 'kept'
-      ? 'What the file held before can be put back for a month, with files_restore.'
-      : 'What the file held before is in the bin of this computer.'
-  return {
-    ...result,
-    content: [...result.content, { type: 'text', text }],
-    ...(isRecord(result.data) && { data: { ...result.data, earlier: fate } }),
   }
 }
 

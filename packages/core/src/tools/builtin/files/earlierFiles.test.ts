@@ -100,16 +100,15 @@ it('names what came later before the user puts back what was there', async () =>
     mode: 'overwrite',
   })
   appendFileSync(guests, 'Cleo\nDan\n')
-  const gone = { label: 'The 3 lines that go', value: 'Benjamin\nCleo\nDan' }
   const later = await earlier().putBack(id)
-  expect(later).toMatchObject(gone)
+  expect(later).toMatchObject({ value: 'Benjamin\nCleo\nDan' })
   expect(readFileSync(guests, 'utf8')).toContain('Cleo')
 
   // What comes while they read that is named, too.
   appendFileSync(guests, 'Eve\n')
   const agreed = async (told: object) => earlier().putBack(id, 'version' in told ? String(told.version) : '')
   const again = await agreed(later)
-  expect(again).toMatchObject({ label: 'The 4 lines that go' })
+  expect(again).toMatchObject({ value: 'Benjamin\nCleo\nDan\nEve' })
   expect(await agreed(again)).toMatchObject({ isBack: true, canUndo: true })
   expect(readFileSync(guests, 'utf8')).toBe('Ana\nBen\n')
 

@@ -14,7 +14,7 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
     name: 'files_restore',
     title: 'Put back file',
     description:
-      'Put back what a file held before files_write or files_delete replaced or deleted it, up to a month ago. Without "step" it undoes the latest step that changed that file, which may be one of files_restore. You are not shown what it held.',
+      'Put back what a file held before files_write, files_delete or git replaced or deleted it, up to a month ago. Without "step" it undoes the latest step that changed that file, which may be one of files_restore. You are not shown what it held.',
     verb: 'put back',
     readOnly: false,
     idempotent: false,

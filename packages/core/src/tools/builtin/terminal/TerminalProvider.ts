@@ -31,6 +31,8 @@ import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { recordSchema } from '../../schema.ts'
 import { asGranted } from '../files/asGranted.ts'
 import { isFolder } from '../files/disk.ts'
+import type { EarlierFiles } from '../files/EarlierFiles.ts'
+import { withFate } from '../files/fates.ts'
 import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
 import { belongsToSystem } from './belongsToSystem.ts'
@@ -42,6 +44,7 @@ import {
   needsNoFolder,
   programKey,
 } from './classifyCommand.ts'
+import { DroppedPlaces } from './DroppedPlaces.ts'
 import { endingOf } from './endingOf.ts'
 import { changedSince, lastingCommand } from './lastingCommand.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
@@ -87,6 +90,8 @@ export interface TerminalOptions {
   readonly paths?: PathRules
   /** What the user has agreed to before. */
   readonly agreed?: AgreedPrograms
+  /** Where that is kept which git would take away for good. */
+  readonly earlier?: EarlierFiles
 }
 
 /** Runs allowed programs inside granted folders, without a shell. */
@@ -99,10 +104,12 @@ export class TerminalProvider extends BuiltInProvider {
   readonly #redactor: Redactor
   readonly #paths: PathRules | undefined
   readonly #agreed: AgreedPrograms
+  readonly #earlier: EarlierFiles | undefined
 
-  constructor({ allowedPrograms, redactor, paths, agreed }: TerminalOptions = {}) {
+  constructor({ allowedPrograms, redactor, paths, agreed, earlier }: TerminalOptions = {}) {
     super()
     this.#paths = paths
+    this.#earlier = earlier
     this.#agreed = agreed ?? new AgreedPrograms()
     this.#allowed = [...new Set((allowedPrograms ?? TERMINAL_PROGRAMS).map(programKey))].sort()
     this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
@@ -126,10 +133,12 @@ export class TerminalProvider extends BuiltInProvider {
     const prepared = await this.#prepare({ ...command, cwd }, file.file, { grants, signal }, asked)
     if (!prepared.ok && isAllowed) return { possible: false, result: refused(prepared) }
     if (!prepared.ok) return { possible: true, details: [{ label: 'Note', value: prepared.error }] }
-    const details = this.#beyondCommand(prepared)
+    const dropped = await this.#dropped(prepared, cwd)
+    const details = this.#beyondCommand(prepared, dropped)
     const isStrange = details.some(({ label }) => label === ALSO_RUNS)
     const lasting = await this.#lasting({ ...command, cwd }, { ...prepared, file: file.file })
     const action = {
+      ...(dropped?.canAllBePutBack && { reversible: true }),
       ...(isStrange && { consequential: true, reversible: false }),
       ...(lasting && { lasting }),
     }
@@ -140,11 +149,16 @@ export class TerminalProvider extends BuiltInProvider {
     return lastingCommand(command, found, this.#agreed.writes)
   }
 
+  async #dropped({ drops }: Ready, folder: string): Promise<DroppedPlaces | undefined> {
+    return drops && this.#earlier && DroppedPlaces.look(drops, await realpath(folder), this.#earlier)
+  }
+
   /** What the command itself doesn't tell, and the user has to know before agreeing. */
-  #beyondCommand({ addresses, programs }: Ready): readonly ApprovalDetail[] {
+  #beyondCommand({ addresses, programs }: Ready, dropped?: DroppedPlaces): readonly ApprovalDetail[] {
     const isNew = programs && !this.#agreed.includes(programs)
     const changed = isNew && this.#agreed.changedIn(programs)
     return [
+      ...(dropped?.details ?? []),
       ...(addresses.length > 0 ? [{ label: 'Address', value: addresses.join('\n') }] : []),
       ...(isNew ? [{ label: ALSO_RUNS, value: programs.text }] : []),
       ...(changed ? [{ label: CHANGED, value: changed }] : []),
@@ -173,7 +187,8 @@ export class TerminalProvider extends BuiltInProvider {
     const command = { ...given, cwd: folder.abs }
     const prepared = await this.#prepare(command, found.file, ctx)
     if (!prepared.ok) return refused(prepared)
-    const details = this.#beyondCommand(prepared)
+    const dropped = await this.#dropped(prepared, folder.abs)
+    const details = this.#beyondCommand(prepared, dropped)
     const unread = details.filter(detail => !hasRead(ctx, detail))
     const lasting = before && (await this.#lasting(command, { ...prepared, file: found.file }))
     const isOther = before !== undefined && !isAsPermitted(before, lasting)
@@ -188,7 +203,10 @@ export class TerminalProvider extends BuiltInProvider {
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
     const usual = prepared.look ? LOOK_TIMEOUT_SECONDS : DEFAULT_TIMEOUT_SECONDS
-    return this.#run(command, run, { ...prepared, seconds: secondsIn(input, usual) }, ctx)
+    const settle = await dropped?.keep(ctx.toolCallId, ctx.approved !== undefined).catch(messageOf)
+    if (typeof settle === 'string') return refusal(`Nothing was run. ${settle}`)
+    const result = await this.#run(command, run, { ...prepared, seconds: secondsIn(input, usual) }, ctx)
+    return (await settle?.()) ? withFate(result, 'kept') : result
   }
 
   /** `known` is the one that the user allowed: from a terminal, Velmora may find another one of that name first. */
@@ -300,8 +318,7 @@ function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: fal
 const KEPT =
   'Git may then run these in this project until one of them changes, or an agent writes where they look.'
 
-const UNREAD =
-  'What this command would run, or the address that it would talk to, isn’t what was agreed to. Nothing was run.'
+const UNREAD = 'What this command would run, talk to or take away isn’t what was agreed to. Nothing was run.'
 
 const STILL_RUNS =
   '[something that the program started still runs, apart from it, and Velmora can’t end it: tell the user]'

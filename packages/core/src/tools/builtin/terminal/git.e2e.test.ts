@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { AgreedPrograms } from '@velmora/git'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -9,6 +9,7 @@ import { toolContext } from '../../../testing/toolContext.ts'
 import type { Decider } from '../../../types/approval.ts'
 import type { ToolContext } from '../../contract.ts'
 import { contentToText } from '../../resultText.ts'
+import { EarlierFiles } from '../files/EarlierFiles.ts'
 import { FilesProvider } from '../files/FilesProvider.ts'
 import { TerminalProvider } from './TerminalProvider.ts'
 
@@ -194,4 +195,29 @@ it('runs no program of the project, also where the user’s search path names a 
   vi.stubEnv('GIT_SSH_COMMAND', undefined)
   expect((await agreed('fetch git@127.0.0.1:1/x')).text).toContain('Could not read from remote')
   expect(existsSync(join(root, 'ran'))).toBe(false)
+})
+
+it.each([
+  ['clean -fdx', ['2 files that git doesn’t know'], 'build/ (1 file)\nnotes.txt'],
+  ['reset --hard', ['1 file with changes that git doesn’t keep'], 'a.txt'],
+  ['checkout .', ['1 file with changes that git doesn’t keep'], 'a.txt'],
+])('names what "git %s" takes away, and keeps it for the user', async (line, labels, names) => {
+  const earlier = new EarlierFiles(join(temporaryFolder(), 'kept'))
+  provider = new TerminalProvider({ earlier })
+  const mine = { 'a.txt': 'mine\n', 'notes.txt': 'call Ben\n', 'build/out.txt': 'made\n' }
+  mkdirSync(join(root, 'build'))
+  for (const [name, text] of Object.entries(mine)) writeFileSync(join(root, name), text)
+
+  const { details, seen, ok } = await agreed(line)
+  expect([details.map(({ label }) => label), details[0]?.value]).toEqual([
+    [...labels, 'Can be put back for a month'],
+    names,
+  ])
+  expect(seen).toMatchObject({ action: { reversible: true } })
+  expect(ok).toBe(true)
+  const holds = () => Object.keys(mine).map(name => existsSync(join(root, name)) && own('hash-object', name))
+  const after = holds()
+  await earlier.putBack('call')
+  expect(holds()).not.toEqual(after)
+  for (const [name, text] of Object.entries(mine)) expect(readFileSync(join(root, name), 'utf8')).toBe(text)
 })
