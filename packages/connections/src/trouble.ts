@@ -1,5 +1,6 @@
 import type { ToolResult } from '@velmora/core/tools'
 import { contentToText } from '@velmora/core/tools'
+import { errorLineIn } from '@velmora/mcp'
 import type { Connection, ConnectionTrouble } from './types.ts'
 
 type Described = Pick<Connection, 'service' | 'config'>
@@ -80,7 +81,7 @@ export function serverTrouble(
   if (needsToken(connection) && isRefusal(lastWords.slice(-LAST_WORDS).join('\n')))
     return refusedToken(connection)
   // Velmora has more patience than the server's own restarts.
-  const why = reason.replace(/; not restarting\.$/, '.')
+  const why = [reason.replace(/; not restarting\.$/, '.'), errorLineIn(lastWords)].filter(Boolean).join(' ')
   return {
     kind: 'server',
     detail: `The program for ${service} doesn't run: ${why} Velmora keeps trying to start it. To try at once, press “Test”.`,

@@ -1,5 +1,6 @@
 import { defaultRedactor, messageOf, type Redactor, UserError } from '@velmora/ground'
 import { RestartBudget } from './RestartBudget.ts'
+import { reasonIn } from './reasonIn.ts'
 import type { ServerRun } from './ServerRun.ts'
 import { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec, McpTool, McpToolResult } from './spec.ts'
@@ -16,7 +17,6 @@ export interface McpCallOptions {
 const STARTUP_TIMEOUT_MS = 120_000
 const CALL_TIMEOUT_MS = 60_000
 const LIFE_SIGN_TIMEOUT_MS = 10_000
-const LINES_WITH_A_FAILURE = 5
 
 /** One tool server: started when it is needed, started again when it exits by itself, and ended with `stop`. */
 export class McpServerConnection {
@@ -163,7 +163,7 @@ export class McpServerConnection {
       if (start.stopped) throw new UserError(`${title} was stopped before it finished starting.`)
       this.#error = this.#redactor.redact(messageOf(error))
       this.#setState('failed', this.#error)
-      const lastWords = this.#stderrTail.lines().slice(-LINES_WITH_A_FAILURE)
+      const lastWords = reasonIn(this.#stderrTail.latest())
       throw new UserError([`Could not start ${title}: ${this.#error}`, ...lastWords].join('\n'))
     }
   }

@@ -19,6 +19,8 @@ const ADDRESS = /\bhttps?:\/\/\w/i
 export class StderrTail {
   readonly #redactor: Redactor
   readonly #lines: string[] = []
+  /** How many of them the latest run has written. */
+  #fresh = 0
 
   constructor(redactor: Redactor) {
     this.#redactor = redactor
@@ -28,8 +30,14 @@ export class StderrTail {
     return [...this.#lines]
   }
 
+  /** Those of the latest run. */
+  latest(): readonly string[] {
+    return this.#fresh === 0 ? [] : this.#lines.slice(-this.#fresh)
+  }
+
   /** What hears one run of the program: its output in pieces, and then its end. */
   listen(): Listener {
+    this.#fresh = 0
     const decoder = new StringDecoder('utf8')
     let unfinished = ''
     let hasAddress = false
@@ -57,6 +65,7 @@ export class StderrTail {
   #add(line: string): void {
     if (line.trim() === '') return
     this.#lines.push(this.#redactor.beginningOf(line, MAX_LINE_LENGTH))
+    this.#fresh += 1
     if (this.#lines.length > STDERR_LINES) this.#lines.shift()
   }
 }

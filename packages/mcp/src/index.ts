@@ -2,5 +2,6 @@
 
 export * from './McpServerConnection.ts'
 export * from './McpToolProvider.ts'
+export { errorLineIn } from './reasonIn.ts'
 export * from './serverResult.ts'
 export type * from './spec.ts'
