@@ -9,7 +9,7 @@ import {
   type ToolInput,
   type ToolResult,
 } from '@velmora/core/tools'
-import { defaultRedactor, textIn } from '@velmora/ground'
+import { defaultRedactor, Queue, textIn } from '@velmora/ground'
 import { McpServerConnection, McpToolProvider } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
@@ -17,11 +17,12 @@ import { prepareProfile } from './launch/prepareProfile.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { RECOVERY_TIMEOUT_MS } from './PageRecovery.ts'
 import { TaskPage } from './page/TaskPage.ts'
+import { TaskPages } from './page/TaskPages.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 import { RUN_SCRIPT } from './session/script.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
-import { Door } from './trial/Door.ts'
+import { Gatekeeper } from './trial/Gatekeeper.ts'
 import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
 
@@ -48,40 +49,37 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #stagingDir: string
   readonly #registryDir: string
   readonly #server: AutomationServer
-  readonly #door = new Door()
-  readonly #page: TaskPage
-  #lastTaskId = ''
+  readonly #gatekeeper = new Gatekeeper()
+  readonly #pages: TaskPages
   readonly userPages: BrowserPages
-  /** The call that keeps the browser open; no step may run beside it. */
-  #staying: Promise<unknown> | undefined
+  /** What is done in the browser, one after another: all of it goes to the tab in front. */
+  readonly #turns = new Queue()
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
     const connection = new McpServerConnection(buildServerSpec(settings), defaultRedactor, state => {
-      if (state !== 'ready') this.#page.session.reset()
+      if (state !== 'ready') this.#loseBrowser()
     })
     super(connection, createBrowserMappings({ ...settings, session: new BrowserSession() }))
     const { navigationTimeoutMs, headless, idleTimeoutMs } = settings
     const server = new AutomationServer(connection, idleTimeoutMs ?? (headless ? HOUR_MS : 0))
     this.#server = server
-    this.#page = new TaskPage({
+    const shared = {
       settings,
       server,
-      door: this.#door,
-      stopServer: () => connection.stop(),
-      signInAgain: url => this.userPages.signInAgain(url),
-      takeAnew: () => this.userPages.takeAnew(),
-    })
+      gatekeeper: this.#gatekeeper,
+      links: new Map(),
+      signInAgain: (url: string) => this.userPages.signInAgain(url),
+    }
+    this.#pages = new TaskPages(() => new TaskPage(shared), settings.isOpenTask)
     const timeoutMs = navigationTimeoutMs + RECOVERY_TIMEOUT_MS
-    this.userPages = new BrowserPages(settings, this.#page.session, {
-      run: async code => {
-        const run = (script: string) => server.call(RUN_SCRIPT, { code: script }, { timeoutMs })
-        await this.#door.openGate(run)
-        return await this.#door.open(() => run(code))
-      },
-      isOpen: () => this.#page.isShown(),
+    this.userPages = new BrowserPages(settings, {
+      pageOf: taskId => this.#pages.of({ id: taskId, rootId: taskId }),
+      pages: () => this.#pages.all,
+      inTurn: work => this.#turns.run(work),
+      run: code => server.call(RUN_SCRIPT, { code }, { timeoutMs }),
       close: () => this.#closeBrowser(),
-      find: () => this.#page.find(),
+      timeoutMs,
     })
     this.#settings = settings
     this.#stagingDir = stagingDir(settings.outputDir)
@@ -103,8 +101,7 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.userPages.stop()
     await this.#closeBrowser()
     await super.stop()
-    await this.#door.close()
-    this.#page.session.reset()
+    await this.#gatekeeper.close()
     await this.#removeLeftovers()
   }
 
@@ -124,35 +121,44 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    const mapping = this.#page.mappings.get(name)
+    const page = this.#pages.of(ctx.task)
+    const mapping = page.mappings.get(name)
     if (!mapping) return super.execute(name, input, ctx)
-    await this.#staying
-    if (this.#server.mayHaveClosed())
-      this.#page.session.forget('The browser may have closed after being idle.')
-    await this.userPages.goOn(ctx.task.id)
-    this.#lastTaskId = ctx.task.id
-    return await this.#page.execute(mapping, input, ctx)
+    return await this.#turns.run(async () => {
+      // The engine has given up waiting for its turn.
+      ctx.signal.throwIfAborted()
+      if (this.#server.mayHaveClosed()) this.#loseBrowser()
+      await this.userPages.goOn(page)
+      const result = await page.execute(mapping, input, ctx)
+      for (const each of this.#pages.outdated()) await each.close()
+      return result
+    })
   }
 
   async foresee(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
-    await this.#staying
-    return await this.#page.foresee(this.#page.mappings.get(name), input, ctx)
+    const page = this.#pages.of(ctx.task)
+    return await this.#turns.run(async () => {
+      ctx.signal.throwIfAborted()
+      return await page.foresee(page.mappings.get(name), input, ctx)
+    })
   }
 
   async finish(taskId: string, signal: AbortSignal): Promise<string | undefined> {
-    return this.#lastTaskId === taskId ? await this.#page.finish(signal) : undefined
+    return await this.#turns.run(async () => this.#pages.find(taskId)?.finish(signal))
   }
 
-  /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
+  /** The user decides about a page that shows now, so the browser doesn't close for being idle. */
   stayReady(): void {
-    const isNeeded = this.#page.session.page().kind === 'page' && this.#server.isHalfIdle()
-    if (isNeeded) this.#staying = this.#page.find()
+    const isNeeded = this.#pages.all.some(page => page.isShown()) && this.#server.isHalfIdle()
+    const call = () =>
+      this.#server.call('browser_tabs', { action: 'list' }, { timeoutMs: RECOVERY_TIMEOUT_MS })
+    if (isNeeded) this.#turns.run(call).catch(() => {})
   }
 
   /** What a step would do depends on what its page shows. */
   #offered(tool: ToolDescriptor): ToolDescriptor {
-    const classify: ToolDescriptor['classify'] = (input, { carries }) => {
-      const mapping = this.#page.mappings.get(tool.name)
+    const classify: ToolDescriptor['classify'] = (input, { task, carries }) => {
+      const mapping = this.#pages.of(task).mappings.get(tool.name)
       if (!mapping) throw new Error(`There is no tool ${tool.name}.`)
       const draft = mapping.classify(input)
       const address = mapping.viewing?.opensPage ? textIn(mapping.toServerArgs(input), 'url') : ''
@@ -162,10 +168,17 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   async #closeBrowser(): Promise<void> {
-    if (!this.#page.session.used) return
+    if (this.#gatekeeper.tabs.isEmpty) return
     // What waits could still go out while its page closes.
-    this.#door.end()
+    this.#gatekeeper.end()
     await this.#server.closeBrowser()
+    this.#gatekeeper.tabs.forget()
+  }
+
+  /** No page is there any more, as far as anybody knows. */
+  #loseBrowser(): void {
+    this.#gatekeeper.tabs.forget()
+    for (const { session } of this.#pages.all) session.lose()
   }
 
   async #removeLeftovers(): Promise<void> {

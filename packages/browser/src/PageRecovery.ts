@@ -1,6 +1,6 @@
 import { advised, failure, type ToolResult } from '@velmora/core/tools'
 import type { JsonRecord } from '@velmora/ground'
-import type { AutomationServer } from './AutomationServer.ts'
+import type { PageServer } from './page/PageServer.ts'
 import { siteOf } from './session/addresses.ts'
 import type { BrowserSession } from './session/BrowserSession.ts'
 import type { BrowserMapping } from './tools/browserTool.ts'
@@ -11,7 +11,7 @@ export const RECOVERY_TIMEOUT_MS = 10_000
 const ANSWER_TIMEOUT_MS = 3_000
 
 interface Deps {
-  readonly server: Pick<AutomationServer, 'ask' | 'call'>
+  readonly server: Pick<PageServer, 'call' | 'find'>
   readonly session: BrowserSession
   readonly navigationTimeoutMs: number
   /** Ends the server, and the browser with it. The next step starts another. */
@@ -29,10 +29,9 @@ export class PageRecovery {
   /** Asks only for the tabs, which tells the page's address without its content. */
   async findPage(): Promise<void> {
     const { server, session } = this.#deps
-    const input = { action: 'list' }
     try {
-      const answer = await server.ask('browser_tabs', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
-      session.apply('browser_tabs', answer, input)
+      const answer = await server.find({ timeoutMs: RECOVERY_TIMEOUT_MS })
+      session.apply('browser_tabs', answer, { action: 'list' })
     } catch {
       // The page stays unknown, which the caller says.
     }
@@ -41,7 +40,13 @@ export class PageRecovery {
   /** In place of a step on a page that is lost. */
   async insteadOfStep(): Promise<ToolResult> {
     await this.findPage()
-    const page = this.#deps.session.page()
+    const { session } = this.#deps
+    const page = session.page()
+    if (page.kind === 'blank' && session.address) {
+      const fact = 'The page of this task was closed meanwhile, so this step was not run.'
+      const next = `It showed ${session.address}: open that again with browser_navigate if it is still needed.`
+      return { ...failure(advised(fact, next)), data: pageData(page) }
+    }
     const now = page.kind === 'page' ? `the tab shows ${siteOf(page.url)}` : 'the tab is blank'
     return {
       ...failure(

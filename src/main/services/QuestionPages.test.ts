@@ -5,10 +5,11 @@ import { expect, it, vi } from 'vitest'
 import { QuestionPages } from './QuestionPages.ts'
 
 /** A task that came to a page and asks its user to sign in there, with a window that the test closes. */
-async function askToSignIn(options: readonly string[] = []) {
+async function askToSignIn(options: readonly string[] = [], next = 'open') {
   const shown = 'https://mail.example/login'
   const tools = new TestTools([
     testTool('open', { run: () => answer('', { data: shown }), resources: () => ['browser'] }),
+    testTool('send', { class: 'communicate' }),
   ])
   const window = new Deferred<PageEnding>()
   const page = { closed: window.promise, toFront: vi.fn(), close: vi.fn(async () => window.resolve('lost')) }
@@ -19,11 +20,7 @@ async function askToSignIn(options: readonly string[] = []) {
     open: vi.fn(async (): Promise<UserPage> => page),
   }
   const provider = Object.assign(tools, { id: 'browser', userPages: pages })
-  const script = [
-    call('open'),
-    call('task_ask_user', { question: 'Sign in, please.', options }),
-    call('open'),
-  ]
+  const script = [call('open'), call('task_ask_user', { question: 'Sign in, please.', options }), call(next)]
   const { engine, store } = await testEngine({
     script: [...script, { text: 'Read.' }],
     providers: [provider],
@@ -78,4 +75,14 @@ it('closes the page with the question', async () => {
   expect(page.close).toHaveBeenCalledOnce()
   expect(calls()[1]?.resultText).toContain('Done')
   expect(calls()[2]?.state).toBe('succeeded')
+})
+
+it('opens no window while another task asks about its own page, which would be lost', async () => {
+  const { engine, questions, id, page, pages } = await askToSignIn([], 'send')
+  const other = engine.createTask({ intent: 'Send the answer', title: 'Answer Ben' })
+  await engine.idle()
+  expect(engine.getTaskDetail(other.id)?.task.state).toBe('awaiting_approval')
+  await expect(questions.open(id)).rejects.toThrow('“Answer Ben” waits for your decision')
+  expect(pages.open).not.toHaveBeenCalled()
+  expect(page.toFront).not.toHaveBeenCalled()
 })

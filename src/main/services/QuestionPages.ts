@@ -40,8 +40,11 @@ function offersChoice({ resultData }: ToolCall): boolean {
 
 interface Deps {
   readonly engine: Pick<TaskEngine, 'reserve' | 'answerClarification' | 'subscribe'>
-  readonly store: Pick<SqliteStore, 'listToolCalls' | 'findToolCallsByState' | 'getToolCall'>
-  readonly registry: Pick<ToolRegistry, 'userPages'>
+  readonly store: Pick<
+    SqliteStore,
+    'listToolCalls' | 'findToolCallsByState' | 'getToolCall' | 'listApprovals' | 'getTask'
+  >
+  readonly registry: Pick<ToolRegistry, 'userPages' | 'resolve'>
 }
 
 interface Shown {
@@ -80,12 +83,30 @@ export class QuestionPages {
   #show(call: ToolCall, url: string): Shown {
     const pages = this.#deps.registry.userPages()
     if (!pages) throw new UserError("The agent's browser is not running. Restart Velmora to try again.")
+    const asking = this.#taskThatAsks(call.taskId)
+    if (asking) {
+      throw new UserError(
+        `“${asking}” waits for your decision about a page of its own, which would be lost. Decide that first, then open this page.`,
+      )
+    }
     const free = this.#deps.engine.reserve(pages.resource, HOLDER)
     if (!free) throw new UserError('Another task is using the browser. Try again when it is done.')
     const page = pages.open(call.taskId, url)
     const shown = { page, over: this.#untilClosed(call, page, free) }
     this.#shown.set(call.id, shown)
     return shown
+  }
+
+  /** The window takes the place of the whole browser, and so of any page that the user decides about. */
+  #taskThatAsks(taskId: string): string | undefined {
+    const { store, registry } = this.#deps
+    const others = store
+      .listApprovals({ states: ['pending'] })
+      .filter(
+        approval => approval.taskId !== taskId && registry.resolve(approval.action.tool)?.provider.userPages,
+      )
+      .map(approval => store.getTask(approval.taskId))
+    return others.find(task => task?.state === 'awaiting_approval')?.title
   }
 
   async #untilClosed({ id, taskId }: ToolCall, page: Promise<UserPage>, free: () => void): Promise<void> {
@@ -113,7 +134,7 @@ export class QuestionPages {
         ?.page.then(({ close }) => close())
         .catch(() => {})
     } else if (questionPage(this.#deps, toolCall)) {
-      this.#deps.registry.userPages()?.keepPlace()
+      this.#deps.registry.userPages()?.keepPlace(toolCall.taskId)
     }
   }
 }

@@ -1,4 +1,5 @@
 import type { BrowserChannel, BrowserOptions } from '@velmora/browser'
+import { OPEN_TASK_STATES, type SqliteStore } from '@velmora/core'
 import { findBrowser } from '@velmora/platform'
 import type { SecretStore } from '../account/secrets.ts'
 import type { AppPaths } from '../start/paths.ts'
@@ -10,6 +11,7 @@ const SITE_LOGINS = 'browser.siteLogins'
 export function browserOptions(
   paths: Pick<AppPaths, 'browserProfile' | 'browserOutput'>,
   secrets: Pick<SecretStore, 'get' | 'set' | 'delete'>,
+  store: Pick<SqliteStore, 'getTask'>,
 ): BrowserOptions {
   return {
     runtimePath: process.execPath,
@@ -24,6 +26,7 @@ export function browserOptions(
       set: text => secrets.set(SITE_LOGINS, text),
       delete: () => secrets.delete(SITE_LOGINS),
     },
+    isOpenTask: id => OPEN_TASK_STATES.some(state => state === store.getTask(id)?.state),
     // Asked when it starts: the windows may have had to take another one.
     get executablePath() {
       return installedBrowser()

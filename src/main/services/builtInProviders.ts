@@ -59,7 +59,7 @@ export function builtInTools(
     {
       id: 'browser',
       title: 'Web browser',
-      build: () => createBrowserProvider(browserOptions(paths, secrets)),
+      build: () => createBrowserProvider(browserOptions(paths, secrets, store)),
     },
     {
       id: 'desktop',

@@ -28,6 +28,8 @@ export interface BrowserOptions {
   readonly idleTimeoutMs?: number
   /** Keeps what the user gave to the browser's own question for a name and password; else it ends with Velmora. */
   readonly siteLogins?: SealedText
+  /** Whether a task has yet to end. The pages of others needn't all stay open. */
+  readonly isOpenTask?: (taskId: string) => boolean
 }
 
 /** Checked and complete. */
@@ -45,6 +47,7 @@ export interface BrowserSettings {
   readonly actionTimeoutMs: number
   readonly idleTimeoutMs: number | null
   readonly siteLogins: SealedText | undefined
+  readonly isOpenTask: (taskId: string) => boolean
 }
 
 const DEFAULT_NAVIGATION_TIMEOUT_MS = 30_000
@@ -100,6 +103,7 @@ export function resolveBrowserOptions(options: BrowserOptions): BrowserSettings 
     actionTimeoutMs: checkTimeout('action', options.actionTimeoutMs ?? DEFAULT_ACTION_TIMEOUT_MS),
     idleTimeoutMs: idleTimeoutMs ?? null,
     siteLogins: options.siteLogins,
+    isOpenTask: options.isOpenTask ?? (() => true),
   }
 }
 

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import {
   advised,
   type ForeseeContext,
@@ -9,7 +10,7 @@ import {
   whyAsked,
 } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
-import { failedCall, type McpToolResult } from '@velmora/mcp'
+import { failedCall, type McpCallOptions, type McpToolResult } from '@velmora/mcp'
 import type { AutomationServer } from '../AutomationServer.ts'
 import { Foreseer, type Look, type Question, type SeenPage } from '../foresight/Foreseer.ts'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
@@ -21,20 +22,20 @@ import type { ActingHands, ActingTool, BrowserMapping, ViewingHands } from '../t
 import { createBrowserMappings } from '../tools/createBrowserMappings.ts'
 import { changedPage, pageData } from '../tools/results.ts'
 import { type Door, type HeldStep, isDone, type KeptBack, type Trust } from '../trial/Door.ts'
+import type { Gatekeeper } from '../trial/Gatekeeper.ts'
 import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
+import { PageServer } from './PageServer.ts'
 
 /** What the pages of one browser share. */
 export interface PageSurroundings {
   readonly settings: BrowserSettings
   readonly server: AutomationServer
-  readonly door: Door
-  /** Ends the server, and the browser with it. The next call starts another. */
-  stopServer(): Promise<void>
+  readonly gatekeeper: Gatekeeper
+  /** By address what links said that led there, on any page. */
+  readonly links: Map<string, readonly string[]>
   /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */
   signInAgain(url: string): Promise<boolean>
-  /** Whether the page was opened anew since this was last asked. */
-  takeAnew(): boolean
 }
 
 interface Step {
@@ -64,27 +65,36 @@ const KEPT_BACK: Readonly<Record<KeptBack, string>> = {
 }
 
 /**
- * The page that a task works on: what it shows, what was done to it, and what it wants to send for that. Each step is judged
+ * The page that a task works on: its tab, what it shows, what was done to it, and what it wants to send for that. Each step is judged
  * by what it would do there, and nothing of it goes out that nobody has agreed to.
  */
 export class TaskPage {
-  readonly session = new BrowserSession()
+  readonly session: BrowserSession
   readonly #shared: PageSurroundings
-  readonly #server: AutomationServer
+  /** Tells its tabs from those of other tasks. */
+  readonly #name = randomUUID()
+  readonly #server: PageServer
   readonly #door: Door
   readonly #recovery: PageRecovery
   readonly #foreseer: Foreseer
   readonly #mappings: ReadonlyMap<string, BrowserMapping>
   /** What the agent has yet to hear of things that never went out. */
   readonly #keptBack: ToolResult['content'][number][] = []
+  /** Where it goes on if the browser closes before the next step. */
+  returnsTo: string | undefined
+  /** It was opened anew, and nobody has looked at it since: what lived only in the page is gone. */
+  #isAnew = false
 
   constructor(shared: PageSurroundings) {
-    const { settings, server, door, stopServer } = shared
-    const { session } = this
+    const { settings, gatekeeper, links } = shared
+    const session = new BrowserSession(links)
+    const server = new PageServer(shared.server, gatekeeper, this.#name)
+    this.session = session
     this.#shared = shared
     this.#server = server
-    this.#door = door
+    this.#door = gatekeeper.doorFor(this.#name)
     const { navigationTimeoutMs } = settings
+    const stopServer = () => shared.server.stop()
     this.#recovery = new PageRecovery({ server, session, navigationTimeoutMs, stopServer })
     this.#foreseer = new Foreseer(session, {
       read: (named, signal) => this.#read(named, signal),
@@ -101,26 +111,60 @@ export class TaskPage {
 
   /** Whether the browser still shows the page that is known. */
   isShown(): boolean {
-    return this.session.page().kind === 'page' && !this.#server.mayHaveClosed()
+    return this.session.page().kind === 'page' && !this.#shared.server.mayHaveClosed()
   }
 
-  /** Asks the browser which page it shows. */
-  find(): Promise<void> {
-    return this.#recovery.findPage()
+  get hasTab(): boolean {
+    return this.#shared.gatekeeper.tabs.placesOf(this.#name).length > 0
+  }
+
+  /** Something was entered there, or waits to be sent. */
+  get isUnsent(): boolean {
+    return this.#door.wanted.length > 0 || this.session.chain.entries().length > 0
+  }
+
+  /** Runs a script of Velmora's own on the page, which may open another there. */
+  async run(code: string, timeoutMs: number): Promise<McpToolResult> {
+    await this.#server.openGate({ timeoutMs })
+    await this.#comeToFront({ timeoutMs })
+    return await this.#door.open(() => this.#server.call(RUN_SCRIPT, { code }, { timeoutMs }))
+  }
+
+  /** The user gets the browser for a while, after which the page goes on where it is. */
+  leave(): void {
+    if (this.session.page().kind === 'page') this.returnsTo ??= this.session.address
+    this.session.forget('The user has the browser.')
+  }
+
+  /** Opens the page anew where it was left, by a script that is made for its address. */
+  async comeBack(script: (url: string) => string, timeoutMs: number): Promise<void> {
+    const url = this.returnsTo
+    this.returnsTo = undefined
+    if (url === undefined || !this.#isLost()) return
+    this.#isAnew = true
+    await this.run(script(url), timeoutMs).catch(() => {})
+    await this.#recovery.findPage()
+  }
+
+  /** Closes its tabs. What is left is the address. */
+  async close(): Promise<void> {
+    this.#door.beginAnew()
+    await this.#server.leave({ timeoutMs: LOOK.timeoutMs }).catch(() => {})
+    this.session.forget('The tab was closed.')
   }
 
   async execute(mapping: BrowserMapping, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const { acting, viewing } = mapping
     const { signal, toolCallId } = ctx
     const held = this.#door.heldFor(toolCallId)
-    if (!held) await this.#makeWay(mapping.readOnly, signal)
-    if (this.#isLost() && !viewing?.runsAnywhere) return this.#recovery.insteadOfStep()
-
-    const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
-    if (!prepared.ok) return failure(prepared.message)
     let running: Running = LOOK
     let own: ToolResult
     try {
+      if (this.hasTab || !this.#isLost()) await this.#comeToFront({ signal, ...LOOK })
+      if (!held) await this.#makeWay(mapping.readOnly, signal)
+      if (this.#isLost() && !viewing?.runsAnywhere) return await this.#recovery.insteadOfStep()
+      const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
+      if (!prepared.ok) return failure(prepared.message)
       const look: Look =
         acting && !held
           ? await this.#foreseer.lastLook(mapping, input, ctx.approved, signal)
@@ -152,6 +196,7 @@ export class TaskPage {
   ): Promise<Foresight> {
     const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
+    if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
     await this.#makeWay(mapping?.readOnly === true, signal)
     if (!mapping?.acting) return { possible: true }
     if (this.isShown()) return this.#foreseer.foresee(mapping, input, signal)
@@ -164,6 +209,7 @@ export class TaskPage {
 
   /** Waits for what the page has put off. Gives what never went out, if so. */
   async finish(signal: AbortSignal): Promise<string | undefined> {
+    if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
     const keptBack = await this.#makeWay(false, signal)
     this.#keptBack.splice(0)
     return keptBack === 'unasked' ? KEPT_BACK.unasked : undefined
@@ -182,16 +228,18 @@ export class TaskPage {
             call,
             resultOf,
             read: () => this.#server.read([], { signal, timeoutMs }),
+            tabs: args => this.#server.manageTabs(args, { signal, timeoutMs }),
             endBrowser: async () => {
-              await this.#shared.stopServer()
-              await this.#door.openGate(this.#runs(signal))
+              await this.#shared.server.stop()
+              await this.#server.openGate({ signal, ...LOOK })
             },
             signInAgain: url => this.#shared.signInAgain(url),
           })
         : resultOf(await call(name, mapping.toServerArgs(input)))
     if (!viewing?.opensPage) return await run()
     this.session.chain.leave()
-    await this.#door.openGate(this.#runs(signal))
+    await this.#server.openGate({ signal, ...LOOK })
+    await this.#comeToFront({ signal, ...LOOK })
     return await this.#door.open(run)
   }
 
@@ -262,7 +310,7 @@ export class TaskPage {
     return {
       view: look.view,
       resultOf,
-      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code) })),
+      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code, this.#name) })),
       // It goes on with what opened the dialog.
       answer: (tool, args) => press(trust === 'agreed' ? trust : 'open', () => call(tool, args)),
       look: async () => {
@@ -310,6 +358,15 @@ export class TaskPage {
     return { ...failure(advised(fact, next), 'applied'), data: pageData(page) }
   }
 
+  async #comeToFront(options: McpCallOptions): Promise<void> {
+    const tabs = await this.#server.toFront(options)
+    if (!tabs || this.#isLost()) return
+    const before = this.session.page()
+    this.session.apply('browser_tabs', tabs, { action: 'list' })
+    const isClosed = before.kind === 'page' && this.session.page().kind === 'blank'
+    if (isClosed) this.session.forget('The tab was closed.')
+  }
+
   #runs(signal: AbortSignal): (code: string) => Promise<McpToolResult> {
     return code => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
   }
@@ -349,7 +406,8 @@ export class TaskPage {
 
   /** Some sites keep a sign-in nowhere but in the open page. */
   #forgotten(tool: string): ToolResult['content'] {
-    if (tool !== 'browser_snapshot' || !this.#shared.takeAnew()) return []
+    if (tool !== 'browser_snapshot' || !this.#isAnew) return []
+    this.#isAnew = false
     const elements = [...(this.session.reading()?.elements.values() ?? [])]
     const asks = elements.some(({ flags, text }) => flags.includes('secret') && text === '')
     return asks ? [{ type: 'text', text: SIGN_IN_FORGOTTEN }] : []

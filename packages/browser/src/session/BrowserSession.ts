@@ -54,6 +54,8 @@ const MAX_LINKS = 5_000
  */
 export class BrowserSession implements PageView {
   #page: PageState = { kind: 'blank' }
+  /** The last address that it showed. */
+  #address: string | undefined
   /** What steps are judged by: taken when the model read the page, and after each step that may have changed it. */
   #reading: PageReading | null = null
   /** The one that the model's references come from. */
@@ -63,10 +65,19 @@ export class BrowserSession implements PageView {
   #tried = ''
   #sending: readonly string[] = []
   /** By address what links said that led there, on any page. */
-  readonly #links = new Map<string, readonly string[]>()
+  readonly #links: Map<string, readonly string[]>
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
+
+  constructor(links = new Map<string, readonly string[]>()) {
+    this.#links = links
+  }
+
+  /** The last address that the tab showed, also when it was closed since. */
+  get address(): string | undefined {
+    return this.#address
+  }
 
   /** Whether the server has answered since it began. */
   get used(): boolean {
@@ -165,6 +176,12 @@ export class BrowserSession implements PageView {
     this.#used = false
   }
 
+  /** The browser may have ended, and the page with it. */
+  lose(): void {
+    if (this.#page.kind === 'blank') this.reset()
+    else this.forget('The browser may have closed.')
+  }
+
   /** Nobody knows any longer what the tab shows. */
   forget(reason: string): void {
     this.#page = { kind: 'unknown', reason }
@@ -237,6 +254,7 @@ export class BrowserSession implements PageView {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
     if (!isSame) this.#dropElements()
     this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
+    if (this.#page.kind === 'page') this.#address = url
   }
 
   #noteLink(address: string, text: string): void {

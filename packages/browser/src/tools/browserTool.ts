@@ -105,6 +105,8 @@ interface AnyHands {
 /** What a step can do that doesn't act on a page. */
 export interface ViewingHands extends AnyHands {
   call(tool: string, args: ToolInput): Promise<McpToolResult>
+  /** Lists, opens, chooses or closes tabs of the task's own. */
+  tabs(args: ToolInput): Promise<McpToolResult>
   /** Reads the whole page. */
   read(): Promise<PageAnswer>
   /** Ends a browser that nothing else helps. The next call starts another. */

@@ -156,15 +156,18 @@ export function manageTabs({ navigationTimeoutMs }: ToolSetting): ViewingTool {
     classify: classifyTabs,
     prepare: async input =>
       input.action === 'new' && input.url !== undefined ? checkAddress(input) : { ok: true, input },
-    toServerArgs: input => {
-      const url = input.action === 'new' ? openable(input) : null
-      return {
-        action: input.action,
-        ...(input.index !== undefined && { index: input.index }),
-        ...(url !== null && { url }),
-      }
-    },
+    toServerArgs: tabArgs,
+    run: async (input, { tabs, resultOf }) => resultOf(await tabs(tabArgs(input))),
     result: (_, facts) => ({ data: loadTimedOut(facts) }),
+  }
+}
+
+function tabArgs(input: ToolInput): ToolInput {
+  const url = input.action === 'new' ? openable(input) : null
+  return {
+    action: input.action,
+    ...(input.index !== undefined && { index: input.index }),
+    ...(url !== null && { url }),
   }
 }
 

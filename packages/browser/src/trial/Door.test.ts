@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { Door, type Trust } from './Door.ts'
+import type { Trust } from './Door.ts'
+import { Gatekeeper } from './Gatekeeper.ts'
 import { askDoor } from './gate/askDoor.ts'
 
 const SITE = 'https://a.example'
@@ -8,22 +9,28 @@ const page = { kind: 'page', url: `${SITE}/seats`, title: null, httpStatus: null
 
 /** A door with its gate, and what pages want to send through it. */
 async function begin() {
-  const door = new Door()
-  onTestFinished(() => door.close())
+  const gatekeeper = new Gatekeeper()
+  onTestFinished(() => gatekeeper.close())
   let line = { url: '', key: '' }
   const run = async (code: string) => {
     const [found] = /\{"url":"http[^}]*\}/.exec(code) ?? []
     if (found) line = JSON.parse(found)
     return DONE
   }
-  await door.openGate(run)
+  await gatekeeper.openGate(run)
+  const [door, other] = ['own', 'other'].map(owner => gatekeeper.doorFor(owner))
+  if (!door || !other) throw new Error('There are no doors.')
   const gate = askDoor(line)
   const sent: string[] = []
   /** Gives what became of it at first; what is let out later has an outcome, too. */
-  const send = async (path: string, more: { body?: string; from?: string; isGone?: boolean } = {}) => {
+  const send = async (
+    path: string,
+    more: { body?: string; from?: string; isGone?: boolean; owner?: string | undefined } = {},
+  ) => {
     const { body = '', from = page.url, isGone = false } = more
+    const owner = 'owner' in more ? more.owner : 'own'
     const request = { method: 'POST', url: SITE + path, kind: 'xhr', body }
-    const first = await gate.ask({ pages: [from], request })
+    const first = await gate.ask({ pages: owner ? [from] : [], owner, request })
     const finish = async () => {
       const { decision, sharedBy } = await gate.decisionOn(first.id)
       if (decision === 'go' && sharedBy === undefined) {
@@ -45,7 +52,7 @@ async function begin() {
     if (wanted.length > 0) door.hold(held)
     return held
   }
-  return { door, run, sent, send, press }
+  return { door, other, gate, run, sent, send, press }
 }
 
 test('lets a page send what it likes until somebody acts on it', async () => {
@@ -111,4 +118,18 @@ test('lets habits go on, but nothing that was typed', async () => {
   expect(await note('{"at":4}')).toBe('go')
   await door.press({ trust: 'open', page, typed: ['notes'] }, async () => DONE)
   expect(await note('{"at":5}')).toBe('wait')
+})
+
+test('keeps apart what two tasks wait for, and judges by the strictest press what nobody can trace', async () => {
+  const { door, other, gate, sent, send, press } = await begin()
+  const held = await press('open', () => send('/seats/7/book'))
+  await other.press({ trust: 'agreed', page }, async () => {
+    expect(await send('/cakes/3/bring', { owner: 'other' })).toBe('go')
+    return DONE
+  })
+  expect(gate.countsOf('other').waiting).toBe(0)
+  expect(await send('/by-a-worker', { owner: undefined })).toBe('wait')
+  expect(other.wanted).toMatchObject([{ request: { url: `${SITE}/by-a-worker` } }])
+  expect(await door.release(held)).toBe(true)
+  expect(sent).toEqual(['/cakes/3/bring', '/seats/7/book'])
 })

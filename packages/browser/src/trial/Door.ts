@@ -1,4 +1,4 @@
-import { type JsonRecord, pause, recordIn, textIn, textsIn } from '@velmora/ground'
+import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
@@ -6,8 +6,7 @@ import type { Question } from '../foresight/Foreseer.ts'
 import { siteOf } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { GateLine } from './GateLine.ts'
-import { DONE, NEW, openingScript, REST } from './gateScripts.ts'
+import { DONE, REST } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
@@ -68,23 +67,30 @@ export interface HeldStep {
 }
 
 const MAX_REMEMBERED = 200
-const GO: Decision = { decision: 'go' }
-const REFUSE: Decision = { decision: 'refuse' }
+export const GO: Decision = { decision: 'go' }
+export const REFUSE: Decision = { decision: 'refuse' }
 /** Within this time, a page that tries something again does so once more. */
 const TRIED_AGAIN_MS = 40_000
 /** A page that doesn't answer any more sends nothing either. */
 const SENDING_MS = 15_000
 
+/** Something that a page wants to send, and where it comes from. */
+export interface Wish {
+  readonly request: SentRequest
+  /** The page, and those that opened it as a window; empty where nobody knows. */
+  readonly pages: readonly string[]
+  /** It is sent by a page that has given way to another. */
+  readonly isLeaving: boolean
+}
+
 /**
- * The one way from a page to its site. Whatever acts on a page goes through `press`; what the page then wants to send goes
- * out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. Meanwhile the page lives on.
+ * The one way from a task's page to its site. Whatever acts on the page goes through `press`; what the page then wants to send
+ * goes out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. Meanwhile the page lives on.
  * This lasts as long as the page. Until somebody acts on it, a page sends what it likes.
  */
 export class Door {
-  readonly #line = new GateLine(said => this.#hear(said))
-  readonly #habits = new Habits()
+  readonly #habits: Habits
   #waiting = new WaitingRequests()
-  #decisions = new Map<number, Decision | Promise<Decision>>()
   /** By site. */
   readonly #presses = new Map<string, KnownPress>()
   #typed: readonly string[] = []
@@ -98,9 +104,17 @@ export class Door {
   /** What waits for the user's decision. */
   #held: HeldStep | undefined
 
+  constructor(habits = new Habits()) {
+    this.#habits = habits
+  }
+
   /** What waits for the user. */
   get wanted(): readonly JudgedRequest[] {
     return this.#waiting.all
+  }
+
+  get pressedAt(): number {
+    return this.#pressedAt
   }
 
   /** What a call has done already, if the page now wants to send something for it. */
@@ -110,12 +124,6 @@ export class Door {
 
   hold(step: HeldStep): void {
     this.#held = step
-  }
-
-  /** Puts the gate into a new browser. That has to be before it shows a page. */
-  async openGate(run: Run): Promise<void> {
-    const answer = await run(openingScript(await this.#line.address()))
-    if (answerText(answer.content).includes(NEW)) this.#beginAnew()
   }
 
   /** Lets a step open another page. */
@@ -192,54 +200,38 @@ export class Door {
     this.#held = undefined
   }
 
-  async close(): Promise<void> {
-    this.end()
-    await this.#line.close()
-  }
-
-  #beginAnew(): void {
+  /** Another browser has begun. */
+  beginAnew(): void {
     this.end()
     this.#waiting = new WaitingRequests()
-    this.#decisions = new Map()
     this.#presses.clear()
   }
 
-  #hear(said: JsonRecord): unknown {
-    const id = Number(said.id)
-    switch (said.kind) {
-      case 'isFree':
-        return this.#pressFor(said) === undefined
-      case 'sent':
-        return this.#habits.note(requestIn(said), false)
-      case 'end': {
-        const press = this.#presses.get(siteOf(textIn(said, 'url')))
-        if (press) press.isOver = true
-        return null
-      }
-      case 'outcome':
-        return this.#waiting.noteOutcome(id, said.isSent === true)
-      case 'wish': {
-        const decision = this.#decide(id, said)
-        if (decision instanceof Promise) this.#remember(id, decision)
-        return decision
-      }
-      case 'decision':
-        return this.#decisions.get(id) ?? REFUSE
-    }
-    return null
+  /** Whether nobody has acted on what something comes from. */
+  isFree(from: Pick<Wish, 'pages' | 'isLeaving'>): boolean {
+    return this.#pressFor(from) === undefined
   }
 
-  /** The gate asks again where an answer was lost. */
-  async #remember(id: number, decision: Promise<Decision>): Promise<void> {
-    const decisions = this.#decisions
-    decisions.set(id, decision)
-    await decision
-    setTimeout(() => decisions.delete(id), 60_000).unref()
+  /** What may go out without a question for the press that something comes from. */
+  trustFor(from: Pick<Wish, 'pages' | 'isLeaving'>): Trust | undefined {
+    return this.#pressFor(from)?.trust
   }
 
-  #decide(id: number, said: JsonRecord): Decision | Promise<Decision> {
-    const request = requestIn(said)
-    const press = this.#pressFor(said)
+  /** A page that was pressed has given way to another. */
+  noteEnd(url: string): void {
+    const press = this.#presses.get(siteOf(url))
+    if (press) press.isOver = true
+  }
+
+  noteOutcome(id: number, isSent: boolean): void {
+    this.#waiting.noteOutcome(id, isSent)
+  }
+
+  /** What can't be traced to a page is judged by the strictest press of all. */
+  decide(id: number, wish: Wish, strictest?: Trust): Decision | Promise<Decision> {
+    const { request } = wish
+    const press = this.#pressFor(wish)
+    const trust = press && (strictest ?? press.trust)
     const isActing = this.#doing === 'press'
     const refused = this.#refused.filter(each => isSameRequest(each.request, request))
     if (refused.length > 0 && !refused.some(each => this.#isPressedFor(each))) {
@@ -256,7 +248,7 @@ export class Door {
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
     if (isMeant) this.#refused = this.#refused.filter(each => !refused.includes(each))
-    if (isHabit || isAgreed || (!isRefused && (!press || allows(press, verdict)))) {
+    if (isHabit || isAgreed || (!isRefused && (!trust || allows(trust, verdict)))) {
       this.#habits.note(request, isActing)
       return GO
     }
@@ -269,12 +261,11 @@ export class Door {
   }
 
   /** The press that may have caused something, by the page that it comes from. */
-  #pressFor(said: JsonRecord) {
-    const pages = textsIn(said, 'pages')
+  #pressFor({ pages, isLeaving }: Pick<Wish, 'pages' | 'isLeaving'>) {
     const presses = pages.flatMap(page => this.#presses.get(siteOf(page)) ?? [])
     // Nobody knows where it comes from.
     const possible = pages.length > 0 ? presses : [...this.#presses.values()]
-    return possible.find(({ isOver }) => !isOver || said.isLeaving === true)
+    return possible.find(({ isOver }) => !isOver || isLeaving)
   }
 
   #isTyped({ url, body }: SentRequest): boolean {
@@ -294,19 +285,9 @@ function judge(
   return reason ? { cls: 'communicate', reason } : judgeRequest(request, page, { isFilling, isTyped })
 }
 
-function allows({ trust }: Press, verdict: ConsequenceVerdict): boolean {
+function allows(trust: Trust, verdict: ConsequenceVerdict): boolean {
   if (trust === 'agreed' || verdict === HARMLESS) return true
   return trust === 'harmless' && verdict.reason === REASONS.unsure
-}
-
-function requestIn(said: JsonRecord): SentRequest {
-  const request = recordIn(said, 'request')
-  return {
-    method: textIn(request, 'method'),
-    url: textIn(request, 'url'),
-    kind: textIn(request, 'kind'),
-    body: textIn(request, 'body'),
-  }
 }
 
 /** However a page writes a text down, its letters stay. Of a short one, that says little. */

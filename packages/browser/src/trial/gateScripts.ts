@@ -37,15 +37,27 @@ export function openingScript(line: GateLine): string {
     const browser = page.context()
     const isNew = !browser.gate
     browser.gate ??= (${openGate})(page, { line: ${JSON.stringify(line)}, ...${PARTS} })
-    await browser.gate
+    await (await browser.gate).tellTabs()
     throw new Error((isNew ? ${JSON.stringify(NEW)} : '') + ${JSON.stringify(DONE)})
   }`
 }
 
-/** Runs a script that acts on the page. */
-export function pressScript(act: string): string {
+/** Gives the tab in front to a task's page. It fails with the tab's name, which `claimedIn` reads. */
+export function claimScript(owner: string): string {
   return `async page => {
-    await (await page.context().gate).press(page, ${act}, ${PRESS_PATIENCE_MS})
+    const id = await (await page.context().gate).claim(page, ${JSON.stringify(owner)})
+    throw new Error(${JSON.stringify(DONE)} + ' ' + id)
+  }`
+}
+
+export function claimedIn(answer: string): string | undefined {
+  return new RegExp(`${DONE} (\\w+)`).exec(answer)?.[1]
+}
+
+/** Runs a script that acts on a task's page. */
+export function pressScript(act: string, owner: string): string {
+  return `async page => {
+    await (await page.context().gate).press(page, ${JSON.stringify(owner)}, ${act}, ${PRESS_PATIENCE_MS})
     throw new Error(${JSON.stringify(DONE)})
   }`
 }

@@ -1,7 +1,7 @@
 import type { PageEnding, UserPage, UserPages } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
-import type { BrowserSession } from '../session/BrowserSession.ts'
+import type { TaskPage } from '../page/TaskPage.ts'
 import { scriptResult } from '../session/script.ts'
 import { BROWSER_RESOURCE } from '../tools/browserTool.ts'
 import { addressInData } from '../tools/results.ts'
@@ -9,14 +9,18 @@ import { PageWindow } from './PageWindow.ts'
 import { SiteLogins } from './SiteLogins.ts'
 import { READ_VISIT, returnTo, signInAgain, type Visit, visitIn } from './visit.ts'
 
-/** What is done with the browser that only the agent sees. */
+/** The browser that only the agent sees. */
 interface AgentBrowser {
+  /** The page of a task. */
+  pageOf(taskId: string): TaskPage
+  pages(): readonly TaskPage[]
+  /** Does something once no step is under way. */
+  inTurn<Result>(work: () => Promise<Result>): Promise<Result>
+  /** Runs a script on any page. */
   run(script: string): Promise<McpToolResult>
-  /** Whether it still shows the page that the session knows. */
-  isOpen(): boolean
   close(): Promise<void>
-  /** Asks again which page it shows. */
-  find(): Promise<unknown>
+  /** How long a script may take that opens a page. */
+  readonly timeoutMs: number
 }
 
 /**
@@ -27,38 +31,32 @@ export class BrowserPages implements UserPages {
   readonly resource = BROWSER_RESOURCE
   readonly addressIn = addressInData
   readonly #settings: BrowserSettings
-  readonly #session: BrowserSession
   readonly #browser: AgentBrowser
   readonly #logins: SiteLogins
-  /** Where the next step goes on if the browser closes before it. */
+  /** What the browser forgets when it closes. */
   #left: Visit | undefined
-  #keeping: Promise<void> | undefined
-  #lastTaskId = ''
-  /** The page was opened anew, and nobody has looked at it since. */
-  #isAnew = false
   #window: PageWindow | undefined
 
-  constructor(settings: BrowserSettings, session: BrowserSession, browser: AgentBrowser) {
+  constructor(settings: BrowserSettings, browser: AgentBrowser) {
     this.#settings = settings
-    this.#session = session
     this.#browser = browser
     this.#logins = new SiteLogins(settings.siteLogins)
   }
 
-  keepPlace(): void {
-    this.#keeping = this.#keepPlace()
+  keepPlace(taskId: string): void {
+    this.#browser.inTurn(() => this.#keepPlace(this.#browser.pageOf(taskId))).catch(() => {})
   }
 
   async open(taskId: string, url: string): Promise<UserPage> {
-    await this.#keeping
-    await this.#keepPlace()
-    const left = this.#left
-    const isThere = left && this.#lastTaskId === taskId
-    const logins = this.#logins.all()
-    const visit = { cookies: [], stored: {}, ...left, logins, url: isThere ? left.url : url }
-    this.#left = visit
-    await this.#browser.close()
-    this.#session.forget('The user has the page in a window.')
+    const own = this.#browser.pageOf(taskId)
+    const visit = await this.#browser.inTurn(async () => {
+      await this.#keepPlace(own)
+      const logins = this.#logins.all()
+      const left = { cookies: [], stored: {}, ...this.#left, logins, url: own.returnsTo ?? url }
+      for (const page of this.#browser.pages()) page.leave()
+      await this.#browser.close()
+      return left
+    })
     const window = await PageWindow.open(this.#settings, visit)
     this.#window = window
     const closed = window.closed.then(async (left): Promise<PageEnding> => {
@@ -67,26 +65,20 @@ export class BrowserPages implements UserPages {
       if (this.#window !== window) return 'lost'
       this.#window = undefined
       this.#left = left ?? visit
-      await this.#comeBack()
+      own.returnsTo = this.#left.url
+      await this.#browser.inTurn(() => this.goOn(own))
       if (!left) return 'lost'
       return left.isChanged ? 'changed' : 'unchanged'
     })
     return { closed, toFront: () => window.toFront(), close: () => window.close() }
   }
 
-  /** Before each step: it finds the browser where it was left. */
-  async goOn(taskId: string): Promise<void> {
-    await this.#keeping
-    await this.#comeBack()
-    this.#left = undefined
-    this.#lastTaskId = taskId
-  }
-
-  /** Whether the page was opened anew since this was last asked. What lived only in the page is gone. */
-  takeAnew(): boolean {
-    const isAnew = this.#isAnew
-    this.#isAnew = false
-    return isAnew
+  /** Before each step: it finds its page where that was left. */
+  async goOn(page: TaskPage): Promise<void> {
+    const left = this.#left
+    const script = (url: string) =>
+      returnTo({ cookies: [], stored: {}, ...left, url, logins: this.#logins.all() })
+    await page.comeBack(script, this.#browser.timeoutMs)
   }
 
   /** For a site that asks for a name and password. True once it takes those that the user gave it earlier. */
@@ -106,16 +98,12 @@ export class BrowserPages implements UserPages {
     await window?.close()
   }
 
-  async #keepPlace(): Promise<void> {
-    if (!this.#browser.isOpen()) return
-    const answer = await this.#browser.run(READ_VISIT).catch(() => undefined)
-    this.#left = (answer && visitIn(answer)) ?? this.#left
-  }
-
-  async #comeBack(): Promise<void> {
-    if (!this.#left || this.#session.page().kind !== 'unknown') return
-    this.#isAnew = true
-    await this.#browser.run(returnTo({ ...this.#left, logins: this.#logins.all() })).catch(() => {})
-    await this.#browser.find()
+  async #keepPlace(page: TaskPage): Promise<void> {
+    if (!page.isShown()) return
+    const answer = await page.run(READ_VISIT, this.#browser.timeoutMs).catch(() => undefined)
+    const visit = answer && visitIn(answer)
+    if (!visit) return
+    this.#left = visit
+    page.returnsTo = visit.url
   }
 }

@@ -14,7 +14,7 @@ export interface Visit {
   readonly stored: JsonRecord
 }
 
-export const READ_VISIT = `page => (${look})(page.context())`
+export const READ_VISIT = `page => (${look})(page.context(), page)`
 
 /** Signs in with what the user gave to the site earlier, and tells whether it takes that. */
 export function signInAgain(login: JsonRecord): string {
@@ -23,11 +23,11 @@ export function signInAgain(login: JsonRecord): string {
 
 const RECALL = `(page, visit) => (${remember})(page, visit, ${signIn})`
 
-/** Opens a browser as it was left. */
+/** Opens a page as it was left. What the browser knows of others by now, it keeps. */
 export function returnTo(visit: Visit): string {
   return `async page => {
     const visit = ${JSON.stringify(visit)}
-    await (${RECALL})(page, visit)
+    if (!page.context().logins) await (${RECALL})(page, visit)
     await (${open})(page, visit)
   }`
 }

@@ -56,19 +56,27 @@ declare const sessionStorage: Record<string, string>
 declare const window: object
 declare const top: object
 
-export async function look(browser: VisitedBrowser): Promise<Visit> {
-  const page = browser.pages().at(-1)
+export async function look(
+  browser: VisitedBrowser,
+  page: VisitedPage | undefined = browser.pages().at(-1),
+): Promise<Visit> {
   if (!page) throw new Error('No page is open.')
   const cookies = await browser.cookies()
   // A page behind a dialog doesn't answer.
   const late = new Promise<never>((_, fail) => setTimeout(fail, 1000))
-  const stored = page.evaluate(() => ({ [location.origin]: { ...sessionStorage } }))
-  browser.stored = { ...browser.stored, ...(await Promise.race([stored, late]).catch(() => ({}))) }
+  // Of two tabs on one site, the page's own counts.
+  const pages = [...browser.pages().filter(each => each !== page), page]
+  const storedIn = (each: VisitedPage) => {
+    const stored = each.evaluate(() => ({ [location.origin]: { ...sessionStorage } }))
+    return Promise.race([stored, late]).catch(() => ({}))
+  }
+  const stored: JsonRecord = Object.assign({}, browser.stored, ...(await Promise.all(pages.map(storedIn))))
+  browser.stored = stored
   return {
     url: page.url(),
     cookies: cookies.filter(({ expires }) => expires === -1),
     logins: browser.logins ?? [],
-    stored: browser.stored,
+    stored,
   }
 }
 

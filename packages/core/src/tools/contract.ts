@@ -41,7 +41,7 @@ export interface UserPages {
   /** The address of the page that a result shows, by its `data`: null for a blank page, nothing for other results. */
   addressIn(data: Json): string | null | undefined
   /** The user may take long to come: what the browser forgets when it closes is noted. */
-  keepPlace(): void
+  keepPlace(taskId: string): void
   /** Opens the page in a window for the user alone. No tool of the provider may run before it is closed. */
   open(taskId: string, url: string): Promise<UserPage>
 }

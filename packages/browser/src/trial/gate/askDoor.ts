@@ -1,5 +1,17 @@
+import type { SentRequest } from '../SentRequest.ts'
+
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
 // is given, and these types.
+
+/** Where something comes from that is sent. */
+export interface Origin {
+  /** The page, and those that opened it as a window. */
+  readonly pages: readonly string[]
+  /** The task's page whose tab it is. */
+  readonly owner?: string | undefined
+  /** It is sent by a page that has given way to another. */
+  readonly isLeaving?: boolean
+}
 
 /** Where the gate asks what may go out. */
 export interface GateLine {
@@ -14,12 +26,19 @@ export interface Answer {
   readonly sharedBy?: number
 }
 
-export interface AskedDoor {
+export interface Counts {
   /** How much nobody has judged yet, and how much waits for the user. */
-  readonly counts: { unjudged: number; waiting: number; changedAt: number }
+  unjudged: number
+  waiting: number
+  changedAt: number
+}
+
+export interface AskedDoor {
+  /** Those of one task's page: what another one sends is no concern of its steps. */
+  countsOf(owner: string | undefined): Counts
   tell<Told>(said: object): Promise<Told>
   /** Gives the first answer. */
-  ask(wish: object): Promise<Answer & { readonly id: number }>
+  ask(wish: Origin & { readonly request: SentRequest }): Promise<Answer & { readonly id: number }>
   /** Gives the last answer, once there is one. */
   decisionOn(id: number): Promise<Answer>
 }
@@ -27,26 +46,37 @@ export interface AskedDoor {
 declare const fetch: (url: string, wish: object) => Promise<{ json<Told>(): Promise<Told> }>
 
 export function askDoor({ url, key }: GateLine): AskedDoor {
-  const counts = { unjudged: 0, waiting: 0, changedAt: 0 }
+  const counts = new Map<string, Counts>()
+  const countsOf = (owner = '') => {
+    const own = counts.get(owner) ?? { unjudged: 0, waiting: 0, changedAt: 0 }
+    counts.set(owner, own)
+    return own
+  }
   const tell = async <Told>(said: object): Promise<Told> => {
     const headers = { authorization: key }
     const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify(said) })
     return await answer.json<Told>()
   }
+  /** What waits, by its number. */
+  const waiting = new Map<number, Counts>()
   let count = 0
   return {
-    counts,
+    countsOf,
     tell,
     ask: async wish => {
       const id = ++count
-      counts.unjudged++
+      const own = countsOf(wish.owner)
+      own.unjudged++
       // Nothing goes out because a question was lost.
       const answer: Answer = await tell<Answer>({ kind: 'wish', id, ...wish }).catch(() => ({
         decision: 'refuse',
       }))
-      counts.unjudged--
-      if (answer.decision === 'wait') counts.waiting++
-      counts.changedAt = Date.now()
+      own.unjudged--
+      own.changedAt = Date.now()
+      if (answer.decision === 'wait') {
+        own.waiting++
+        waiting.set(id, own)
+      }
       return { ...answer, id }
     },
     decisionOn: async id => {
@@ -55,8 +85,12 @@ export function askDoor({ url, key }: GateLine): AskedDoor {
         const answer: Answer | undefined = await tell<Answer>({ kind: 'decision', id }).catch(() => undefined)
         if (!answer) await new Promise(resolve => setTimeout(resolve, 500))
         else if (answer.decision !== 'wait') {
-          counts.waiting--
-          counts.changedAt = Date.now()
+          const own = waiting.get(id)
+          waiting.delete(id)
+          if (own) {
+            own.waiting--
+            own.changedAt = Date.now()
+          }
           return answer
         }
       }

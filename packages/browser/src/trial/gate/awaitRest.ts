@@ -1,79 +1,97 @@
 import type { AskedDoor } from './askDoor.ts'
+import type { Tabs } from './followTabs.ts'
 import type { GatedBrowser, GatedPage, SeenRequest } from './serverBrowser.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
 // is given, and these types.
 
 export interface Rest {
-  /** What is left undone from before is no concern of the next press. */
-  begin(): void
-  /** A frame has put something off. */
-  notePutOff(frame: unknown, untilMs: number): void
-  /** Waits until pages have done all that, or something waits for the user. */
+  /** What is left undone from before is no concern of a page's next press. */
+  begin(page: GatedPage): void
+  /** A frame of a task's page has put something off. */
+  notePutOff(frame: unknown, owner: string | undefined, untilMs: number): void
+  /** Waits until the pages of a task have done all that, or something waits for the user. */
   until(page: GatedPage, patienceMs: number): Promise<void>
 }
 
-/** Knows when pages have come to rest. */
-export function awaitRest(browser: GatedBrowser, { counts }: AskedDoor): Rest {
+/** Knows when pages have come to rest. What those of another task do is no concern of a press. */
+export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: Pick<Tabs, 'ownerOf'>): Rest {
   /** How long nothing may happen before a page counts as done, on a computer that has nothing else to do. */
   const leastQuietMs = 250
-  const begun = new Map<SeenRequest, number>()
+  const begun = new Map<SeenRequest, { readonly since: number; readonly owner: string | undefined }>()
   /** Their sites answer only once there is something new. */
   const slow = new Set<string>()
   const placeOf = (request: SeenRequest) => request.url().split('?')[0] ?? ''
-  const isWholePage = (request: SeenRequest) => {
-    // A new window has no frame yet.
+  /** A new window has no frame yet, and a service worker never has one. */
+  const frameOf = (request: SeenRequest) => {
     try {
-      return request.isNavigationRequest() && !request.frame().parentFrame()
+      return request.frame()
     } catch {
-      return false
+      return undefined
     }
   }
-  let isLeaving = false
-  const putOff = new Map<unknown, number>()
+  const leaving = new Set<string | undefined>()
+  const putOff = new Map<unknown, { readonly until: number; readonly owner: string | undefined }>()
   browser.on('request', request => {
-    if (isWholePage(request)) isLeaving = true
+    const frame = frameOf(request)
+    const owner = frame && tabs.ownerOf(frame.page())
+    if (request.isNavigationRequest() && frame && !frame.parentFrame()) leaving.add(owner)
     // A button may have its code loaded first.
     if (!/^(?:document|script|xhr|fetch)$/.test(request.resourceType()) || slow.has(placeOf(request))) return
-    begun.set(request, Date.now())
-    counts.changedAt = Date.now()
+    begun.set(request, { since: Date.now(), owner })
+    countsOf(owner).changedAt = Date.now()
   })
   const noteEnd = (request: SeenRequest) => {
-    const since = begun.get(request)
-    if (since === undefined) return
+    const known = begun.get(request)
+    if (known === undefined) return
     begun.delete(request)
-    counts.changedAt = Date.now()
-    if (Date.now() - since > 2_000) slow.add(placeOf(request))
+    countsOf(known.owner).changedAt = Date.now()
+    if (Date.now() - known.since > 2_000) slow.add(placeOf(request))
   }
   browser.on('requestfinished', noteEnd)
   browser.on('requestfailed', noteEnd)
+  const isOf = (page: GatedPage) => {
+    const own = tabs.ownerOf(page)
+    // Nobody knows yet whose it is.
+    return ({ owner }: { readonly owner: string | undefined }) => owner === own || owner === undefined
+  }
   return {
-    begin: () => {
-      begun.clear()
-      putOff.clear()
-      isLeaving = false
-      counts.changedAt = Date.now()
+    begin: page => {
+      const isOwn = isOf(page)
+      for (const [request, known] of begun) if (isOwn(known)) begun.delete(request)
+      for (const [frame, known] of putOff) if (isOwn(known)) putOff.delete(frame)
+      leaving.delete(tabs.ownerOf(page))
+      countsOf(tabs.ownerOf(page)).changedAt = Date.now()
     },
-    notePutOff: (frame, until) => {
-      putOff.set(frame, until)
-      counts.changedAt = Date.now()
+    notePutOff: (frame, owner, until) => {
+      putOff.set(frame, { until, owner })
+      countsOf(owner).changedAt = Date.now()
     },
     until: async (page, patienceMs) => {
+      const counts = countsOf(tabs.ownerOf(page))
+      const untraced = countsOf(undefined)
       const begin = Date.now()
       const end = begin + patienceMs
       const late = new Promise(resolve => setTimeout(resolve, 1_000))
       // A busy page may not have heard of the press yet, and one that gives way to another doesn't answer.
       await Promise.race([page.evaluate(() => 0).catch(() => {}), late])
       const quietMs = leastQuietMs + 4 * (Date.now() - begin)
+      const isOwn = isOf(page)
+      const ownBegun = () => [...begun].filter(([, known]) => isOwn(known))
       while (counts.waiting === 0 || counts.unjudged > 0) {
+        const unjudged = counts.unjudged + untraced.unjudged
+        const changedAt = Math.max(counts.changedAt, untraced.changedAt)
         const now = Date.now()
-        const isPuttingOff = [...putOff.values()].some(until => now < until + quietMs && until < end)
-        const isBusy = counts.unjudged + begun.size > 0 || isPuttingOff || now - counts.changedAt < quietMs
+        const isPuttingOff = [...putOff.values()]
+          .filter(isOwn)
+          .some(({ until }) => now < until + quietMs && until < end)
+        const isBusy = unjudged + ownBegun().length > 0 || isPuttingOff || now - changedAt < quietMs
         if (!isBusy || now > end) break
         await new Promise(resolve => setTimeout(resolve, 20))
       }
-      for (const [request, since] of begun) if (Date.now() - since > 2_000) slow.add(placeOf(request))
-      if (isLeaving && counts.waiting === 0)
+      for (const [request, { since }] of ownBegun())
+        if (Date.now() - since > 2_000) slow.add(placeOf(request))
+      if (leaving.has(tabs.ownerOf(page)) && counts.waiting === 0)
         await page.waitForLoadState('load', { timeout: 10_000 }).catch(() => {})
     },
   }

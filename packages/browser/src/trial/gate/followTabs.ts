@@ -1,17 +1,17 @@
+import type { Origin } from './askDoor.ts'
 import type { DevSession, FrameTree, GatedBrowser, GatedPage } from './serverBrowser.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
 // is given, and these types.
 
-/** Where something comes from that is sent. */
-export interface Origin {
-  /** The page, and those that opened it as a window. */
-  readonly pages: readonly string[]
-  /** It is sent by a page that has given way to another. */
-  readonly isLeaving?: boolean
-}
-
 export interface Tabs {
+  claim(page: GatedPage, owner: string): Promise<string>
+  /** Nothing for one that has only just opened. */
+  ownerOf(page: GatedPage): string | undefined
+  /** Tells the door anew which tabs are open. */
+  tell(): Promise<unknown>
+  /** Once the door knows all tabs that are open. */
+  told(): Promise<unknown>
   /** Somebody acts on the page. */
   notePress(page: GatedPage): Promise<void>
   originOf(frameId: string, sender?: string): Promise<Origin>
@@ -19,6 +19,8 @@ export interface Tabs {
 }
 
 interface Tab {
+  readonly id: string
+  owner?: string
   url: string
   /** The page before. */
   left: string
@@ -26,14 +28,19 @@ interface Tab {
   readonly opener: Tab | undefined
 }
 
-/** Knows which page every frame belongs to, and tells when one that was pressed has given way to another. */
+/**
+ * Knows which page every frame belongs to, and tells which tabs are open, and when a page that was pressed has given way to
+ * another.
+ */
 export async function followTabs(
   browser: GatedBrowser,
   session: DevSession,
-  noteEnd: (url: string) => Promise<unknown>,
+  tell: (said: object) => Promise<unknown>,
 ): Promise<Tabs> {
   const tabs = new Map<string, Tab>()
   const tabsOfPages = new Map<GatedPage, Promise<Tab>>()
+  const known = new Map<GatedPage, Tab>()
+  const ownerOf = (tab: Tab | undefined): string | undefined => tab && (tab.owner ?? ownerOf(tab.opener))
   /** What the next page sends, nobody has pressed for. */
   let ended: Promise<unknown> = Promise.resolve()
   const hostOf = (url = '') => (URL.canParse(url) ? new URL(url).host : '')
@@ -48,7 +55,7 @@ export async function followTabs(
     // A worker may be made of what a page wrote.
     const url = found.targetInfo.url.replace(/^blob:/, '')
     const opener = openerId === undefined ? undefined : await tabOf(openerId)
-    const tab = tabs.get(frameId) ?? { url, left: '', isPressed: false, opener }
+    const tab = tabs.get(frameId) ?? { id: frameId, url, left: '', isPressed: false, opener }
     tabs.set(frameId, tab)
     return tab
   }
@@ -56,7 +63,7 @@ export async function followTabs(
     const own = await browser.newCDPSession(page)
     const { frameTree } = await own.send('Page.getFrameTree', {})
     const { id, url } = frameTree.frame
-    const tab = (await tabOf(id)) ?? { url, left: '', isPressed: false, opener: undefined }
+    const tab = (await tabOf(id)) ?? { id, url, left: '', isPressed: false, opener: undefined }
     const note = ({ frame, childFrames = [] }: FrameTree) => {
       tabs.set(frame.id, tab)
       for (const each of childFrames) note(each)
@@ -67,24 +74,56 @@ export async function followTabs(
       if (frame.parentId !== undefined) return
       tab.left = tab.url
       tab.url = frame.url
-      if (tab.isPressed) ended = noteEnd(tab.left).catch(() => {})
+      if (tab.isPressed) ended = tell({ kind: 'end', url: tab.left, owner: ownerOf(tab) }).catch(() => {})
       tab.isPressed = false
     })
     await own.send('Page.enable', {})
     return tab
   }
+  /** In the server's order. */
+  const tellTabs = async () => {
+    const open = await Promise.all(browser.pages().map(page => tabsOfPages.get(page)?.catch(() => undefined)))
+    await tell({ kind: 'tabs', tabs: open.map(tab => ({ id: tab?.id, owner: ownerOf(tab) })) })
+  }
+  let told: Promise<unknown> = Promise.resolve()
+  const tellAgain = () => {
+    told = told.then(tellTabs).catch(() => {})
+    return told
+  }
   const add = (page: GatedPage) => {
-    const tab = follow(page)
+    const following = async () => {
+      const tab = await follow(page)
+      known.set(page, tab)
+      return tab
+    }
+    const tab = following()
     tab.catch(() => {})
     tabsOfPages.set(page, tab)
+    tellAgain()
+    page.on('close', () => {
+      tabsOfPages.delete(page)
+      known.delete(page)
+      tellAgain()
+    })
   }
   browser.on('page', add)
   for (const page of browser.pages()) add(page)
   await Promise.allSettled(tabsOfPages.values())
+  await told
 
   const pagesFrom = (tab: Tab | undefined): readonly string[] =>
     tab ? [tab.url, ...pagesFrom(tab.opener)] : []
   return {
+    claim: async (page, owner) => {
+      const tab = await tabsOfPages.get(page)
+      if (!tab) throw new Error('The tab has closed.')
+      tab.owner = owner
+      await tellAgain()
+      return tab.id
+    },
+    ownerOf: page => ownerOf(known.get(page)),
+    tell: tellAgain,
+    told: () => told,
     notePress: async page => {
       const tab = await tabsOfPages.get(page)?.catch(() => undefined)
       if (tab) tab.isPressed = true
@@ -94,12 +133,13 @@ export async function followTabs(
       await ended
       const host = hostOf(sender)
       const isLeaving = tab !== undefined && host === hostOf(tab.left) && host !== hostOf(tab.url)
-      return isLeaving ? { pages: [tab.left], isLeaving } : { pages: pagesFrom(tab) }
+      const owner = ownerOf(tab)
+      return isLeaving ? { pages: [tab.left], owner, isLeaving } : { pages: pagesFrom(tab), owner }
     },
     originOfPage: async page => {
       const tab = await tabsOfPages.get(page)?.catch(() => undefined)
       await ended
-      return { pages: pagesFrom(tab) }
+      return { pages: pagesFrom(tab), owner: ownerOf(tab) }
     },
   }
 }

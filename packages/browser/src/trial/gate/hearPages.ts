@@ -1,6 +1,5 @@
-import type { AskedDoor } from './askDoor.ts'
+import type { AskedDoor, Origin } from './askDoor.ts'
 import type { Rest } from './awaitRest.ts'
-import type { Origin } from './followTabs.ts'
 import type { PageSaid } from './watchPage.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
@@ -24,7 +23,7 @@ export function hearPages(door: AskedDoor, rest: Rest): PageEars {
       switch (said.kind) {
         case 'isFree':
           // A new part of a page has yet to begin.
-          door.counts.changedAt = Date.now()
+          door.countsOf((await origin).owner).changedAt = Date.now()
           return await door.tell({ ...said, ...(await origin) })
         case 'untilPressed':
           return await new Promise<void>(resolve => untilPressed.add(resolve))
@@ -41,7 +40,7 @@ export function hearPages(door: AskedDoor, rest: Rest): PageEars {
         case 'outcome':
           return await door.tell(said)
         case 'rests':
-          return rest.notePutOff(place, Date.now() + said.inMs)
+          return rest.notePutOff(place, (await origin).owner, Date.now() + said.inMs)
       }
     },
   }

@@ -21,12 +21,16 @@ async function begin(decide: (id: number) => Answer) {
   let count = 0
   const told: object[] = []
   const door: AskedDoor = {
-    counts: { unjudged: 0, waiting: 0, changedAt: 0 },
+    countsOf: () => ({ unjudged: 0, waiting: 0, changedAt: 0 }),
     tell: async <Told>(said: object) => void told.push(said) as Told,
     ask: async () => ({ id: ++count, decision: 'wait' }),
     decisionOn: async id => decide(id),
   }
   const tabs = {
+    claim: async () => '',
+    ownerOf: () => undefined,
+    tell: async () => {},
+    told: async () => {},
     notePress: async () => {},
     originOf: async () => ({ pages: [] }),
     originOfPage: async () => ({ pages: [] }),

@@ -26,8 +26,8 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const browser = page.context()
   const session = await browser.browser().newBrowserCDPSession()
   const door = parts.askDoor(parts.line)
-  const tabs = await parts.followTabs(browser, session, url => door.tell({ kind: 'end', url }))
-  const rest = parts.awaitRest(browser, door)
+  const tabs = await parts.followTabs(browser, session, said => door.tell(said))
+  const rest = parts.awaitRest(browser, door, tabs)
   const pages = parts.hearPages(door, rest)
   // Pages never get to see it.
   const say = `__say${Math.random().toString(36).slice(2)}`
@@ -50,18 +50,25 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   await Promise.all(browser.pages().map(watch))
   await parts.holdRequests(session, door, tabs, parts.mayAct)
   return {
-    press: async (pressed, script, patienceMs) => {
+    tellTabs: tabs.tell,
+    claim: tabs.claim,
+    press: async (pressed, owner, script, patienceMs) => {
+      // Its own may have closed by itself.
+      if (tabs.ownerOf(pressed) !== owner) throw new Error('Another tab is in front.')
+      const isWaiting = () => door.countsOf(owner).waiting > 0
       await tabs.notePress(pressed)
       pages.notePress()
       // A busy page hears of it once it can do something again.
       await Promise.race([pressed.evaluate(() => 0), new Promise(resolve => setTimeout(resolve, 300))])
-      rest.begin()
-      const failure = await script(pressed, async () => door.counts.waiting > 0).then(
+      rest.begin(pressed)
+      const failure = await script(pressed, async () => isWaiting()).then(
         () => undefined,
         error => error,
       )
       await rest.until(pressed, patienceMs)
-      if (failure && door.counts.waiting === 0) throw failure
+      // It may have opened others.
+      await tabs.told()
+      if (failure && !isWaiting()) throw failure
     },
     rest: rest.until,
   }

@@ -6,6 +6,7 @@ export interface GatedPage {
   context(): GatedBrowser
   evaluate<Result>(run: () => Result): Promise<Result>
   waitForLoadState(state: 'load', limit: { readonly timeout: number }): Promise<void>
+  on(event: 'close', listener: () => void): void
 }
 
 export interface GatedBrowser {
@@ -24,8 +25,12 @@ export interface GatedBrowser {
 
 /** Stands between all pages and their sites: what a page wants to send goes out once `Door` has agreed. */
 export interface Gate {
-  /** Runs a script that acts on the page, until the page has come to rest or something waits for the user. */
-  press(page: GatedPage, script: Act, patienceMs: number): Promise<void>
+  /** Tells the door anew which tabs are open. */
+  tellTabs(): Promise<unknown>
+  /** Gives a tab to a task's page, with all that it opens. Gives the tab's own name. */
+  claim(page: GatedPage, owner: string): Promise<string>
+  /** Runs a script that acts on a task's page, until it has come to rest or something waits for the user. */
+  press(page: GatedPage, owner: string, script: Act, patienceMs: number): Promise<void>
   /** Waits until the page has done what it put off, or something waits for the user. */
   rest(page: GatedPage, patienceMs: number): Promise<void>
 }
@@ -37,7 +42,7 @@ export interface SeenRequest {
   url(): string
   resourceType(): string
   isNavigationRequest(): boolean
-  frame(): { parentFrame(): unknown }
+  frame(): { parentFrame(): unknown; page(): GatedPage }
 }
 
 /** Speaks the browser's own protocol. */

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { browse } from '../testing/browse.ts'
+
+// The real automation server and the real browser, for several tasks at once.
+
+test('gives each task a tab of its own, so that a late answer finds what it was asked about', async () => {
+  const { site, stepsOf } = await browse()
+  const [hives, honey] = [stepsOf('hives'), stepsOf('honey')]
+  await hives.opens('/hives')
+  await hives.reads()
+  const requeen = await hives.step('click', { ref: hives.ref('button "Requeen"') })
+  const asked = await requeen.again()
+
+  // While the user thinks about it, another task does its work.
+  expect(await honey.reads()).not.toContain('Hives')
+  await honey.opens('/honey')
+  await honey.reads()
+  const sold = await honey.step('click', { ref: honey.ref('checkbox "Sold out"') })
+  expect(sold).toMatchObject({ judgeAgain: true })
+  expect(await (await sold.again()).approve()).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/sold true'])
+  const tabs = await honey.step('tabs', { action: 'list' })
+  expect(tabs.text).toContain('- 0: (current) [Honey]')
+  expect(tabs.text).not.toContain('Hives')
+  await honey.step('tabs', { action: 'close', index: 1 })
+
+  expect(await asked.approve()).toMatchObject({ ok: true, data: { title: 'A new queen' } })
+  expect(site.received).toEqual(['/sold true', '/queen '])
+  expect(await honey.reads()).toContain('Page Title: Honey')
+})
+
+test('goes on with a dialog that another task came between', async () => {
+  const { site, stepsOf } = await browse()
+  const [hives, shop] = [stepsOf('hives'), stepsOf('shop')]
+  await hives.opens('/hives')
+  await hives.reads()
+  await hives.step('click', { ref: hives.ref('button "Swarm"') })
+  await shop.opens('/dialogs')
+  await shop.reads()
+  await shop.step('click', { ref: shop.ref('button "Open a window"') })
+  expect((await shop.step('tabs', { action: 'select', index: 1 })).text).toContain('[Sign in]')
+  await shop.step('tabs', { action: 'close' })
+  expect(await shop.reads()).toContain('Page Title: Dialogs')
+  expect(await hives.step('handle_dialog', { accept: true })).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/swarm '])
+})
+
+test('keeps ten tabs of ended tasks, and tells a task whose tab was closed what it showed', async () => {
+  const { stepsOf, site } = await browse({ isOpenTask: id => id === 'last' })
+  for (let count = 0; count < 12; count++) await stepsOf(`task ${count}`).opens('/')
+  const { step } = stepsOf('task 0')
+  const gone = await step('click', { ref: 'e2' })
+  expect(gone.error).toContain(`It showed ${site.origin}/:`)
+  expect(await stepsOf('task 11').reads()).toContain('Shoe shop')
+})

@@ -1,0 +1,124 @@
+import { type JsonRecord, recordIn, recordsIn, textIn, textsIn } from '@velmora/ground'
+import type { McpToolResult } from '@velmora/mcp'
+import { answerText } from '../session/answerSections.ts'
+import { BrowserTabs } from './BrowserTabs.ts'
+import { Door, GO, REFUSE, type Trust, type Wish } from './Door.ts'
+import { GateLine } from './GateLine.ts'
+import { NEW, openingScript } from './gateScripts.ts'
+import { Habits } from './Habits.ts'
+import type { Decision } from './WaitingRequests.ts'
+
+/** From the least trusting. */
+const TRUSTS: readonly Trust[] = ['open', 'harmless', 'agreed']
+
+/**
+ * Answers the gate in the automation server, through which all goes that pages send: by the door of the task's page that it
+ * comes from.
+ */
+export class Gatekeeper {
+  readonly tabs = new BrowserTabs()
+  readonly #line = new GateLine(said => this.#hear(said))
+  readonly #habits = new Habits()
+  /** By the name of the task's page. */
+  readonly #doors = new Map<string, Door>()
+  #decisions = new Map<number, Decision | Promise<Decision>>()
+
+  /** Makes the door of a task's page. */
+  doorFor(owner: string): Door {
+    const door = new Door(this.#habits)
+    this.#doors.set(owner, door)
+    return door
+  }
+
+  /** Puts the gate into a new browser, which has to be before it shows a page. Gives whether it is one. */
+  async openGate(run: (code: string) => Promise<McpToolResult>): Promise<boolean> {
+    const answer = await run(openingScript(await this.#line.address()))
+    const isNew = answerText(answer.content).includes(NEW)
+    if (isNew) {
+      this.#decisions = new Map()
+      for (const door of this.#doors.values()) door.beginAnew()
+    }
+    return isNew
+  }
+
+  /** The browser ends, and takes along what waits. */
+  end(): void {
+    for (const door of this.#doors.values()) door.end()
+  }
+
+  async close(): Promise<void> {
+    this.end()
+    await this.#line.close()
+  }
+
+  #hear(said: JsonRecord): unknown {
+    const id = Number(said.id)
+    const doors = this.#doorsOf(said)
+    switch (said.kind) {
+      case 'tabs':
+        return this.tabs.note(recordsIn(said, 'tabs'))
+      case 'isFree':
+        return doors.every(door => door.isFree(originIn(said)))
+      case 'sent':
+        return this.#habits.note(wishIn(said).request, false)
+      case 'end':
+        for (const door of doors) door.noteEnd(textIn(said, 'url'))
+        return null
+      case 'outcome':
+        for (const door of this.#doors.values()) door.noteOutcome(id, said.isSent === true)
+        return null
+      case 'wish': {
+        const decision = this.#decide(id, wishIn(said), doors)
+        if (decision instanceof Promise) this.#remember(id, decision)
+        return decision
+      }
+      case 'decision':
+        return this.#decisions.get(id) ?? REFUSE
+    }
+    return null
+  }
+
+  /** That of the page which something comes from, or all where nobody knows. */
+  #doorsOf(said: JsonRecord): readonly Door[] {
+    const own = this.#doors.get(textIn(said, 'owner'))
+    return own ? [own] : [...this.#doors.values()]
+  }
+
+  #decide(id: number, wish: Wish, doors: readonly Door[]): Decision | Promise<Decision> {
+    const pressed = doors.filter(door => !door.isFree(wish)).toSorted((a, b) => b.pressedAt - a.pressedAt)
+    const trusts = pressed.map(door => door.trustFor(wish))
+    const [door = doors[0]] = pressed
+    return (
+      door?.decide(
+        id,
+        wish,
+        TRUSTS.find(trust => trusts.includes(trust)),
+      ) ?? GO
+    )
+  }
+
+  /** The gate asks again where an answer was lost. */
+  async #remember(id: number, decision: Promise<Decision>): Promise<void> {
+    const decisions = this.#decisions
+    decisions.set(id, decision)
+    await decision
+    setTimeout(() => decisions.delete(id), 60_000).unref()
+  }
+}
+
+function originIn(said: JsonRecord): Pick<Wish, 'pages' | 'isLeaving'> {
+  return { pages: textsIn(said, 'pages'), isLeaving: said.isLeaving === true }
+}
+
+function wishIn(said: JsonRecord): Wish {
+  const request = recordIn(said, 'request')
+  return {
+    ...originIn(said),
+    request: {
+      method: textIn(request, 'method'),
+      url: textIn(request, 'url'),
+      kind: textIn(request, 'kind'),
+      body: textIn(request, 'body'),
+    },
+  }
+}
