@@ -53,6 +53,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['', '', json([null, '7', 'phoenix', 'heartbeat', {}]), 'message'],
   ['', '', json({ type: 'subscribe', id: 'orders' }), 'message'],
   ['', '', '42["auth:perform",{"user":"ann"}]', 'message'],
+  ['POST', '/socket.io/?EIO=4&transport=polling&sid=7f3a', '42/config,["auth","root","2b64f2"]'],
   ['POST', '/socket.io/?EIO=4&transport=polling&sid=7f3a', '40'],
 ]
 
