@@ -36,7 +36,7 @@ const BUDGETS = [
   {
     setting: 'globalDailyBudgetUsd',
     label: 'Everything per day',
-    hint: 'Daily cap across all agents and tasks.',
+    hint: 'Daily cap across all agents and tasks. What the council and the code assistant spend on your key counts, too, but only tasks pause at it.',
     field: 'Daily budget for all tasks',
     range: DAILY_BUDGET_RANGE,
   },

@@ -41,22 +41,24 @@ export function checkBudget(
     const [usedMinutes, ofMinutes] = [minutes(usage.activeMs), minutes(budget.maxDurationMs)]
     return refuse('task', { limit: 'time', usedMinutes, ofMinutes })
   }
-  const { perDayUsd } = agent.budget
-  const agentSpent = spentToday(store, now, agent.id)
-  if (agentSpent >= perDayUsd) {
-    const { id: agentId, name: agentName } = agent
-    return refuse('agent_day', {
-      limit: 'agent_day',
-      usedUsd: agentSpent,
-      ofUsd: perDayUsd,
-      agentId,
-      agentName,
-    })
-  }
+  const reached = reachedToday(agent, store, now)
+  if (!reached) return { ok: true }
+  return refuse(reached.limit === 'agent_day' ? 'agent_day' : 'global_day', reached)
+}
+
+/** The budget for the day that is used up, if one is: the agent's, or that of all. */
+export function reachedToday(
+  { id: agentId, name: agentName, budget }: Pick<Agent, 'id' | 'name' | 'budget'>,
+  store: Ledger,
+  now: Date,
+): ReachedLimit | undefined {
+  const { perDayUsd } = budget
+  const agentSpent = spentToday(store, now, agentId)
+  if (agentSpent >= perDayUsd)
+    return { limit: 'agent_day', usedUsd: agentSpent, ofUsd: perDayUsd, agentId, agentName }
   const cap = globalDailyCap(store)
   const spent = spentToday(store, now)
-  if (spent >= cap) return refuse('global_day', { limit: 'all_day', usedUsd: spent, ofUsd: cap })
-  return { ok: true }
+  return spent >= cap ? { limit: 'all_day', usedUsd: spent, ofUsd: cap } : undefined
 }
 
 /** US dollars that one agent, or all of them, spent on models since local midnight. */

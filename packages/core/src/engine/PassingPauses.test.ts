@@ -1,7 +1,8 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
+import { GLOBAL_DAILY_BUDGET_SETTING } from '../budget/checkBudget.ts'
 import { answer, testTool } from '../testing/testTools.ts'
-import type { PassingReason } from '../types/task.ts'
+import type { PassingReason, TaskOrigin } from '../types/task.ts'
 import { PassingPauses } from './PassingPauses.ts'
 import { call, finish } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
@@ -22,7 +23,8 @@ async function offline({ uncertain = false, isDue = false } = {}) {
   })
   const { engine, store } = await testEngine({ model, tools: [write], options: { modelRetryLimit: 0 } })
   const hasRoom = async () => disk.hasRoom
-  const pauses = new PassingPauses({ engine, store, modelFor: () => model, isDue: () => isDue, hasRoom })
+  const now = () => new Date()
+  const pauses = new PassingPauses({ engine, store, modelFor: () => model, isDue: () => isDue, now, hasRoom })
   pauses.start()
   onTestFinished(() => pauses.stop())
   const origin = { kind: 'schedule', scheduleId: 'daily' } as const
@@ -45,6 +47,52 @@ it('takes a task up by itself once its model can be reached again', async () => 
   await pauses.wake()
   await engine.idle()
   expect(task()?.state).toBe('completed')
+})
+
+it('goes on with a scheduled run once the limit of the day is raised, or a new day has begun', async () => {
+  const clock = { time: new Date(2026, 5, 1, 22), now: () => clock.time }
+  const model = new ScriptedProvider(view =>
+    view.allCallIds().length % 2 === 0 ? { ...call('write'), costUsd: 3 } : finish('Done.')(view),
+  )
+  const { engine, store } = await testEngine({ clock, model, tools: [testTool('write')] })
+  store.setSetting(GLOBAL_DAILY_BUDGET_SETTING, 2)
+  const pauses = new PassingPauses({
+    engine,
+    store,
+    modelFor: () => model,
+    isDue: () => false,
+    now: clock.now,
+    hasRoom: async () => true,
+  })
+  pauses.start()
+  onTestFinished(() => pauses.stop())
+  const run = async (origin: TaskOrigin) => {
+    const { id } = engine.createTask({ intent: 'Write', origin, budget: { maxCostUsd: 20 } })
+    await engine.idle()
+    return () => store.getTask(id)
+  }
+  const later = async () => {
+    await pauses.wake()
+    await engine.idle()
+  }
+  const first = await run({ kind: 'schedule', scheduleId: 'daily' })
+  const paused = first()
+  expect(paused && whyPaused(paused)).toBe(
+    'Daily model budget reached: $3.00 of $2.00. It begins anew tomorrow, and you can raise it in Settings → Autonomy & budgets. The task will go on by itself.',
+  )
+  await later()
+  expect(first()?.state).toBe('paused')
+  store.setSetting(GLOBAL_DAILY_BUDGET_SETTING, 7)
+  await later()
+  expect(first()?.state).toBe('completed')
+
+  store.setSetting(GLOBAL_DAILY_BUDGET_SETTING, 5)
+  const second = await run({ kind: 'schedule', scheduleId: 'daily' })
+  // What the user asked for themselves waits for them.
+  const own = await run({ kind: 'local' })
+  clock.time = new Date(2026, 5, 2, 0, 1)
+  await later()
+  expect([second()?.state, own()?.state]).toEqual(['completed', 'paused'])
 })
 
 it('takes up a task that could not be saved once the disk has room', async () => {
@@ -117,7 +165,7 @@ it('says why a model that a task waited for could not start', async () => {
   let why = { reason: 'Tiny is starting.', passes: 'model_loading' as PassingReason }
   const model = Object.assign(new ScriptedProvider([]), { ready: () => ({ ok: false, ...why }) as const })
   const { engine, store } = await testEngine({ model })
-  const never = { isDue: () => false, hasRoom: async () => false }
+  const never = { isDue: () => false, now: () => new Date(), hasRoom: async () => false }
   const pauses = new PassingPauses({ engine, store, modelFor: () => model, ...never })
   pauses.start()
   onTestFinished(() => pauses.stop())

@@ -1,4 +1,5 @@
 import type { ModelProvider } from '../agent/contract.ts'
+import { reachedToday } from '../budget/checkBudget.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { TaskSummary } from '../store/taskLists.ts'
 import type { Agent } from '../types/agent.ts'
@@ -17,6 +18,7 @@ interface Collaborators {
   readonly modelFor: (agent: Agent) => ModelProvider
   /** Whether the schedule's next run is due: then the scheduler ends the one that is paused. */
   readonly isDue: (scheduleId: string) => boolean
+  readonly now: () => Date
   /** Whether the disk has room again for what a task has to save. */
   readonly hasRoom: () => Promise<boolean>
 }
@@ -100,6 +102,7 @@ export class PassingPauses {
     if (!agent || (!agent.enabled && agent.testTaskId !== taskId)) return false
     const { origin } = store.getTask(task.rootId) ?? task
     if (origin.kind === 'schedule' && isDue(origin.scheduleId)) return false
+    if (task.passingReason === 'daily_budget' && reachedToday(agent, store, this.#with.now())) return false
     // What can't be saved is paid for all the same.
     if (task.passingReason === 'disk_full' && !(await hasRoom())) return false
     const model = modelFor(agent)

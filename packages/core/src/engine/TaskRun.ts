@@ -23,7 +23,7 @@ import type { JudgedCall } from './calls/judgeCall.ts'
 import { askForeseen, concludeCall, resolveCall } from './calls/resolveCall.ts'
 import { CIRCLE_CALLS, circleIn } from './circle.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { subtreeCostUsd } from './family.ts'
+import { rootOrigin, subtreeCostUsd } from './family.ts'
 import { finishWithoutCompletion, latestWords } from './lastWords.ts'
 import { failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
@@ -322,7 +322,10 @@ export class TaskRun {
     const limited = { budget: budgetWith(this.#model, agent.id, task.budget), usage }
     const budget = checkBudget(limited, agent, engine.store, engine.clock.now())
     if (budget.ok) return false
-    pauseNow(engine, this.#taskId, 'budget', { kind: 'budget', ...budget.reached })
+    // The user decides anew about what they asked for themselves; a schedule has their word for each day.
+    const passes = budget.scope !== 'task' && rootOrigin(engine, task).kind === 'schedule'
+    const cause = { kind: 'budget', ...budget.reached } as const
+    pauseNow(engine, this.#taskId, 'budget', cause, passes ? 'daily_budget' : null)
     return true
   }
 

@@ -47,7 +47,7 @@ export function causeWords(cause: TaskCause): CauseWords {
       return { told: 'Velmora stopped while a step was running. Check the result of that step, then resume.' }
     case 'budget':
       return {
-        told: limitWords(cause),
+        ...limitWords(cause),
         record: `${limitReached(cause)} Raise the budget or resume to continue.`,
       }
     case 'approval_expired':
@@ -177,23 +177,31 @@ export function limitReached(reached: ReachedLimit): string {
 }
 
 /** What can be done about a reached budget depends on whose it is. */
-function limitWords(reached: ReachedLimit): string {
+function limitWords(reached: ReachedLimit): CauseWords {
   const sentence = limitReached(reached)
   switch (reached.limit) {
     case 'task_cost':
-      return `Spending limit reached: ${usd(reached.usedUsd)} of ${usd(reached.ofUsd)}. Resume to let it spend more.`
+      return {
+        told: `Spending limit reached: ${usd(reached.usedUsd)} of ${usd(reached.ofUsd)}. Resume to let it spend more.`,
+      }
     case 'steps':
     case 'time':
-      return `${sentence} Resume to let it go on.`
+      return { told: `${sentence} Resume to let it go on.` }
     case 'agent_day':
-      if (reached.agentId !== DEFAULT_AGENT_ID) return `${sentence} Raise it in Agents, or resume tomorrow.`
-      return `${sentence} ${IN_SETTINGS}`
+      return dayWords(sentence, reached.agentId === DEFAULT_AGENT_ID ? BUDGETS : 'Agents')
     case 'all_day':
-      return `${sentence} ${IN_SETTINGS}`
+      return dayWords(sentence, BUDGETS)
   }
 }
 
-const IN_SETTINGS = 'Raise it in Settings → Autonomy & budgets, or resume tomorrow.'
+const BUDGETS = 'Settings → Autonomy & budgets'
+
+function dayWords(sentence: string, place: string): CauseWords {
+  return {
+    told: `${sentence} Raise it in ${place}, or resume tomorrow.`,
+    waiting: `${sentence} It begins anew tomorrow, and you can raise it in ${place}.`,
+  }
+}
 
 function usd(amount: number): string {
   return `$${amount.toFixed(2)}`

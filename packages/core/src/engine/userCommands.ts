@@ -49,7 +49,8 @@ export function resumeTask(engine: EngineContext, taskId: string): Task {
     if (isPaused || child.state === 'waiting_for_resource') resumeTask(engine, child.id)
   }
   const task = engine.mustTask(taskId)
-  const note = resumeNote(task.pauseReason)
+  // Nobody resumed it, and nothing has to change in how it works.
+  const note = task.passingReason === 'daily_budget' ? undefined : resumeNote(task.pauseReason)
   transition(engine, task, 'queued', {
     stateReason: null,
     pauseReason: null,

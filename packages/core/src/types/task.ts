@@ -35,11 +35,18 @@ export type PauseReason =
 
 /**
  * What keeps a task from working and ends without the user: no connection, a busy or broken service, a model on this
- * computer that is still loading or isn't running, a key that can't be read or was refused, a full disk, or a restart of
- * Velmora.
+ * computer that is still loading or isn't running, a key that can't be read or was refused, a full disk, a restart of
+ * Velmora, or a budget for the day.
  */
 export type PassingReason =
-  'network' | 'rate_limit' | 'overloaded' | 'model_loading' | 'model_off' | 'disk_full' | 'restart'
+  | 'network'
+  | 'rate_limit'
+  | 'overloaded'
+  | 'model_loading'
+  | 'model_off'
+  | 'disk_full'
+  | 'restart'
+  | 'daily_budget'
 
 export type Execution = 'foreground' | 'background'
 
