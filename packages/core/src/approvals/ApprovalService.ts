@@ -21,6 +21,7 @@ export interface ApprovalRequest {
   /** Targets that approving adds to the grants. */
   readonly grantTargets?: readonly OpenedTarget[]
   readonly folder?: OfferedFolder | undefined
+  readonly late?: Approval['late']
   readonly ttlMs?: number
 }
 
@@ -70,6 +71,7 @@ export class ApprovalService {
       pictured,
       grantTargets = [],
       folder,
+      late,
       ttlMs = DEFAULT_APPROVAL_TTL_MS,
     } = request
     const now = this.#clock.now()
@@ -88,6 +90,7 @@ export class ApprovalService {
       ...(pictured && { pictured }),
       grantTargets,
       ...(folder && { folder }),
+      ...(late && { late }),
       state: 'pending',
       requestedAt: now.toISOString(),
       expiresAt: new Date(now.getTime() + ttlMs).toISOString(),

@@ -16,8 +16,10 @@ import type { Task } from '../types/task.ts'
 import type { RepeatedFailure, RepeatedStep } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { callModel } from './callModel.ts'
+import { askLate } from './calls/askLate.ts'
 import { endingText, failed } from './calls/callEndings.ts'
 import { executeCall } from './calls/executeCall.ts'
+import { finishTools } from './calls/finishTools.ts'
 import { foreseeCall } from './calls/foreseeCall.ts'
 import type { JudgedCall } from './calls/judgeCall.ts'
 import { askForeseen, concludeCall, resolveCall } from './calls/resolveCall.ts'
@@ -45,6 +47,8 @@ const HANDS = ['browser', 'desktop']
 type Next =
   | { readonly kind: 'foresee' | 'execute'; readonly call: JudgedCall }
   | { readonly kind: 'model'; readonly request: Omit<ModelRequest, 'messages'> }
+  /** The model has said its last words. */
+  | { readonly kind: 'end' }
 
 /** The agent loop of one run: ask the model for a step, resolve the calls that it proposes, answer with results. */
 export class TaskRun {
@@ -95,6 +99,8 @@ export class TaskRun {
         return this.#runTool(next.call)
       case 'model':
         return this.#askModel(next.request)
+      case 'end':
+        return this.#end()
     }
   }
 
@@ -161,6 +167,7 @@ export class TaskRun {
       if (resolved === 'done') continue
       return typeof resolved === 'string' ? undefined : resolved
     }
+    if (this.#turn.length === 0 && this.#hasEnded()) return { kind: 'end' }
     const request = this.#nextRequest()
     return request && { kind: 'model', request }
   }
@@ -169,7 +176,7 @@ export class TaskRun {
   #nextRequest(): Omit<ModelRequest, 'messages'> | undefined {
     const problem = this.#turn.length > 0 ? (this.#repeatedFailure() ?? this.#circle()) : undefined
     if (this.#turn.length > 0) this.#sendResults()
-    else if (!this.#nudge()) return undefined
+    else this.#nudge()
     if (problem) {
       pauseNow(this.#engine, this.#taskId, 'error', problem)
       return undefined
@@ -255,19 +262,40 @@ export class TaskRun {
     return this.#engine.store.listMessages(this.#taskId).at(-1)
   }
 
-  /** Reminds a model that ended its turn without a call, or takes its last words as the task's result. */
-  #nudge(): boolean {
-    const last = this.#lastMessage()
+  /** Whether a model that was reminded often enough has nothing more to say than its last words. */
+  #hasEnded(): boolean {
+    const { store, options } = this.#engine
     // What the user wrote meanwhile is the better reminder.
-    if (last?.message.role !== 'assistant' || hasUnread(this.#engine, this.#taskId)) return true
-    if (this.#nudges === this.#engine.options.nudgeLimit) {
-      if (!finishWithoutCompletion(this.#engine, this.#taskId))
+    if (this.#lastMessage()?.message.role !== 'assistant' || hasUnread(this.#engine, this.#taskId))
+      return false
+    if (this.#nudges === options.nudgeLimit) return true
+    // They were its last already when the user was asked what came late.
+    const last = store.listToolCalls(this.#taskId).at(-1)
+    return store
+      .listApprovals({ taskId: this.#taskId, states: ['approved', 'rejected'] })
+      .some(({ late, toolCallId }) => late?.isLast && toolCallId === last?.id)
+  }
+
+  /** Takes the model's last words as the task's result, once its steps have done all that they put off. */
+  async #end(): Promise<undefined> {
+    const engine = this.#engine
+    const left = await finishTools(engine, this.#taskId, this.#signal).catch(() => undefined)
+    this.#goOnAfter(() => {
+      const last = engine.store.listToolCalls(this.#taskId).at(-1)
+      if (!this.#mayGoOn()) return false
+      if (typeof left === 'object' && last) askLate(engine, last, left)
+      else if (!finishWithoutCompletion(engine, this.#taskId))
         this.#pauseForModel('no_answer', this.#nudges + 1)
       return false
-    }
+    })
+  }
+
+  /** Reminds a model that ended its turn without a call. */
+  #nudge(): void {
+    const last = this.#lastMessage()
+    if (last?.message.role !== 'assistant' || hasUnread(this.#engine, this.#taskId)) return
     this.#nudges++
     this.#say(NUDGE)
-    return true
   }
 
   /** One message answers the whole turn. Notes that came meanwhile ride along. */

@@ -105,6 +105,10 @@ function applyDecision(
     note: approval.note,
   })
   engine.emit({ type: 'approval.updated', approval })
+  if (approval.late) {
+    engine.updateCall(approval.toolCallId, { approvalId: approval.late.ownApprovalId })
+    engine.registry.resolve(approval.action.tool)?.provider.settleLate?.(task.id, decision === 'approve')
+  }
   if (task.state === 'awaiting_approval') requeue(engine, task)
   return approval
 }

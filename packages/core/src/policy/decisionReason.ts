@@ -48,6 +48,8 @@ export function decisionReason(
       return 'A scheduled run wants to use the mouse and keyboard, which may interrupt what you are doing.'
     case 'not_all_agreed':
       return "You haven't agreed to all of this yet."
+    case 'came_late':
+      return 'An earlier step causes this only now, and you are asked before it happens.'
     case 'changed_since_allowed':
       return 'You allowed this for every run, but what it runs or writes to has changed since.'
   }

@@ -1,5 +1,6 @@
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
 import type {
+  LateDeed,
   ProviderStatus,
   ToolContext,
   ToolDescriptor,
@@ -81,8 +82,12 @@ export class SupervisedProvider implements ToolProvider {
     this.#inner.stayReady?.()
   }
 
-  async finish(taskId: string, signal: AbortSignal): Promise<string | undefined> {
+  async finish(taskId: string, signal: AbortSignal): Promise<string | LateDeed | undefined> {
     return await this.#inner.finish?.(taskId, signal)
+  }
+
+  settleLate(taskId: string, isAgreed: boolean): void {
+    this.#inner.settleLate?.(taskId, isAgreed)
   }
 }
 

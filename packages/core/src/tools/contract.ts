@@ -29,9 +29,20 @@ export interface ToolProvider {
   foresee?(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight>
   /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */
   stayReady?(): void
-  /** Waits for what the steps of a task have put off, before it ends. Gives what never happened, if so. */
-  finish?(taskId: string, signal: AbortSignal): Promise<string | undefined>
+  /** Waits for what the steps of a task have put off, before it ends. Gives what never happened, or what is to be asked. */
+  finish?(taskId: string, signal: AbortSignal): Promise<string | LateDeed | undefined>
+  /** The user has decided about something that came late. */
+  settleLate?(taskId: string, isAgreed: boolean): void
   readonly userPages?: UserPages
+}
+
+/** Something that a call causes only after its end, such as what a page sends a while after it was clicked. */
+export interface LateDeed {
+  /** The name of that call's tool. */
+  readonly tool: string
+  /** In the words of that call. */
+  readonly action: ActionDraft
+  readonly details: readonly ApprovalDetail[]
 }
 
 /** Lets the user go on by hand on a page that a task came to, above all to sign in there. */
@@ -121,8 +132,8 @@ export interface ToolContext extends ClassifyContext {
   readonly signal: AbortSignal
   /** Fires when the user stops a call that may take hours. The task goes on, with what the tool gives by then. */
   readonly stopped?: AbortSignal
-  /** Waits for what the task's other steps have put off. Gives what never happened, if so. */
-  finish?(): Promise<string | undefined>
+  /** Waits for what the task's other steps have put off. Gives what never happened, or what is to be asked. */
+  finish?(): Promise<string | LateDeed | undefined>
   /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
   isAtWork?(): void
   /** The version of a file that the agent last saw or wrote, as results told it by `version` beside `path`. */
@@ -143,6 +154,8 @@ export type Foresight =
       readonly details?: readonly ApprovalDetail[]
       /** Of the page or window that the call acts on. It is never stored. */
       readonly picture?: ImagePart
+      /** The user decides about this first, and then the call is judged anew. */
+      readonly late?: LateDeed
     }
   /** The call can't work whatever the user decides: the model gets this result, and nobody is asked. */
   | { readonly possible: false; readonly result: ToolResult }
@@ -176,6 +189,8 @@ export interface ToolResult {
   readonly unread?: readonly ApprovalDetail[]
   /** It has no consequence and can be undone. */
   readonly isHarmless?: true
+  /** Nothing was done: the user decides about this first. Then the call is judged anew, whatever they decided. */
+  readonly late?: LateDeed
   /** Nothing was done, because the call turned out to do more than it was judged by. The engine judges it again. */
   readonly judgeAgain?: true
   /** What an answer to that would hold for, if it can last. */

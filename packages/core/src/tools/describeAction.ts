@@ -1,5 +1,5 @@
 import { digestOf, plainLine } from '@velmora/ground'
-import { type Action, ALWAYS_ASK_CLASSES } from '../types/action.ts'
+import { type Action, type ActionDraft, ALWAYS_ASK_CLASSES } from '../types/action.ts'
 import type { ClassifyContext, ForeseenAction, ToolDescriptor, ToolInput } from './contract.ts'
 
 /**
@@ -7,9 +7,15 @@ import type { ClassifyContext, ForeseenAction, ToolDescriptor, ToolInput } from 
  * is only words: an approval holds for exactly these. An error of the tool's own classification passes through.
  */
 export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: ClassifyContext): Action {
-  const draft = tool.classify(input, ctx)
+  return actionOf(tool, tool.classify(input, ctx), digestOf(input))
+}
+
+export function actionOf(
+  tool: Pick<ToolDescriptor, 'name' | 'background'>,
+  draft: ActionDraft,
+  payloadDigest: string,
+): Action {
   const targets = draft.targets.map(({ kind, value }) => ({ kind, value }))
-  const payloadDigest = digestOf(input)
   return {
     class: draft.class,
     summary: plainLine(draft.summary),

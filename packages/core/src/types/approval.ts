@@ -46,6 +46,13 @@ export interface Approval {
   /** Targets that approving adds to the grants. */
   readonly grantTargets: readonly OpenedTarget[]
   readonly folder?: OfferedFolder
+  /** It is about what an earlier call causes only now. */
+  readonly late?: {
+    /** The own approval of the call that it came before still counts. */
+    readonly ownApprovalId: string | null
+    /** The task has said its last words. */
+    readonly isLast?: true
+  }
   readonly state: ApprovalState
   readonly requestedAt: string
   readonly expiresAt: string

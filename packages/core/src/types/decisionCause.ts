@@ -22,5 +22,7 @@ export type DecisionCause =
   | { readonly kind: 'interrupts_user' }
   /** The step turned out to do more than the user had read. */
   | { readonly kind: 'not_all_agreed' }
+  /** An earlier step causes it only now. */
+  | { readonly kind: 'came_late' }
   /** It leads to something else than when the user allowed it for every run of the schedule. */
   | { readonly kind: 'changed_since_allowed' }

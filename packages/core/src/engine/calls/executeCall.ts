@@ -10,6 +10,7 @@ import { taskRoom } from '../taskRoom.ts'
 import { stopped } from './callEndings.ts'
 import { carriedBy } from './carriedBy.ts'
 import { settleCall } from './finishCall.ts'
+import { finishTools } from './finishTools.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { versionSeen } from './versionSeen.ts'
 
@@ -45,11 +46,7 @@ export async function executeCall(
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     stopped: stop.signal,
-    finish: async () => {
-      const providers = engine.registry.providers()
-      const left = await Promise.all(providers.map(each => each.finish?.(task.id, limit.signal)))
-      return left.filter(Boolean).join(' ') || undefined
-    },
+    finish: () => finishTools(engine, task.id, limit.signal),
     versionSeen: (path: string) => versionSeen(engine, task, path),
     room: () => taskRoom(engine, engine.modelFor(agent), task),
     isAtWork: () => limit.extend(LONGEST_MS - (engine.awake.now() - begunAt)),

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { pause } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
-import { answer, testTool } from '../../testing/testTools.ts'
+import { answer, TestTools, testTool } from '../../testing/testTools.ts'
 import type { ToolContext } from '../../tools/contract.ts'
 import type { ToolCallState } from '../../types/toolCall.ts'
 import { call, specialist } from '../testing/openEngine.ts'
@@ -294,3 +294,47 @@ it('judges a call anew that turns out to do more, and asks before it goes on', a
   await engine.idle()
   expect(engine.getTaskDetail(task)?.toolCalls).toMatchObject([{ state: 'succeeded', attempt: 2 }])
 })
+
+it.each(['approve', 'reject'] as const)(
+  'asks about what an earlier call causes late, and then judges the next one by itself: %s',
+  async decision => {
+    const settled: boolean[] = []
+    const late = {
+      tool: 'press',
+      details: [],
+      action: {
+        class: 'communicate',
+        summary: 'Press "Send"',
+        targets: [],
+        consequential: true,
+        reversible: false,
+        needsForeground: false,
+      },
+    } as const
+    const press = testTool('press', {
+      class: 'input',
+      run: () => (settled.length === 0 ? answer('', { ok: false, late }) : answer('pressed')),
+    })
+    const provider = Object.assign(new TestTools([press]), {
+      id: 'pages',
+      settleLate: (_: string, isAgreed: boolean) => void settled.push(isAgreed),
+      finish: async () => (settled.length === 1 ? late : undefined),
+    })
+    // Its last words are no call, either.
+    const script = [call('press'), ...Array.from({ length: 5 }, () => ({ text: 'All is done.' }))]
+    const { engine, store } = await testEngine({ script, providers: [provider] })
+    const { id } = engine.createTask({ intent: 'Send it' })
+    for (const times of [1, 2]) {
+      await engine.idle()
+      const [approval, ...more] = engine.listPendingApprovals()
+      expect([approval?.action.summary, more]).toEqual(['Press "Send"', []])
+      expect(settled).toHaveLength(times - 1)
+      engine.decideApproval(approval?.id ?? '', decision, { kind: 'local' })
+    }
+    await engine.idle()
+    const isAgreed = decision === 'approve'
+    expect(settled).toEqual([isAgreed, isAgreed])
+    expect(store.getTask(id)).toMatchObject({ state: 'completed' })
+    expect(store.listToolCalls(id)).toMatchObject([{ state: 'succeeded', attempt: 2 }])
+  },
+)

@@ -11,6 +11,7 @@ import { completeTask, pauseNow, suspend } from '../lifecycle.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
 import { hasUnread } from '../userMessages.ts'
 import { ask, askFirst } from './askFirst.ts'
+import { askLate, awaitsLate } from './askLate.ts'
 import { READ_FIRST } from './callEndings.ts'
 import { markStarted } from './executeCall.ts'
 import { settleCall, settleLeftExecuting } from './finishCall.ts'
@@ -56,6 +57,7 @@ export function resolveCall(
     case 'awaiting_answer':
       return awaitAnswer(engine, taskId, questionOf(call))
   }
+  if (awaitsLate(engine, call)) return 'suspended'
   const judged = judgeCall(engine, engine.mustTask(taskId), call)
   if (!judged) return 'done'
   const looks = ['observe', 'navigate'].includes(judged.action.class)
@@ -76,6 +78,7 @@ export function askForeseen(
   { foresight, places }: Foreseen,
 ): 'done' | 'suspended' {
   if (readFirst(engine, judged.call)) return 'done'
+  if (foresight.possible && foresight.late) return askLate(engine, judged.call, foresight.late)
   if (foresight.possible) return ask(engine, judged, foresight, places)
   recordResult(
     engine,
@@ -95,6 +98,10 @@ export function concludeCall(
   if (result.judgeAgain && !signal.aborted) {
     engine.updateCall(judged.call.id, { state: 'proposed' })
     return 'done'
+  }
+  if (result.late && !signal.aborted) {
+    const call = engine.updateCall(judged.call.id, { state: 'proposed' })
+    return askLate(engine, call, result.late)
   }
   if (result.unread && !signal.aborted) {
     const { layer } = judged.decision

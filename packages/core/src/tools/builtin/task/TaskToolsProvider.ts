@@ -27,6 +27,7 @@ export class TaskToolsProvider extends BuiltInProvider {
     switch (name) {
       case 'task_complete': {
         const left = await ctx.finish?.()
+        if (typeof left === 'object') return { ...failure('Something has yet to happen.'), late: left }
         if (left) return failure(left)
         return controlled('Task completion recorded.', completeControl(input))
       }
