@@ -1,5 +1,6 @@
 import { blockMessages } from '@velmora/core'
 import { stripThinking } from '@velmora/core/types'
+import { certificateTrouble } from '@velmora/ground'
 import { ask, ModelFailure, type ModelTarget } from '@velmora/inference'
 
 export interface Prompt {
@@ -50,7 +51,10 @@ export async function askModel(
 function inOwnWords(cause: unknown, { kind: place }: ModelTarget): unknown {
   if (!(cause instanceof ModelFailure)) return cause
   const { kind, reason, refusal } = cause
-  if (kind === 'unreachable') return new Error(place === 'local' ? NOT_RUNNING : NOT_REACHED, { cause })
+  if (kind === 'unreachable') {
+    const why = place === 'local' ? NOT_RUNNING : (certificateTrouble(cause) ?? NOT_REACHED)
+    return new Error(why, { cause })
+  }
   if (!refusal) return cause
   const who = place === 'local' ? 'The model on this computer' : 'Anthropic'
   const words = (place === 'anthropic' && reason) || `${who} answered ${refusal.status}.`

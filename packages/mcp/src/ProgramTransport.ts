@@ -47,7 +47,12 @@ export class ProgramTransport implements Transport {
     const { command, args, env, cwd, isOfUser } = this.#spec
     // Windows runs a script such as "server.cmd" only through its command shell, which needs arguments quoted its way.
     const launch = parse(command, args, {})
-    const plain = { ...getDefaultEnvironment(), ...(isOfUser && desktopIn(process.env)), ...env }
+    const plain = {
+      ...getDefaultEnvironment(),
+      ...variables(PROXY),
+      ...(isOfUser && { ...variables(CERTIFICATES), ...variables(DESKTOP) }),
+      ...env,
+    }
     const program = await ChildProgram.start({
       file: launch.command,
       args: launch.args,
@@ -116,11 +121,18 @@ export class ProgramTransport implements Transport {
   }
 }
 
-/** Without these, no program can open a page on Linux, as the one where the user signs in. */
-function desktopIn(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  return Object.fromEntries(Object.entries(env).filter(([name]) => DESKTOP.test(name)))
+function variables(names: RegExp): NodeJS.ProcessEnv {
+  return Object.fromEntries(Object.entries(process.env).filter(([name]) => names.test(name)))
 }
 
+/** Without it, no program gets out of many a company's network. */
+const PROXY = /^(?:HTTPS?|ALL|NO)_PROXY$/i
+
+/** What else programs for Node, Python and curl have to be told there. */
+const CERTIFICATES =
+  /^(?:NODE_(?:EXTRA_CA_CERTS|USE_ENV_PROXY|USE_SYSTEM_CA)|SSL_CERT_(?:DIR|FILE)|(?:REQUESTS|CURL)_CA_BUNDLE)$/
+
+/** Without these, no program can open a page on Linux, as the one where the user signs in. */
 const DESKTOP =
   /^(?:BROWSER|DBUS_SESSION_BUS_ADDRESS|DESKTOP_SESSION|DISPLAY|WAYLAND_DISPLAY|XAUTHORITY|XDG_(?:CURRENT_DESKTOP|DATA_DIRS|RUNTIME_DIR|SESSION_TYPE))$/
 

@@ -1,4 +1,4 @@
-import { causesOf, isRecord, limitTime, textIn } from '@velmora/ground'
+import { causesOf, certificateTrouble, isRecord, limitTime, textIn } from '@velmora/ground'
 
 export type Answer = Readonly<Record<string, unknown>>
 export type Fetch = (url: string, init: RequestInit) => Promise<Response>
@@ -60,7 +60,8 @@ export class AccountApi {
       },
       ...(body && { body: JSON.stringify(body) }),
     }).catch(error => {
-      const sentence = 'Velmora’s account service could not be reached. Check the connection.'
+      const sentence =
+        certificateTrouble(error) ?? 'Velmora’s account service could not be reached. Check the connection.'
       throw new AccountProblem(sentence, 0, 'offline', { cause: error })
     })
     if (answer.ok) return answer.content
@@ -78,8 +79,11 @@ export class AccountApi {
       if (status === 404 || code === 'not_configured')
         return 'Velmora accounts are not available yet. You can keep using your own Anthropic key (Advanced, below).'
       return `Velmora’s account service answered ${status}. Try again in a moment.`
-    } catch {
-      return 'Velmora’s account service could not be reached. Check the connection and try again.'
+    } catch (error) {
+      return (
+        certificateTrouble(error) ??
+        'Velmora’s account service could not be reached. Check the connection and try again.'
+      )
     }
   }
 

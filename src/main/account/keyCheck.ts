@@ -1,3 +1,4 @@
+import { certificateTrouble } from '@velmora/ground'
 import type { KeyCheckFailure, KeyCheckResult } from '../../shared/bridge/index.ts'
 
 const MESSAGES: Readonly<Record<KeyCheckFailure, string>> = {
@@ -27,8 +28,9 @@ export async function checkAnthropicKey(
     })
     await body?.cancel()
     return ok ? { ok } : keyCheckFailure(failureOf(status))
-  } catch {
-    return keyCheckFailure('network')
+  } catch (error) {
+    const failure = keyCheckFailure('network')
+    return { ...failure, message: certificateTrouble(error) ?? failure.message }
   }
 }
 
@@ -39,7 +41,7 @@ export function simulatedKeyCheck(mode: string, key: string): KeyCheckResult | u
   return isFailure(mode) && mode !== 'malformed' ? keyCheckFailure(mode) : undefined
 }
 
-export function keyCheckFailure(reason: KeyCheckFailure): KeyCheckResult {
+export function keyCheckFailure(reason: KeyCheckFailure): Extract<KeyCheckResult, { readonly ok: false }> {
   return { ok: false, reason, message: MESSAGES[reason] }
 }
 

@@ -17,6 +17,7 @@ import { attempt } from '../services/PartRunner.ts'
 import { findService, type ServicePart } from '../services/ServicePart.ts'
 import type { Services } from '../services/Services.ts'
 import { SettingsService } from '../settings/settings.ts'
+import { joinNetwork } from '../start/joinNetwork.ts'
 import type { AppContext } from './AppContext.ts'
 import { AutomationSwitch } from './AutomationSwitch.ts'
 import { createAppParts } from './appParts.ts'
@@ -201,8 +202,9 @@ export class DesktopApp {
 
   #startBehindWindow(): void {
     if (this.isQuitting()) return
-    const { runner } = this.#services
+    const { runner, log } = this.#services
     const { hidden, smoke } = this.#options
+    joinNetwork(log)
     this.#surfaces.start()
     this.#providers.start()
     if (hidden && !smoke) this.#disposers.push(showWithoutTray(this.#platform.tray, () => this.showWindow()))

@@ -30,8 +30,8 @@ interface Options {
   readonly ended: (view: DownloadTaskView) => Promise<void>
 }
 
-/** Failures of the network, which pass by themselves. */
-const PASSING = ['offline', 'network']
+/** Failures of the network, which pass by themselves: a hotel shows a certificate of its own until the guest signs in. */
+const PASSING = ['offline', 'network', 'certificate']
 const RETRY_MS = 60_000
 
 const DONE_STAYS_MS = 6_000

@@ -1,16 +1,25 @@
 import { lookup } from 'node:dns/promises'
 import { BlockList, isIP } from 'node:net'
 import { networkInterfaces } from 'node:os'
+import { proxySettings } from '@velmora/ground'
 
-/** Gives every address of a host. */
-export type Resolve = (host: string) => Promise<readonly string[]>
+/** Gives every address of a host, or null where only the proxy can know them. */
+export type Resolve = (host: string) => Promise<readonly string[] | null>
 
 export const LOCAL_REFUSAL = 'Local network addresses are not read.'
 
-/** Asks the system, which knows IPv4 and IPv6 addresses. */
+/**
+ * Asks the system, which knows IPv4 and IPv6 addresses. In many a company it knows only the company's own hosts, and the
+ * proxy finds all others. A name without a dot is never one of those.
+ */
 export const resolveHost: Resolve = async host => {
-  const found = await lookup(host, { all: true, verbatim: true })
-  return found.map(({ address }) => address)
+  try {
+    const found = await lookup(host, { all: true, verbatim: true })
+    return found.map(({ address }) => address)
+  } catch (error) {
+    if (proxySettings() && host.includes('.')) return null
+    throw error
+  }
 }
 
 /**
@@ -50,6 +59,7 @@ export async function checkUrl(raw: string, resolve: Resolve): Promise<URL> {
   const host = url.hostname.replace(/^\[|\]$|\.$/g, '')
   if (/^localhost$|\.(?:localhost|local|internal)$/.test(host)) throw new Error(LOCAL_REFUSAL)
   const addresses = isIP(host) ? [host] : await resolve(host).catch(() => undefined)
+  if (addresses === null) return url
   if (!addresses) throw new Error(`${host} could not be found.`)
   if (!addresses.length || addresses.some(isLocalAddress)) throw new Error(LOCAL_REFUSAL)
   return url

@@ -1,8 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { networkInterfaces } from 'node:os'
-import { afterEach, expect, test, vi } from 'vitest'
-import { isPrivateAddress } from './address.ts'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { isPrivateAddress, resolveHost } from './address.ts'
 import { MAX_BYTES, PageTimeout, type SafeFetchOptions, safeFetch } from './safeFetch.ts'
 import { publicFetch, type WebFetch } from './webClient.ts'
 
@@ -84,6 +84,18 @@ test('a host is judged by all its addresses', async () => {
   await expect(read('https://a.example', { resolve: unknown })).rejects.toThrow(
     'a.example could not be found.',
   )
+})
+
+test('a host that only the proxy can find is read, but nothing local', async () => {
+  vi.stubEnv('HTTPS_PROXY', 'http://proxy.example:3128')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { fetch, requests } = web(redirect('http://192.168.1.1/'))
+  const visit = (host: string) => read(`https://${host}/`, { resolve: resolveHost, fetch })
+  await expect(visit('news.invalid')).rejects.toThrow('Local network addresses are not read.')
+  expect(requests).toHaveLength(1)
+  for (const host of ['intranet', 'printer.local', '127.0.0.1', '[::1]', '10.1.2.3'])
+    await expect(visit(host)).rejects.toThrow(/Local network|could not be found/)
+  expect(requests).toHaveLength(1)
 })
 
 test('the address of the connection is judged too', async () => {

@@ -1,0 +1,31 @@
+/** The way out of a company's network, in the form in which HTTP clients take it. */
+export interface ProxySettings {
+  readonly httpProxy?: string
+  readonly httpsProxy?: string
+  /** The hosts that are asked directly. */
+  readonly noProxy: string
+}
+
+/** As the environment names it; nothing where requests go out directly. */
+export function proxySettings(env: NodeJS.ProcessEnv = process.env): ProxySettings | undefined {
+  const named = (name: string) => (env[name] || env[name.toUpperCase()] || '').trim()
+  const addressOf = (name: string) =>
+    [named(name), named('all_proxy')]
+      .map(proxy => (proxy.includes('://') || !proxy ? proxy : `http://${proxy}`))
+      // Other kinds, such as SOCKS, aren't spoken here.
+      .find(proxy => /^https?:/i.test(proxy) && URL.canParse(proxy))
+  const [httpProxy, httpsProxy, direct] = [
+    addressOf('http_proxy'),
+    addressOf('https_proxy'),
+    named('no_proxy'),
+  ]
+  if (direct === '*' || !(httpProxy || httpsProxy)) return undefined
+  return {
+    ...(httpProxy && { httpProxy }),
+    ...(httpsProxy && { httpsProxy }),
+    noProxy: [direct, ...THIS_COMPUTER].filter(Boolean).join(','),
+  }
+}
+
+/** A proxy would look for the local model on its own computer. Some clients want the brackets, some don't. */
+const THIS_COMPUTER = ['localhost', '127.0.0.1', '[::1]', '::1']
