@@ -1,5 +1,6 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
+import { isCommand, knownActionPlaces, meaningOf, unknownActionIn } from './addressMeaning.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import {
   addressOf,
@@ -8,13 +9,9 @@ import {
   besideActions,
   bringsToken,
   isAboutThing,
-  isCommand,
   isSame,
-  knownActionPlaces,
   type LinkAddress,
-  meaningOf,
   tellsBy,
-  unknownActionIn,
 } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'

@@ -1,5 +1,5 @@
+import { isThing } from './addressMeaning.ts'
 import { type Deed, deedsOf } from './commands.ts'
-import { isThing } from './linkAddress.ts'
 import { SEARCH } from './words/index.ts'
 
 /** What is known of a command beside its own words. */

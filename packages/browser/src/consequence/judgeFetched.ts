@@ -1,3 +1,4 @@
+import { isThing, meaningOf, unknownActionIn } from './addressMeaning.ts'
 import { classifyLink } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
 import { isHarmlessCommand } from './isHarmlessCommand.ts'
@@ -8,12 +9,9 @@ import {
   isAboutThing,
   isFile,
   isId,
-  isThing,
   type LinkAddress,
-  meaningOf,
   PROGRAM,
   TOKEN_NAME,
-  unknownActionIn,
   wordsOf,
 } from './linkAddress.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE } from './verdict.ts'

@@ -37,6 +37,7 @@ export function sayingOf({ url, body }: SentRequest): RequestSaying {
     commands: told.map(([, value = '']) => commandWords(value)).filter(({ length }) => length > 0),
     isAboutOne: addresses.some(isAboutOne),
     isBare:
+      !address.path.some(isId) &&
       addresses.every(({ parameters }) => parameters.every(([name]) => isPlace(name))) &&
       isBare(parseJson(body)),
     isForm: parseJson(body) === undefined,
@@ -57,27 +58,12 @@ function isPlace(name: string): boolean {
   return (
     isActionName(name) ||
     TOKEN_NAME.test(name) ||
-    wordsOf(name).some(word => PLACES.has(word)) ||
+    wordsOf(name).some(word => PLACE.test(word)) ||
     name === '_'
   )
 }
 
-const PLACES: ReadonlySet<string> = new Set([
-  ...[
-    'since',
-    'after',
-    'from',
-    'last',
-    'cursor',
-    'offset',
-    'seq',
-    'position',
-    'time',
-    'timestamp',
-    'timeout',
-    'sid',
-  ],
-])
+const PLACE = /^(?:since|after|from|last|cursor|offset|seq|position|time|timestamp|timeout|sid)$/
 
 /** "task_id" names one, and "mode" says how something is shown. */
 function isCommandName(name: string): boolean {

@@ -1,5 +1,6 @@
+import { THING } from '../consequence/addressMeaning.ts'
 import { wordsThat } from '../consequence/commands.ts'
-import { ACTION_NAMES, PAGE_FILE, THING, TOKEN_NAME, type wordsOf } from '../consequence/linkAddress.ts'
+import { ACTION_NAMES, PAGE_FILE, TOKEN_NAME, type wordsOf } from '../consequence/linkAddress.ts'
 
 /**
  * Whether asking for an address may do something. Most hold nothing that could, so that only a few have to wait until

@@ -1,0 +1,236 @@
+import { beginsToShow, type Deed, deedsOf } from './commands.ts'
+import {
+  holdsAction,
+  isAboutOne,
+  isAboutThing,
+  isActionName,
+  isFile,
+  isId,
+  isToken,
+  type LinkAddress,
+  type Parameter,
+  PROGRAM,
+  type Words,
+  wordsOf,
+} from './linkAddress.ts'
+import type { ConsequenceClass } from './verdict.ts'
+
+/** What an address is known to tell its site. */
+export interface AddressMeaning {
+  /** The gravest that it asks for by name. */
+  readonly grave: ConsequenceClass | undefined
+  /** It signs out, marks as read or the like, and nothing else. */
+  readonly isSmall: boolean
+  /** It acts, as its site has to know that the link is its own. */
+  readonly hasToken: boolean
+  /** It shows something, or a form to fill in. */
+  readonly opens: boolean
+}
+
+const MAX_WORDS = 3
+const MAX_PATH_WORDS = 2
+const MAX_PARTS = 10
+const FEED = /\b(?:rss|atom|feed|ics|ical)\b/i
+
+/** Reads an address, which may hold the name of a link to it. */
+export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeaning {
+  const { path, parameters } = address
+  const file = path.findLast(part => !isId(part)) ?? ''
+  const name = wordsOf(file.replace(/\.\w+$/, ''))
+  // "/files/delete-me/7" is called so, "/files/delete_file/7" and "/files/7/delete-file" do it.
+  const isCommanded = endsInCommand(path)
+  const isCalledSo = isNamed && !isCommanded && !(isAboutOne(address) && file.includes('_'))
+  const isEnded = isCommanded || (!isCalledSo && name.length <= maxWordsOf(file))
+  // "/app/installations" shows them.
+  const ended = isEnded && !name.every(isThing) ? [name] : []
+  const told = parameters.flatMap(actionsIn)
+  const gravePart = gravePartIn(address, [...ended, ...told])
+  const graveWord = graveWordIn(address, ended, told)
+  const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
+  const isSmall = called.some(words => does(words.join(' '), 'does little'))
+  return {
+    grave: GRAVITY.find(cls => cls === gravePart || cls === graveWord),
+    isSmall: isSmall && !gravePart && (!graveWord || graveWord === 'communicate'),
+    hasToken:
+      ![...path, ...parameters.flat()].some(part => FEED.test(part ?? '')) &&
+      !told.some(words => words.some(word => does(word, 'opens'))) &&
+      parameters.some(isToken),
+    opens: isCalledSo || [...ended, ...told].some(words => words.some(opens)),
+  }
+}
+
+function gravePartIn(address: LinkAddress, actions: readonly Words[]): ConsequenceClass | undefined {
+  const { path, parameters } = address
+  // Programs call the parameter in many ways: "what=approve&id=7".
+  const values = isAboutOne(address)
+    ? parameters.filter(isWritten).map(([, value = '']) => wordsOf(value))
+    : []
+  const above = wordsOf(path.at(-2) ?? '')
+  return (
+    graveIn([...actions, ...values.filter(isShort)], 'does') ??
+    // "/delete/garden-party". What stands below "/install" explains it.
+    (above.length === 1 && !above.some(isThing) && graveIn([above], 'does') === 'delete'
+      ? 'delete'
+      : undefined)
+  )
+}
+
+function graveWordIn(
+  address: LinkAddress,
+  ended: readonly Words[],
+  told: readonly Words[],
+): ConsequenceClass | undefined {
+  const { path, parameters } = address
+  const isLong = ended.some(words => words.length > 1)
+  // "/join" leads to a form, "/mail/trash" to a folder, and "/clear-cache" may explain it. "/groups/7/join" and
+  // "/clear-cache?type=main" do it.
+  const isDone = isAboutOne(address) || (isLong && parameters.length > 0)
+  const grave = graveIn([...(isDone ? ended : []), ...told].filter(isShort), 'does to one')
+  // "action=order" is a page of its program, and "/jobs/7/apply" leads to a form; "action=order&id=7" does it.
+  if (grave || !isAboutThing(address)) return grave
+  return graveIn([...(isLong && endsInCommand(path) ? ended : []), ...told].filter(isShort), 'does if told')
+}
+
+function isShort({ length }: Words): boolean {
+  return length <= MAX_WORDS
+}
+
+/** The name of an ordinary file does nothing. */
+function maxWordsOf(file: string): number {
+  if (PROGRAM.test(file)) return 1
+  return isFile(file) ? 0 : MAX_PATH_WORDS
+}
+
+/** What an address tells its site to do, if that isn't known only to show something: "action=geotag". */
+export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<string>): string {
+  const { path, parameters } = address
+  const last = path.at(-1) ?? ''
+  const isPart = isFile(last) || does(wordsOf(last).at(-1) ?? '', 'shows a part')
+  const ended = followsThing(path) && !isId(last) && !isPart ? [wordsOf(last)] : []
+  const told = parameters
+    .filter(holdsAction)
+    .map(([, value = '']) => (/\d/.test(value) ? ['number', value] : wordsOf(value)))
+  return [
+    ...ended.filter(words => words.length <= MAX_PATH_WORDS && !words.some(isShowing)),
+    // Beside "action=show", "task=mail" only says where.
+    ...(told.some(isShown) ? [] : told),
+    ...wordPlaces(address)
+      .filter(([place, words]) => actionPlaces.has(place) && !isKnownAction(words) && !words.some(isShowing))
+      .map(([, words]) => words),
+  ]
+    .map(words => words.join(' '))
+    .filter(action => action.length > 2)
+    .join()
+}
+
+/** What stands around the known actions of an address, as around "edit" in "/quotes/edit/7". */
+export function knownActionPlaces(address: LinkAddress): readonly string[] {
+  return wordPlaces(address)
+    .filter(([, words]) => isKnownAction(words))
+    .map(([place]) => place)
+}
+
+function isKnownAction([first = '']: Words): boolean {
+  return opens(first) || isCommand(first)
+}
+
+/** The words of an address, each with what stands around them. */
+function wordPlaces({ path, parameters }: LinkAddress): readonly (readonly [place: string, words: Words])[] {
+  const parts = [...path.map(part => part.replace(PROGRAM, '')), ...parameters.map(([, value = '']) => value)]
+  if (parts.length < 2 || parts.length > MAX_PARTS) return []
+  const names = parameters.map(([name]) => name).join()
+  return parts
+    .map((part, index) => [`${names} ${parts.with(index, '*').join('/')}`, wordsOf(part)] as const)
+    .filter(([, words], index) => {
+      const isTitle = followsDate(parts.slice(0, index))
+      return words.length > 0 && isShort(words) && !isTitle && !/[\d.]/.test(parts[index] ?? '')
+    })
+}
+
+function endsInCommand(path: Words): boolean {
+  const words = wordsOf(path.at(-1) ?? '')
+  return followsThing(path) && words.length <= MAX_WORDS && isCommand(words[0] ?? '')
+}
+
+/** Whether the end of a path stands after a thing. */
+function followsThing(path: Words): boolean {
+  return isId(path.at(-2) ?? '') && !followsDate(path.slice(0, -1))
+}
+
+/** After a date, as in "/2026/12/31/buy-local/", stands a title. */
+function followsDate(path: Words): boolean {
+  return isId(path.at(-1) ?? '') && isId(path.at(-2) ?? '')
+}
+
+/** Whether a word is a command, also in the name of a link. */
+export function isCommand(word: string): boolean {
+  return deedsOf(word).some(({ asLink }) => asLink.startsWith('does') && asLink !== 'does little')
+}
+
+function does(word: string, asLink: Deed['asLink']): boolean {
+  return deedsOf(word).some(deed => deed.asLink === asLink)
+}
+
+function opens(word: string): boolean {
+  return does(word, 'opens') || does(word, 'adds')
+}
+
+function isShowing(word: string): boolean {
+  return opens(word) || does(word, 'ends in what shows') || beginsToShow(word) || isThing(word)
+}
+
+/** Ends a thing, several of them, or a state, and nothing to do: "permissions", "registration", "approved". */
+export const THING = /(?:[^e]ed|[^s]s|ion|ity|ness|[^m]ment)$/
+
+export function isThing(word: string): boolean {
+  return THING.test(word)
+}
+
+/** Whether an action is known only to show something, or a form to fill in: "edit_memo", "groups_edit", "history". */
+function isShown(words: Words): boolean {
+  const [first = ''] = words
+  const last = words.at(-1) ?? ''
+  return (
+    (words.length === 1 && isThing(first)) ||
+    beginsToShow(first) ||
+    [first, last].some(opens) ||
+    does(last, 'ends in what shows')
+  )
+}
+
+function isWritten([, value = '']: Parameter): boolean {
+  return /^[a-z_.-]+$/i.test(value)
+}
+
+/** "update_box_order" orders nothing. */
+function names(word: string): boolean {
+  return deedsOf(word).some(({ byCode }) => byCode === 'does or names')
+}
+
+const GRAVITY: readonly ConsequenceClass[] = ['purchase', 'delete', 'publish', 'communicate']
+
+/** The gravest of the actions. What is only opened isn't grave, as in "new_order", nor is "approved" or "assignee". */
+function graveIn(actions: readonly Words[], asLink: Deed['asLink']): ConsequenceClass | undefined {
+  const commands = actions.flatMap(words => {
+    const opened = words.findIndex(opens)
+    const isDone = (word: string, index: number) => !/e[de]$/.test(word) && (index === 0 || !names(word))
+    return words.slice(0, opened < 0 ? words.length : opened).filter(isDone)
+  })
+  const done = commands.flatMap(deedsOf).filter(deed => deed.asLink === asLink)
+  return GRAVITY.find(cls => done.some(deed => deed.cls === cls))
+}
+
+function actionsIn([name, value]: Parameter): readonly Words[] {
+  const words = wordsOf(name)
+  // "?thread-9.html" is called so.
+  const isAction = (value === undefined && /^[a-z_]+$/i.test(name)) || words.some(isActingName)
+  return [
+    ...(isAction ? [words] : []),
+    ...(value !== undefined && isActionName(name) ? [wordsOf(value)] : []),
+  ]
+}
+
+/** "deleted=0" filters. */
+function isActingName(word: string): boolean {
+  return deedsOf(word).some(({ isNamed }) => isNamed) && !isThing(word) && !/e[de]$/.test(word)
+}
