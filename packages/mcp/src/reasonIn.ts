@@ -30,9 +30,12 @@ const ERROR =
 /** What is indented belongs to a line before. */
 const speaksOfError = (line: string) => /^\S/.test(line) && ERROR.test(line)
 
-/** A step of the way there, the code itself with a mark below it, and the version of what ran it. */
+/** Stands below the code that it points at. */
+const MARK = /^\s*[\^~]+\s*$/
+
+/** A step of the way there, and the version of what ran the program. */
 const PLACE =
-  /^\s+(?:at\s|File ".*", line \d)|^\s*[\^~]+\s*$|^(?:node:|file:\/\/|\/|[A-Z]:\\)\S*:\d+$|^Traceback |^Require stack:|^- (?:node:|\/|[A-Z]:\\)|^Node\.js v\d/
+  /^\s+(?:at\s|File ".*", line \d)|^\s+\.\.\. \d+ lines |^(?:node:|file:\/\/|\/|[A-Z]:\\)\S*:\d+$|^Traceback |^Require stack:|^- (?:node:|\/|[A-Z]:\\)|^Node\.js v\d/
 
 function withoutPlaces(lines: readonly string[]): readonly string[] {
   const words: string[] = []
@@ -40,6 +43,7 @@ function withoutPlaces(lines: readonly string[]): readonly string[] {
   for (const line of lines) {
     // Node.js lists the error's fields behind the last step.
     if (isDetail) isDetail = line !== '}'
+    else if (MARK.test(line)) words.pop()
     else if (PLACE.test(line)) isDetail = line.endsWith(' {')
     else words.push(line)
   }

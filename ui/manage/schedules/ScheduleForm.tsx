@@ -39,7 +39,9 @@ interface ScheduleFormProps {
 export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormProps) {
   const start = initial ? formOf(initial) : newForm(defaultBudget)
   const [form, write] = useDraft(`schedule/${initial?.id ?? NEW_SCHEDULE}`, start)
-  const { name, timetable, missed, job } = form
+  const { name, missed, job } = form
+  // A draft of an earlier version knows fewer timetables.
+  const timetable = { ...NEW_TIMETABLE, ...form.timetable }
   const { busy, error, act } = useAction()
   const agents = useAgents() ?? []
   const choices = agentChoices(agents, initial?.agentId ?? DEFAULT_AGENT_ID)
@@ -124,6 +126,7 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
         <TimetableChoice
           timetable={timetable}
           description={description}
+          request={job.prompt}
           onChange={chosen => fill({ timetable: chosen })}
         />
         <Choice

@@ -2,14 +2,30 @@ import type { TimetableDescription } from '@velmora/core/types'
 import { NumberInput, SegmentedControl, Select } from '../../kit/index.ts'
 import { formatWhen } from '../../text/index.ts'
 import { Choice } from '../ItemForm.tsx'
-import { type TimetableForm, timetableToCron, WEEKDAY_NAMES } from './timetable.ts'
+import {
+  LAST_DATE,
+  type TimetableForm,
+  timetableToCron,
+  WEEKDAY_NAMES,
+  weekdayAskedFor,
+} from './timetable.ts'
 
 const PRESETS = [
   { value: 'weekdays', label: 'Weekdays' },
   { value: 'daily', label: 'Every day' },
   { value: 'weekly', label: 'Weekly' },
+  { value: 'monthly', label: 'Monthly' },
   { value: 'hourly', label: 'Hourly' },
   { value: 'custom', label: 'Custom' },
+] as const
+
+const WEEKS = [
+  { value: '#1', label: 'First' },
+  { value: '#2', label: 'Second' },
+  { value: '#3', label: 'Third' },
+  { value: '#4', label: 'Fourth' },
+  { value: 'L', label: 'Last' },
+  { value: 'date', label: 'By date' },
 ] as const
 
 const DAYS = WEEKDAY_NAMES.map((label, day) => ({ value: String(day), label }))
@@ -18,16 +34,21 @@ const DAYS = WEEKDAY_NAMES.map((label, day) => ({ value: String(day), label }))
 export function TimetableChoice({
   timetable,
   description,
+  request,
   onChange,
 }: {
   readonly timetable: TimetableForm
   readonly description: TimetableDescription | null
+  /** What each run is to do, which may name a day of its own. */
+  readonly request: string
   readonly onChange: (timetable: TimetableForm) => void
 }) {
+  const asked = weekdayAskedFor(request)
+  const isAsked = timetable.preset === 'weekly' && timetable.day === asked
   const choosePreset = (preset: TimetableForm['preset']) => {
     // The user goes on from what was chosen before.
     const cron = preset === 'custom' ? timetableToCron(timetable) : timetable.cron
-    onChange({ ...timetable, preset, cron })
+    onChange({ ...timetable, preset, cron, ...(preset === 'weekly' && { day: asked ?? timetable.day }) })
   }
   return (
     <Choice
@@ -45,6 +66,21 @@ export function TimetableChoice({
         <p className={description?.ok === false ? 'error-note' : 'hint'} aria-live="polite">
           {inWords(description)}
         </p>
+        {asked !== undefined &&
+          !isAsked &&
+          timetable.preset !== 'custom' &&
+          timetable.preset !== 'monthly' && (
+            <p className="hint">
+              The request says {WEEKDAY_NAMES[asked]}.{' '}
+              <button
+                type="button"
+                className="link"
+                onClick={() => onChange({ ...timetable, preset: 'weekly', day: asked })}
+              >
+                Run it every {WEEKDAY_NAMES[asked]}
+              </button>
+            </p>
+          )}
         <PresetFields timetable={timetable} onChange={onChange} />
       </div>
     </Choice>
@@ -58,7 +94,7 @@ function PresetFields({
   readonly timetable: TimetableForm
   readonly onChange: (timetable: TimetableForm) => void
 }) {
-  const { preset, time, minute, day, cron } = timetable
+  const { preset, time, minute, day, week, date, cron } = timetable
   if (preset === 'custom')
     return (
       <input
@@ -84,7 +120,23 @@ function PresetFields({
     )
   return (
     <span className="timetable-fields">
-      {preset === 'weekly' && (
+      {preset === 'monthly' && (
+        <Select
+          label="Which day of the month"
+          value={week}
+          options={WEEKS}
+          onChange={week => onChange({ ...timetable, week })}
+        />
+      )}
+      {preset === 'monthly' && week === 'date' && (
+        <NumberInput
+          label="Date"
+          value={date}
+          range={[1, LAST_DATE]}
+          onChange={date => onChange({ ...timetable, date })}
+        />
+      )}
+      {(preset === 'weekly' || (preset === 'monthly' && week !== 'date')) && (
         <Select
           label="Day"
           value={String(day)}

@@ -1,19 +1,29 @@
 /** How the form holds a timetable; each preset uses some of the fields. */
 export interface TimetableForm {
-  readonly preset: 'weekdays' | 'daily' | 'weekly' | 'hourly' | 'custom'
+  readonly preset: 'weekdays' | 'daily' | 'weekly' | 'monthly' | 'hourly' | 'custom'
   /** "HH:MM". */
   readonly time: string
   readonly minute: number
   /** From 0, Sunday. */
   readonly day: number
+  /** Which of the month's such days; "date" for a day by its number. */
+  readonly week: MonthlyWeek
+  /** From 1. Not every month has those after the 28th. */
+  readonly date: number
   readonly cron: string
 }
+
+export type MonthlyWeek = '#1' | '#2' | '#3' | '#4' | 'L' | 'date'
+
+export const LAST_DATE = 28
 
 export const NEW_TIMETABLE: TimetableForm = {
   preset: 'weekdays',
   time: '08:00',
   minute: 0,
   day: 1,
+  week: '#1',
+  date: 1,
   cron: '0 8 * * 1-5',
 }
 
@@ -30,18 +40,28 @@ export const WEEKDAY_NAMES = [
 /** What has no preset stays as its text. Whether the numbers make sense is for the scheduler to say. */
 export function parseTimetable(cron: string): TimetableForm {
   const custom: TimetableForm = { ...NEW_TIMETABLE, preset: 'custom', cron }
-  const [, minute, hour, days] = /^(\d{1,2}) (\d{1,2}) \* \* (\*|1-5|[0-6])$/.exec(cron) ?? []
-  if (minute && hour && days) {
+  const [, minute, hour, date, days, week] =
+    /^(\d{1,2}) (\d{1,2}) (\*|[1-9]|1\d|2[0-8]) \* (\*|1-5|[0-6])(#[1-4]|L)?$/.exec(cron) ?? []
+  if (minute && hour && date && days) {
     const timed = { ...custom, time: `${pad2(Number(hour))}:${pad2(Number(minute))}` }
+    const day = Number(days)
+    if (date !== '*')
+      return days === '*' && !week
+        ? { ...timed, preset: 'monthly', week: 'date', date: Number(date) }
+        : custom
+    if (week) return isWeek(week) && day >= 0 ? { ...timed, preset: 'monthly', week, day } : custom
     if (days === '*') return { ...timed, preset: 'daily' }
     if (days === '1-5') return { ...timed, preset: 'weekdays' }
-    return { ...timed, preset: 'weekly', day: Number(days) }
+    return { ...timed, preset: 'weekly', day }
   }
   const [, everyHour] = /^(\d{1,2}) \* \* \* \*$/.exec(cron) ?? []
   return everyHour ? { ...custom, preset: 'hourly', minute: Number(everyHour) } : custom
 }
 
-export function timetableToCron({ preset, time, minute, day, cron }: TimetableForm): string {
+const isWeek = (text: string): text is Exclude<MonthlyWeek, 'date'> => /^(?:#[1-4]|L)$/.test(text)
+
+export function timetableToCron(timetable: TimetableForm): string {
+  const { preset, time, minute, day, week, date, cron } = timetable
   const [hours, minutes] = time.split(':').map(Number)
   const at = `${minutes} ${hours} * *`
   switch (preset) {
@@ -51,11 +71,23 @@ export function timetableToCron({ preset, time, minute, day, cron }: TimetableFo
       return `${at} 1-5`
     case 'weekly':
       return `${at} ${day}`
+    case 'monthly':
+      return week === 'date' ? `${minutes} ${hours} ${date} * *` : `${at} ${day}${week}`
     case 'hourly':
       return `${minute} * * * *`
     case 'custom':
       return cron.trim()
   }
+}
+
+/** The one weekday on which a request is to run, by its own words: "Every Sunday tell me …". */
+export function weekdayAskedFor(request: string): number | undefined {
+  const names = WEEKDAY_NAMES.join('|')
+  const pattern = new RegExp(`\\b(?:every|each)\\s+(${names})\\b|\\bon\\s+(${names})s\\b`, 'gi')
+  const found = [...request.matchAll(pattern)].map(([, every, on]) => (every ?? on ?? '').toLowerCase())
+  const [name] = found
+  if (!name || found.some(other => other !== name)) return undefined
+  return WEEKDAY_NAMES.findIndex(day => day.toLowerCase() === name)
 }
 
 export function pad2(value: number): string {

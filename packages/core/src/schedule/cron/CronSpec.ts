@@ -12,6 +12,8 @@ export interface CronSpec {
   readonly months: readonly boolean[]
   /** From 0, Sunday. */
   readonly daysOfWeek: readonly boolean[]
+  /** Which of the month's such weekdays is meant, from 1; null for all of them. */
+  readonly weekOfMonth: number | 'last' | null
   /** Whether the field was anything but "*". Of two such day fields, either one is enough for a day to match. */
   readonly domRestricted: boolean
   readonly dowRestricted: boolean

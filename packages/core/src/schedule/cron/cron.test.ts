@@ -14,6 +14,7 @@ test.each([
   ['1/2/3 * * * *', '"1/2/3" is not a valid minute.'],
   ['1-2-3 * * * *', '"1-2-3" is not a valid minute range.'],
   ['* * * * monday', '"monday" is not a valid day of week.'],
+  ['* * * * 1#6', '"1#6" is not a valid day of week.'],
   ['* * 0 * *', 'The day of month must be between 1 and 31 (got 0).'],
 ])('refuses "%s"', (text, sentence) => {
   expect(() => parseCron(text)).toThrow(sentence)
@@ -29,6 +30,8 @@ test.each([
   ['0 12 * * 7', 'Every Sunday at 12:00'],
   ['*/15 9-17 * * 1-5', 'Cron: */15 9-17 * * 1-5'],
   ['0 0 13 * 5', 'Cron: 0 0 13 * 5'],
+  ['0 9 * * 1#1', 'On the first Monday of every month at 09:00'],
+  ['0 9 * 3,6 friL', 'On the last Friday in March, June at 09:00'],
   ['@Hourly', 'Every hour, on the hour'],
   ['5 * * * *', 'Every hour at :05'],
   ['* * * * *', 'Every minute'],
@@ -57,6 +60,9 @@ test.each([
   // A step makes a day field restricted although it covers every day, so the weekday narrows nothing.
   ['0 9 */1 * 1', ['Thu Jan 01 2026 09:00', 'Fri Jan 02 2026 09:00']],
   ['0 0 30 2 *', []],
+  ['0 9 * * Mon#1', ['Mon Jan 05 2026 09:00', 'Mon Feb 02 2026 09:00', 'Mon Mar 02 2026 09:00']],
+  ['0 9 * * 7L', ['Sun Jan 25 2026 09:00', 'Sun Feb 22 2026 09:00', 'Sun Mar 29 2026 09:00']],
+  ['0 9 * * 4#5', ['Thu Jan 29 2026 09:00', 'Thu Apr 30 2026 09:00']],
   ['0 0 * * 7/2', []],
 ])('finds when "%s" comes', (cron, times) => {
   expect(next(cron, new Date(2026, 0, 1, 8), Math.max(1, times.length))).toEqual(times)

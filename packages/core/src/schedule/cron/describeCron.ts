@@ -19,6 +19,7 @@ export function describeCron(spec: CronSpec): string {
   return `${days}${monthPhrase(spec)} at ${times.join(', ')}`
 }
 
+const WEEKS: Readonly<Record<string, string>> = { 1: 'first', 2: 'second', 3: 'third', 4: 'fourth', 5: 'fifth', last: 'last' }
 const DAY_LABELS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const MONTH_LABELS = [
   ...['January', 'February', 'March', 'April', 'May', 'June'],
@@ -27,11 +28,13 @@ const MONTH_LABELS = [
 
 function dayPhrase(spec: CronSpec): string | undefined {
   if (spec.domRestricted && spec.dowRestricted) return undefined
-  if (spec.dowRestricted) return weekdayPhrase(valuesOf(spec.daysOfWeek))
+  const days = valuesOf(spec.dowRestricted ? spec.daysOfWeek : spec.daysOfMonth)
+  const each = isEveryMonth(spec) ? ' of every month' : ''
+  if (spec.weekOfMonth) return `On the ${WEEKS[spec.weekOfMonth]} ${DAY_LABELS[days[0] ?? 0]}${each}`
+  if (spec.dowRestricted) return weekdayPhrase(days)
   if (!spec.domRestricted) return 'Every day'
-  const days = valuesOf(spec.daysOfMonth)
   if (days.length > 3) return undefined
-  return `On the ${days.map(ordinal).join(', ')}${isEveryMonth(spec) ? ' of every month' : ''}`
+  return `On the ${days.map(ordinal).join(', ')}${each}`
 }
 
 function weekdayPhrase(days: readonly number[]): string {

@@ -66,9 +66,15 @@ function nextCandidate(spec: CronSpec, date: Date): number | undefined {
 
 function dayMatches(spec: CronSpec, date: Date): boolean {
   const byMonth = spec.daysOfMonth[date.getDate()] === true
-  const byWeek = spec.daysOfWeek[date.getDay()] === true
+  const byWeek = spec.daysOfWeek[date.getDay()] === true && isInWeek(spec, date)
   if (spec.domRestricted && spec.dowRestricted) return byMonth || byWeek
   return (byMonth || !spec.domRestricted) && (byWeek || !spec.dowRestricted)
+}
+
+function isInWeek({ weekOfMonth }: CronSpec, date: Date): boolean {
+  const day = date.getDate()
+  if (weekOfMonth === 'last') return day + 7 > new Date(date.getFullYear(), date.getMonth() + 1, 0).getDate()
+  return weekOfMonth === null || Math.ceil(day / 7) === weekOfMonth
 }
 
 /** Whether the clocks went back lately and have shown this minute before. */

@@ -1,6 +1,9 @@
 import { CronError, type CronSpec } from './CronSpec.ts'
 
-/** Reads the familiar five fields, minute hour day month weekday, or a shortcut such as "@daily". */
+/**
+ * Reads the familiar five fields, minute hour day month weekday, or a shortcut such as "@daily". As elsewhere, "1#2" is
+ * the month's second Monday, and "1L" its last.
+ */
 export function parseCron(expression: string): CronSpec {
   const source = expression.trim().replace(/\s+/g, ' ')
   if (!source) throw new CronError('The schedule is empty.')
@@ -12,7 +15,8 @@ export function parseCron(expression: string): CronSpec {
   const hours = parseField(hour, FIELDS.hour)
   const daysOfMonth = parseField(day, FIELDS.day)
   const months = parseField(month, FIELDS.month)
-  const [sunday, ...weekdays] = parseField(weekday, FIELDS.weekday)
+  const [, which, week] = /^(\w+?)(?:#([1-5])|L)$/i.exec(weekday) ?? []
+  const [sunday, ...weekdays] = parseField(which ?? weekday, FIELDS.weekday)
   return {
     source,
     minutes,
@@ -21,6 +25,7 @@ export function parseCron(expression: string): CronSpec {
     months,
     // Sunday is 0 and 7.
     daysOfWeek: [sunday === true || weekdays[6] === true, ...weekdays.slice(0, 6)],
+    weekOfMonth: which === undefined ? null : week === undefined ? 'last' : Number(week),
     domRestricted: day !== '*',
     dowRestricted: weekday !== '*',
     namesTimes: [minute, hour].every(field => /^[\d,]+$/.test(field)),
