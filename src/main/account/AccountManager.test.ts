@@ -213,6 +213,14 @@ test('without an account service nobody is signed in, and a session of an earlie
   expect(reach).not.toHaveBeenCalled()
 })
 
+test('who had a key is asked for it once it can’t be read any more, and for no model', async () => {
+  const secrets = await openSecrets()
+  const account = await openAccount(secrets)
+  expect(account.aiSource()).toBe('local')
+  vi.spyOn(secrets, 'status').mockReturnValue({ set: false, hint: null, problem: 'Enter it again.' })
+  expect(account.aiSource()).toBe('byok')
+})
+
 test('only a development build speaks with another service, and never in the clear over a network', () => {
   const env = {
     VELMORA_API_ORIGIN: ' https://preview.example/app ',

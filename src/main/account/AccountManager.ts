@@ -8,7 +8,7 @@ import type { AccountStatus, AiSource } from '../../shared/bridge/index.ts'
 import { AccountApi, AccountProblem, type Answer, type Fetch, NO_ACCOUNTS } from './AccountApi.ts'
 import { AccountDevice } from './AccountDevice.ts'
 import { ApiKeys } from './ApiKeys.ts'
-import { ANTHROPIC_KEY, anthropicKey } from './anthropicKey.ts'
+import { ANTHROPIC_KEY, anthropicKey, keyTrouble } from './anthropicKey.ts'
 import { SignIn } from './SignIn.ts'
 import type { SecretStore } from './secrets.ts'
 
@@ -184,11 +184,11 @@ export class AccountManager {
     return verified === true ? this.refresh() : this.status()
   }
 
-  /** The user's choice; before there is one, whoever has a key means to use it. */
+  /** The user's choice; before there is one, whoever has a key means to use it, also if it can't be read any more. */
   aiSource(): AiSource {
     const { store, secrets } = this.#with
     const chosen = store.getSetting(AI_SOURCE)
-    const hasKey = anthropicKey(secrets) !== undefined || secrets.isLocked(ANTHROPIC_KEY)
+    const hasKey = anthropicKey(secrets) !== undefined || keyTrouble(secrets) !== undefined
     return AI_SOURCES.find(source => source === chosen) ?? (hasKey ? 'byok' : 'local')
   }
 

@@ -19,7 +19,14 @@ export function describeCron(spec: CronSpec): string {
   return `${days}${monthPhrase(spec)} at ${times.join(', ')}`
 }
 
-const WEEKS: Readonly<Record<string, string>> = { 1: 'first', 2: 'second', 3: 'third', 4: 'fourth', 5: 'fifth', last: 'last' }
+const WEEKS: Readonly<Record<string, string>> = {
+  1: 'first',
+  2: 'second',
+  3: 'third',
+  4: 'fourth',
+  5: 'fifth',
+  last: 'last',
+}
 const DAY_LABELS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const MONTH_LABELS = [
   ...['January', 'February', 'March', 'April', 'May', 'June'],
