@@ -1,6 +1,7 @@
 import type { ApprovalDetail, Target } from '@velmora/core/types'
-import type { ReactNode, Ref } from 'react'
+import { type ReactNode, type Ref, useState } from 'react'
 import { plural } from '../text/index.ts'
+import { atAGlance } from './atAGlance.ts'
 import { keepOptions } from './keepOptions.tsx'
 
 /** About as much as anybody reads at once; a file can be a thousand times longer. */
@@ -26,20 +27,28 @@ interface ApprovalPreviewProps extends Shown {
 
 /** Exactly what an action touches and writes, each part in lines of its own, beside a picture of where it does. */
 export function ApprovalPreview({ picture, whole, ref, ...shown }: ApprovalPreviewProps) {
+  const [unfolded, setUnfolded] = useState(false)
   const missing = whole ? 0 : missingIn(shown)
+  const all = { shown: shown.details, missing: 0 }
+  const glance = unfolded || whole ? all : atAGlance(shown.details)
   const cut = (text: string) => (whole ? text : text.slice(0, SHOWN_CHARS))
   return (
     <div ref={ref} className="well asks-for" tabIndex={-1}>
       <div className="asks-texts">
-        {shown.details.length > 0 && (
+        {glance.shown.length > 0 && (
           <dl className="terms">
-            {shown.details.map(({ label, value }, index) => (
+            {glance.shown.map(({ label, value }, index) => (
               <div key={index}>
                 <dt>{label}</dt>
                 <dd>{cut(value)}</dd>
               </div>
             ))}
           </dl>
+        )}
+        {glance.missing > 0 && (
+          <button type="button" className="link asks-more" onClick={() => setUnfolded(true)}>
+            Show {plural(glance.missing, 'more line', 'more lines')}
+          </button>
         )}
         {shown.targets.map(({ value }, index) => (
           <pre key={index}>{keepOptions(cut(value))}</pre>

@@ -74,6 +74,19 @@ test('The agent’s words stand with its program, and the folder is offered with
     .toEqual([[asked.id, 'approve', { remember: false, folder: true }]])
 })
 
+test('What a page says beyond ten lines shows once it is asked for', async ({ open }) => {
+  const { page } = await open({
+    route: { view: 'needs' },
+    answers: { listPendingApprovals: () => [APPROVALS.publish], listOpenQuestions: () => [] },
+  })
+  await page.getByText('Families pay 120 euro.').waitFor()
+  expect(await page.getByText('Author').count()).toBe(0)
+  expect(await lookAt(page, 'folded')).toEqual([])
+  await button(page, 'Show 3 more lines').click()
+  await page.getByText('Author').waitFor()
+  expect(await button(page, 'Approve once').isEnabled()).toBe(true)
+})
+
 test('A second press decides nothing that moved under it, and the next card is seen from its start', async ({
   open,
 }) => {

@@ -64,6 +64,35 @@ export const APPROVALS = {
       pictured: true,
     },
   ),
+  publish: approvalFor(
+    {
+      class: 'publish',
+      tool: 'browser_click',
+      ...summaryWith('Click button "Publish" on club.example.com', { words: 'publishes something' }),
+      targets: [
+        { kind: 'url', value: 'https://club.example.com/posts/40' },
+        { kind: 'text', value: 'button "Publish"' },
+      ],
+      reversible: false,
+    },
+    '"publish" actions need the user\'s approval.',
+    {
+      id: sampleId('apr', 7),
+      details: [
+        { label: 'Page', value: 'Edit post' },
+        { label: 'Text', value: 'From January, membership costs 90 euro.\nFamilies pay 120 euro.' },
+        { label: 'Title', value: 'New fees', folds: true },
+        { label: 'Template', value: 'Default', folds: true },
+        {
+          label: 'The page says',
+          value:
+            'Status: Draft · Visible to everyone · Publish at once\nCategories\nTags\n9 words\nImage\nAuthor\nAddress\nOrder',
+          folds: true,
+        },
+      ],
+      pictured: true,
+    },
+  ),
   firstUse: approvalFor(
     {
       class: 'navigate',

@@ -29,8 +29,8 @@ interface Labelled {
 }
 
 /** What a step would do beyond that, as the user can judge it. */
-export function plainDetail({ label, value }: Labelled): Labelled {
-  return { label: plainLine(label), value: plainText(value) }
+export function plainDetail<Detail extends Labelled>(detail: Detail): Detail {
+  return { ...detail, label: plainLine(detail.label), value: plainText(detail.value) }
 }
 
 const GAPS = /[\s\u2800\u3164]{5,}/g

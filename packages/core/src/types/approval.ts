@@ -14,6 +14,8 @@ export interface ApprovalDetail {
   readonly value: string
   /** The user's answer holds for all that goes that way in this conversation. */
   readonly leaves?: Leaving
+  /** Few need it before they decide: of many lines, only the first are shown at once. */
+  readonly folds?: true
 }
 
 /** Something that an approval opens beyond its own step. */
