@@ -180,7 +180,7 @@ test('shows what a button would send, and presses it only while that is so', asy
   await step('type', name)
   const pay = { ref: ref('button "Pay now') }
   const first = await ask('click', pay)
-  expect(first.reads).toEqual(['Page: Payment', 'The page says: Total 10 €', 'Name: Ann\nLee'])
+  expect(first.reads).toEqual(['Page: Payment', 'Name: Ann\nLee', 'The page says: Total 10 €'])
   expect(first.seen).toMatchObject({ picture: { mediaType: 'image/jpeg' } })
   await step('click', { ref: ref('button "More"') })
   expect((await first.approve()).error).toContain('What the user agreed to has changed')
@@ -218,7 +218,7 @@ test('presses buttons that nobody knows, and asks once the page wants to send so
   const requeen = await press('Requeen')
   expect(requeen).toMatchObject({ cls: 'input', judgeAgain: true })
   const asked = await requeen.again()
-  expect(asked.reads).toContainEqual(expect.stringContaining('The page says: Hives'))
+  expect(asked.reads).toContainEqual('Page: Hives')
   expect(site.received).toHaveLength(1)
   expect(await asked.approve()).toMatchObject({ ok: true, data: { title: 'A new queen' } })
   expect(site.received).toHaveLength(2)
@@ -367,7 +367,7 @@ test('shows what a button does that has only a short name, and with which row', 
   await opens('/files')
   await reads()
   const remove = await ask('click', { ref: ref('button "F8"') })
-  expect(remove.reads).toEqual(['Hint: Delete', 'Page: Files', 'Selected: passport.pdf 549 kB'])
+  expect(remove.reads).toEqual(['Hint: Delete', 'Selected: passport.pdf 549 kB', 'Page: Files'])
 })
 
 test('presses, selects and drags where a page is made of nothing but boxes and texts', async () => {

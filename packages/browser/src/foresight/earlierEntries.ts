@@ -1,9 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import type { Entry } from '../session/Entry.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { KnownEntry } from '../session/PressChain.ts'
 import { elementsIn } from '../session/surroundings.ts'
-import { withoutMark } from './fieldContent.ts'
 
 /**
  * What was entered or chosen on the way to a button, and isn't told yet. Many a cell of a table is a field only while one
@@ -29,29 +27,10 @@ export function earlierEntries(
   return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
 }
 
-/** As many lines as are seen at a glance. */
-export const MAX_SEEN = 8
-
-/** They stand before the long text that they are part of. */
-export const CHANGED_LINES = 'Changed lines'
-
-/** What was entered, before much that stood there already. */
-export function enteredFirst(
-  entries: readonly Omit<Entry, 'ref'>[],
-  details: readonly ApprovalDetail[],
-): readonly ApprovalDetail[] {
-  const isEntered = ({ label, value }: ApprovalDetail) =>
-    label === CHANGED_LINES ||
-    entries.some(entry => ['', label].includes(withoutMark(entry.label)) && isAmong([value], entry.value))
-  const others = details.filter(each => !isEntered(each))
-  const isMuch = others.flatMap(({ value }) => value.split('\n')).length >= MAX_SEEN
-  return isMuch ? [...details.filter(isEntered), ...others] : details
-}
-
 /** Shorter ones stand within many a text. */
 const MIN_PART = 12
 
-function isAmong(texts: readonly string[], entry: string): boolean {
+export function isAmong(texts: readonly string[], entry: string): boolean {
   const wanted = withOneBlank(entry)
   const amount = amountIn(wanted)
   return (

@@ -16,6 +16,7 @@ export const MAX_LABEL = 80
 /** What stands in a field, or is chosen there. */
 export function contentOf(field: SnapshotElement): string {
   if (isTicked(field) || !FIELD_ROLES.has(field.role)) return ''
+  if (holdsChips(field)) return chipsIn(field)
   const options = optionsIn(field)
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
   const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field) || textBeside(field)
@@ -24,6 +25,16 @@ export function contentOf(field: SnapshotElement): string {
   return value === nameOf(field) || OPENS_LIST.test(value) ? '' : value
 }
 
+/** What a number in a field counts, where that stands right behind it: " %", " €". */
+export function unitOf(field: SnapshotElement): string {
+  const beside = field.parent?.content ?? []
+  const next = beside[beside.indexOf(field) + 1]
+  const said = typeof next === 'object' ? next.text : next
+  return said && UNIT.test(said.trim()) && /^[\d.,\s]+$/.test(field.text) ? ` ${said.trim()}` : ''
+}
+
+const UNIT = /^(?:[%‰°]|\p{Sc}|\p{L}{1,3})$/u
+
 /** Some lists to choose from have a field with an arrow beside them. */
 const OPENS_LIST = /^[▼▾▿⌄]$/
 
@@ -31,11 +42,35 @@ function optionsIn(field: SnapshotElement): readonly SnapshotElement[] {
   return [...elementsIn(field)].filter(({ role }) => role === 'option')
 }
 
-/** Lists that a page draws itself have what was chosen there beside the field in which one can search them. */
+/**
+ * Lists that a page draws itself have what was chosen there beside the field in which one can search them, and many a mail
+ * has its recipients in a list with the field for the next one.
+ */
 function textBeside(field: SnapshotElement): string {
   const { role, name, text, parent } = field
-  if (role !== 'combobox' || name || text || !parent || optionsIn(field).length > 0) return ''
-  return parent.content.filter(part => typeof part === 'string').join(' ')
+  if (text || !parent || optionsIn(field).length > 0) return ''
+  if (role !== 'combobox' || name) return parent.role === 'list' ? chipsIn(parent) : ''
+  return parent.content.filter(part => typeof part === 'string').join(' ') || chipsIn(parent)
+}
+
+/** Such as recipients, each of which can be taken away. */
+function chipsIn({ role, content }: SnapshotElement): string {
+  if (role !== 'list' && role !== 'listbox') return ''
+  const parts = content.filter(part => typeof part === 'string' || !FIELD_ROLES.has(part.role))
+  const texts = parts.map(part => (typeof part === 'string' ? part : chipText(part)))
+  return texts.map(withoutIcons).filter(Boolean).join(', ')
+}
+
+function chipText(part: SnapshotElement): string {
+  if (part.role === 'button') return ''
+  const texts = part.content.map(inner => (typeof inner === 'string' ? inner : chipText(inner)))
+  return part.name || texts.filter(Boolean).join(' ')
+}
+
+/** Recipients and the like stand in a list that calls itself one to choose from, with buttons to take them away. */
+function holdsChips(element: SnapshotElement): boolean {
+  const isControl = ({ role }: SnapshotElement) => role === 'button' || role === 'textbox'
+  return element.role === 'listbox' && [...elementsIn(element)].some(isControl)
 }
 
 function drawnText(field: SnapshotElement): string {
@@ -130,7 +165,7 @@ export function labelOfField(field: SnapshotElement): string {
   const place = placeInTable(field)
   const name = nameOf(field)
   let label =
-    (FORMAT.test(name) ? '' : name) ||
+    (FORMAT.test(name) || holdsChips(field) ? '' : name) ||
     (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : '')
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {

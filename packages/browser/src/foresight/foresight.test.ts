@@ -4,7 +4,7 @@ import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
 import { describeStep } from './describeStep.ts'
-import { earlierEntries, enteredFirst } from './earlierEntries.ts'
+import { earlierEntries } from './earlierEntries.ts'
 import { withUnnamed } from './unnamed.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
@@ -53,7 +53,68 @@ it('tells neither what others wrote in a chat nor which folders are beside it', 
     - text: Everybody gets this for free
   - text: Two people are here
   - button "Leave" [ref=e1]`
-  expect(read(chat)).toEqual(['The page says: Village\nTwo people are here'])
+  expect(read(chat)).toEqual(['Page: Village', 'The page says: Two people are here'])
+})
+
+it('names the page where a menu alone has the button, and nothing else that the menu offers', () => {
+  const links = ['Reply', 'Comment', 'Forward'].map(
+    name => `      - listitem:\n        - link "${name}":\n          - /url: /${name}`,
+  )
+  const ticket = `- generic:
+  - 'heading "#5: Key is lost" [level=1]'
+  - list:
+    - listitem:
+      - link "History":
+        - /url: /history
+    - listitem:
+      - link "Actions":
+        - /url: "#"
+      - list:
+${links.join('\n').replace(/^/gm, '  ')}
+        - listitem:
+          - link "Resolve" [ref=e1]:
+            - /url: /update?status=resolved`
+  expect(read(ticket)).toEqual(['Page: #5: Key is lost'])
+})
+
+it('tells first what was entered, with what its numbers mean, and no tool of an editor', () => {
+  const tools = Array.from(
+    { length: 40 },
+    (_, index) =>
+      `      - button "Apply format ${index} to selection - [ctrl-${index}]" [box=${index * 24},9,24,24]`,
+  )
+  const reading = readingOf(`- main:
+  - heading "New promotion" [level=1]
+  - generic:
+    - generic:
+${tools.join('\n')}
+    - textbox "Text" [form=0]: For our friends
+    - textbox "Code" [form=0] [ref=e2]: SPRING
+    - combobox "Type" [form=0]:
+      - option "Percentage" [selected]
+      - option "Fixed amount"
+    - generic:
+      - spinbutton "Discount" [form=0] [ref=e3]: "10"
+      - text: "%"
+    - text: No more than one for each customer
+    - button "Add a condition"
+  - button "Create" [form=0] [ref=e1]`)
+  const pressed = reading.elements.get('e1')
+  const entries = [
+    { label: 'Kind', value: 'For members', ref: 'e9', isChoice: true, isPassed: true },
+    { label: 'Code', value: 'SPRING', ref: 'e2' },
+    { label: 'Discount', value: '10', ref: 'e3' },
+  ] as const
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, entries }, reading)
+  expect(told.map(({ label, value, folds }) => `${label}: ${value}${folds ? ' …' : ''}`)).toEqual([
+    'Page: New promotion',
+    'Entered before: Kind: For members',
+    'Code: SPRING',
+    'Type: Percentage',
+    'Discount: 10 %',
+    'Text: For our friends …',
+    'The page says: No more than one for each customer …',
+  ])
 })
 
 it('tells what changed in a long text, but not that a site wrote an address another way', () => {
@@ -138,8 +199,8 @@ it('tells a total that stands away from the button', () => {
     - generic: €28.50
     - generic [aria-hidden]: € 28 50`
   expect(read(shop, { isPurchase: true })).toEqual([
-    'The page says: Delivery: €3.50\nRed mug: 25.00',
     'The page’s total: To pay: €28.50',
+    'The page says: Delivery: €3.50\nRed mug: 25.00',
   ])
 })
 
@@ -154,7 +215,7 @@ it('tells who gets the money, whatever the button is called', () => {
       - text: To
       - strong: Ben Sato
   - button "Confirm" [ref=e1]`
-  expect(read(transfer)).toEqual(['The page says: Transfer\nAmount · 1,000.00 €\nTo · Ben Sato'])
+  expect(read(transfer)).toEqual(['Page: Transfer', 'The page says: Amount · 1,000.00 €\nTo · Ben Sato'])
 })
 
 it('tells what a question is about, and what is selected', () => {
@@ -170,8 +231,8 @@ it('tells what a question is about, and what is selected', () => {
     - paragraph: It can't be restored.
     - button "OK" [ref=e1]`
   expect(read(question)).toEqual([
-    "The page asks: Delete this mail?\nIt can't be restored.",
     'Selected: Ana Lunch on Thursday?',
+    "The page asks: Delete this mail?\nIt can't be restored.",
   ])
   const menu = `${list}
   - button "More":
@@ -229,9 +290,10 @@ it('takes the title of a page for no field’s name, and tells a heading once', 
       - 'button "Toggle panel: Categories" [expanded]'
   - button "Publish" [form=0] [ref=e1]`
   expect(read(editor)).toEqual([
-    'The page says: Edit post\nCategories',
+    'Page: Edit post',
     'Title: Fees',
-    'Field: Families pay 120 €.',
+    'Entered: Families pay 120 €.',
+    'The page says: Categories',
   ])
 })
 
@@ -246,9 +308,9 @@ it('tells once what is switched on', () => {
     - switch "Sell more than there is"
   - button "Update" [ref=e1]`
   expect(read(product)).toEqual([
-    'The page says: Stock\nSell more than there is',
     'Price: 25.00',
     'Chosen: For sale',
+    'The page says: Stock\nSell more than there is',
   ])
 })
 
@@ -265,9 +327,10 @@ it('tells what is chosen in a list that the page draws itself, and what is ticke
     - button "Clear all"
   - button "Go on" [ref=e1]`
   expect(read(dialog)).toEqual([
-    'The page says: Cancel order\nThe customer gets to read it. · Clear all',
+    'Page: Cancel order',
     'Reason: The customer asked',
     'Ticked: The whole order',
+    'The page says: The customer gets to read it.',
   ])
 })
 
@@ -331,14 +394,14 @@ ${event('8:00 - 8:30', 'Call with Ben', 'e2')}
     - row:
       - cell "9:00"
 ${event('9:00 - 9:30', 'Yoga', 'e3')}`
-  expect(read(week)).toEqual(['Page: Week 1', 'Beside it: 8:00 - 9:00 · Dentist'])
+  expect(read(week)).toEqual(['Which one: 8:00 - 9:00 · Dentist', 'Page: Week 1'])
 
   const drawn = `- main:
   - heading "Week 1" [level=1]
 ${'  - generic: Meeting of the whole garden club\n'.repeat(6)}  - generic:
     - generic: Dentist
     - button "Delete" [ref=e1]`
-  expect(read(drawn)[0]).toBe('Beside it: Dentist')
+  expect(read(drawn)[0]).toBe('Next to: Dentist')
 })
 
 it('tells who gets a mail or a right, however a page shows them', () => {
@@ -355,7 +418,8 @@ it('tells who gets a mail or a right, however a page shows them', () => {
   - button "Cancel"
   - button "Share" [ref=e1]`
   expect(read(share)).toEqual([
-    'The page says: Share “Family”\nPeople\nDora Diaz · Everyone\nMay change everything',
+    'Page: Share “Family”',
+    'The page says: People\nDora Diaz · Everyone\nMay change everything',
   ])
 })
 
@@ -371,10 +435,7 @@ it('tells the recipients that stand in a list of their own', () => {
     - textbox "Add a recipient"
   - textbox "Subject": Keys
   - button "Send" [ref=e1]`
-  const [said = '', ...more] = read(mail)
-  expect(said).toContain('ben@example.org')
-  expect(said).toContain('Everyone')
-  expect(more).toEqual(['Subject: Keys'])
+  expect(read(mail)).toEqual(['To: ben@example.org, Everyone', 'Subject: Keys'])
 })
 
 it('tells what was entered before, where a cell is a field only while one writes in it', () => {
@@ -417,7 +478,7 @@ ${tools}
         - option "Sent" [selected]
         - option "Drafts"
   - button "Send" [ref=e1]`
-  expect(read(mail)).toEqual(expect.arrayContaining(['Field: Dear Yusuf', 'Field: Sent']))
+  expect(read(mail)).toEqual(expect.arrayContaining(['Entered: Dear Yusuf', 'Entered: Sent']))
 })
 
 test.each([
@@ -447,7 +508,7 @@ it('takes no card for what a bar below all of them is about', () => {
 
 test.each([
   ['works on all that is selected, once a row was clicked', true, 'Selected: Mia · Port\nTom · Mill'],
-  ['is about the row whose context menu it is', false, 'Opened from: Tom · Mill'],
+  ['is about the row whose context menu it is', false, 'In the row of: Tom · Mill'],
 ])('a bar beside a list %s', (_, isPlainClick, told) => {
   const row = (name: string, town: string, ref: number, flag = '') => `  - row${flag} [ref=e${ref}]:
     - cell "${name}" [ref=e${ref + 1}]
@@ -490,21 +551,7 @@ it('tells beside what a button without a name stands', () => {
     - generic:
       - generic [ref=e1] [cursor=pointer]
       - text: Packing list`
-  expect(read(flow)[0]).toBe('Beside it: Packing list')
-})
-
-it('tells first what was entered in a long form', () => {
-  const known = Array.from('abcdefgh', label => ({ label, value: 'as before' }))
-  const status = { label: 'Status', value: 'Closed' }
-  expect(enteredFirst([{ ...status, label: 'Status *' }], [...known, status])).toEqual([status, ...known])
-  const said = { label: 'The page says', value: known.map(({ label }) => label).join('\n') }
-  const changed = { label: 'Changed lines', value: '+ Closed' }
-  expect(enteredFirst([status], [said, changed, status])).toEqual([changed, status, said])
-  const mail = [
-    { label: 'To', value: 'Ben' },
-    { label: 'Text', value: said.value },
-  ]
-  expect(enteredFirst(mail.slice(1), mail)).toEqual(mail)
+  expect(read(flow)[0]).toBe('Next to: Packing list')
 })
 
 it('calls a field by its column, by the text before it, and by a name that opens a menu', () => {
@@ -524,7 +571,7 @@ it('calls a field by its column, by the text before it, and by a name that opens
     - cell:
       - textbox: Pruning
 - button "Save" [ref=e1]`
-  expect(read(hours).slice(-2)).toEqual(['Duration: 2:30', 'Work: Pruning'])
+  expect(read(hours).slice(0, 2)).toEqual(['Duration: 2:30', 'Work: Pruning'])
   const draft = '- main:\n  - text: Draft of 20:05\n  - textbox: Beans\n  - button "Save" [ref=e1]'
   expect(read(draft)).toEqual(['Draft of 20:05: Beans'])
 
@@ -575,7 +622,7 @@ it('calls a field by its column, by the text before it, and by a name that opens
         - text: Sold from
         - textbox "YYYY-MM-DD": 2027-05-03`
   expect(read(drawer)).toEqual([
-    'The page says: Edit 1 item\nTell the shop',
+    'Page: Edit 1 item',
     'Sold from: 2027-05-03',
     'Ticked: Tell the shop',
     'Selected: Blue cup',
@@ -606,7 +653,7 @@ it('tells all of a form in which a single box is left open', () => {
   - text: 500 € to Ben Sato
   - checkbox "Keep as a template"
   - button "Confirm" [ref=e1]`
-  expect(read(transfer)).toEqual(['The page says: Transfer\n500 € to Ben Sato'])
+  expect(read(transfer)).toEqual(['Page: Transfer', 'The page says: 500 € to Ben Sato'])
 })
 
 test.each([

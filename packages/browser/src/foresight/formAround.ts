@@ -19,9 +19,9 @@ export function formAround(
 ): SnapshotElement | undefined {
   const page = [...elementsAround(pressed)].at(-1)
   const form = formOf(pressed)
-  const sent =
-    form && page ? [...elementsIn(page)].filter(each => formOf(each) === form && isFilled(each)) : []
-  if (sent.length > 0 && !sent.some(isInSelectedRow)) {
+  const own = form && page ? [...elementsIn(page)].filter(each => formOf(each) === form) : []
+  const sent = own.filter(isFilled)
+  if (sent.length > 0 && !own.some(isInSelectedRow)) {
     return [...elementsAround(pressed)].find(each => {
       const inside = new Set(elementsIn(each))
       return sent.every(field => inside.has(field))
@@ -29,7 +29,13 @@ export function formAround(
   }
   const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
   for (const each of elementsAround(pressed)) {
-    if ([...elementsIn(each)].some(isFilled)) return each
+    const inside = [...elementsIn(each)]
+    const filled = inside.filter(isFilled)
+    // Beside a list of which some rows are selected, one only chooses how much of it shows.
+    const isView =
+      filled.every(({ role, parent }) => role === 'combobox' && parent !== pressed.parent) &&
+      inside.some(isInSelectedRow)
+    if (filled.length > 0) return isView ? undefined : each
     // A question beside what was entered is about that.
     if ((each === asking && rowAround(pressed)) || isDialog(each)) return undefined
   }

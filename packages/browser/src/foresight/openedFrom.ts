@@ -42,7 +42,7 @@ export function leadingTo(
   // What a menu does, it does with what its button belongs to.
   const isMenu = !selects && isPlain(part)
   if (!isMenu || selected.length > 0) return selected
-  return describe(asked, reading).filter(({ label }) => label !== 'Hint')
+  return describe({ ...asked, entries: [], opensMenu: true }, reading).filter(({ label }) => label !== 'Hint')
 }
 
 /** What was pressed on the page itself to open it, through whatever was opened on the way. */
@@ -76,14 +76,20 @@ interface Thing {
 
 function thingOf(element: SnapshotElement): Thing | undefined {
   const day = dayAround(element)
-  if (day) return { details: [{ label: 'Opened on', value: day }] }
+  if (day) return { details: [{ label: 'Which day', value: day }] }
   const around = isRow(element) ? element : rowAround(element)
   const row = around && (calendarEntry(element, around) ?? around)
-  const text = row ? rowText(row, element) : ''
+  const said = row ? rowText(row, element) : ''
+  const text = isHarmlessName(said) ? '' : said
   const name =
     isName(element) && !(text && isInEachRow(element, around)) ? withoutDrawnSigns(labelOf(element)) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(' · ')
-  return value ? { details: [{ label: 'Opened from', value }], row } : undefined
+  return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined
+}
+
+/** What a row or a card is told by. */
+export function labelOfThing(row: SnapshotElement | undefined): string {
+  return row?.role === 'row' ? 'In the row of' : 'Which one'
 }
 
 /** "Row actions" says nothing of the row. */

@@ -1,12 +1,14 @@
 import { labelOf } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { rowAround, rowText } from '../session/rows.ts'
+import { repeatedRow, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, enclosingAction, isDialog, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { calendarEntry } from './calendarEntry.ts'
-import { contentOf, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
+import { isTool } from './controls.ts'
+import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
-import { isTool, linesIn } from './ownWords.ts'
+import { linesIn } from './ownWords.ts'
 import { isSelectedRow, looksSelected } from './selectedRows.ts'
 
 /** The part of a page to which a button belongs. */
@@ -18,6 +20,10 @@ export interface OwnPart {
   readonly beside?: string
   /** What it is a part of in its list, if it is a row. */
   readonly row?: SnapshotElement
+  /** The part of the row that it works on, such as one event of a calendar's week. */
+  readonly thing?: SnapshotElement
+  /** No other row has the same button, so that its page may be about the thing, and the row hold only a menu. */
+  readonly isAlone?: boolean
   /** Everything in it. */
   readonly elements: readonly SnapshotElement[]
 }
@@ -45,10 +51,21 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const outer = enclosingAction(pressed)
   const row = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
   const thing = row && (calendarEntry(pressed, row) ?? row)
-  const said = thing ? rowText(thing, pressed) : ''
+  const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
+  // "Reply", "Forward" and the like say nothing of the thing.
+  const menu = around
+    .slice(0, row && around.indexOf(row))
+    .find(({ role }) => role === 'list' || role === 'menu')
+  const text = thing ? rowText(thing, (isAlone && menu) || pressed) : ''
+  const said = isHarmlessName(text) ? '' : text
   // Many a button is a box within another, which says nothing either.
-  if (row && thing && said && !(dialog && around.indexOf(dialog) < around.indexOf(row))) {
-    return { kind: 'row', row, lines: [said], elements: [...elementsIn(thing)] }
+  if (
+    row &&
+    thing &&
+    (said || (isAlone && menu)) &&
+    !(dialog && around.indexOf(dialog) < around.indexOf(row))
+  ) {
+    return { kind: 'row', row, thing, isAlone, lines: said ? [said] : [], elements: [...elementsIn(thing)] }
   }
   const beside = buttonsBeside(pressed)
   // What others wrote in a chat, and what a tree of folders leads to, are no part of what stands beside them.
@@ -83,8 +100,9 @@ function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): O
   const isToldByField = toldByFields(elements)
   // They are told with what else is chosen there.
   const isOn = ({ role, flags }: SnapshotElement) => role === 'switch' && flags.includes('checked')
-  const switches = new Set(kind === 'section' ? [] : elements.filter(isOn).map(labelOf))
-  const isTold = (text: string) => isToldByField(text) || switches.has(text)
+  const chosen = kind === 'section' ? [] : elements
+  const names = new Set([...chosen.filter(isOn).map(labelOf), ...chosen.filter(isChecked).map(labelOfBox)])
+  const isTold = (text: string) => isToldByField(text) || names.has(text)
   return { kind, lines: linesIn(element, { isOut, isTold }), elements }
 }
 

@@ -11,18 +11,9 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsIn } from '../session/surroundings.ts'
+import { isCommand, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
-
-/** They lead elsewhere, or do something else, and say nothing of what stands beside them. */
-const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', 'menubar', 'menu', 'tablist'])
-
-/** Whether an element stands among them. */
-export function isTool(element: SnapshotElement): boolean {
-  return [element, ...elementsAround(element)].some(
-    ({ role, flags }) => TOOLS.has(role) || flags.includes('tab'),
-  )
-}
 
 /** They stand within a line, if they hold no more than one. */
 const INLINE: ReadonlySet<string> = new Set([
@@ -63,10 +54,9 @@ export interface LeftOut {
  */
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
-  if (leftOut.isOut(element) || isHidden(element) || TOOLS.has(role) || isUnchosen(element)) return []
-  if (isToolbar(element) || isToChooseFrom(element)) return []
-  if (element.flags.includes('tab')) return []
-  if (FIELD_ROLES.has(role) && !holdsChips(element)) return fixedField(element)
+  if (leftOut.isOut(element) || isHidden(element) || isToolGroup(element) || isUnchosen(element)) return []
+  if (isToolbar(element) || isToChooseFrom(element) || isUnseen(element)) return []
+  if (FIELD_ROLES.has(role)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
   const lines: string[] = []
   let run: string[] = []
@@ -96,7 +86,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   // "Private None", of which the button shows "None".
   const all = isSaid ? lines : [name, ...lines.filter(line => !name.includes(line))]
   const isPlain = all.every(line => isHarmlessName(line) || !/[\p{L}\p{N}]/u.test(line))
-  if (isAction(element) && (isPlain || saysHeading(element, all))) return []
+  if (isAction(element) && (isPlain || isCommand(element) || saysHeading(element, all))) return []
   return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
 }
 
@@ -107,13 +97,11 @@ function saysHeading({ parent }: SnapshotElement, lines: readonly string[]): boo
   return headings.some(({ name, text }) => lines.every(line => isSaidBy(line, name || text)))
 }
 
-const MIN_TOOLS = 5
-
-/** Many an editor's row of buttons doesn't call itself a toolbar. Persons that can be taken away all have the same one. */
-function isToolbar({ content }: SnapshotElement): boolean {
-  const names = content.map(part => (typeof part !== 'string' && part.role === 'button' ? part.name : ''))
-  const known = new Set(names.filter(isHarmlessName))
-  return names.every(Boolean) && known.size >= MIN_TOOLS && known.size > names.length / 2
+/** Texts for those who can't see the page have no room on it. */
+function isUnseen({ box, content }: SnapshotElement): boolean {
+  return (
+    box !== null && Math.min(box.width, box.height) <= 1 && content.every(part => typeof part === 'string')
+  )
 }
 
 /** As many languages, countries or days as nobody writes to at once. */
@@ -172,12 +160,6 @@ function isUnchosen(element: SnapshotElement): boolean {
     box = each
   }
   return box !== undefined
-}
-
-/** Recipients and the like stand in a list that calls itself one to choose from, with buttons to take them away. */
-function holdsChips(element: SnapshotElement): boolean {
-  const isControl = ({ role }: SnapshotElement) => role === 'button' || role === 'textbox'
-  return element.role === 'listbox' && [...elementsIn(element)].some(isControl)
 }
 
 /** One that can't be changed isn't entered, but tells something. */

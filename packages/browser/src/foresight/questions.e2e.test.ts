@@ -67,11 +67,11 @@ test('names the row whose menu was opened, while another one is ticked', async (
   await step('click', { ref: buttons[1] })
   await reads()
   const entry = await ask('click', { ref: ref('Delete entry') })
-  expect(entry.reads).toContain('Opened from: Tom Reed')
+  expect(entry.reads).toContain('In the row of: Tom Reed')
   expect(entry.reads.join()).not.toContain('Mia')
   await entry.approve()
   await reads()
-  expect((await ask('click', { ref: ref('button "Yes"') })).reads).toContain('Opened from: Tom Reed')
+  expect((await ask('click', { ref: ref('button "Yes"') })).reads).toContain('In the row of: Tom Reed')
   await step('click', { ref: ref('button "Cancel"') })
   // The first row is ticked, and so is another one now.
   await reads()
@@ -79,7 +79,7 @@ test('names the row whose menu was opened, while another one is ticked', async (
   await step('click', { ref: buttons[0] })
   await reads()
   expect((await ask('click', { ref: ref('Delete entry') })).reads).toEqual(
-    expect.arrayContaining(['Opened from: Mia Wolf', 'May be meant, too: Clara Lind']),
+    expect.arrayContaining(['In the row of: Mia Wolf', 'May be meant, too: Clara Lind']),
   )
 })
 
@@ -90,8 +90,8 @@ test('names the ticked card, the open mail, and what was entered in earlier step
   await step('click', { ref: boxes[1]?.[1] })
   await reads()
   expect((await ask('click', { ref: ref('button "Delete"') })).reads).toEqual([
-    'Page: Links',
     'Selected: Village page · Found by Ben.',
+    'Page: Links',
   ])
 
   await opens('/mails')
@@ -115,8 +115,9 @@ test('names the ticked card, the open mail, and what was entered in earlier step
   await step('click', { ref: ref('button "Next"') })
   await reads()
   expect((await ask('click', { ref: ref('Send money') })).reads).toEqual([
-    'The page says: Transfer\nCheck it once more.',
+    'Page: Transfer',
     'Entered before: Amount: 500\nTo: Bob\nMonthly',
+    'The page says: Check it once more.',
   ])
 })
 

@@ -44,6 +44,18 @@ it('forgets what was entered where the Escape key closes it', () => {
   expect(chain.entries()).toEqual([])
 })
 
+it('keeps what was chosen in an earlier step, whatever leads on from there', () => {
+  const chain = new PressChain()
+  const kinds = page(`- main [ref=e1]:
+  - radiogroup "Kind" [ref=e2]:
+    - radio "Amount off" [ref=e3]
+    - radio "Percentage off" [ref=e4]
+  - button "Continue" [ref=e5]`)
+  for (const ref of ['e4', 'e5']) chain.press(kinds.elements.get(ref), kinds)
+  chain.see(page(STEP))
+  expect(chain.entries()).toMatchObject([{ label: 'Kind', value: 'Percentage off', isPassed: true }])
+})
+
 it('forgets who signed in, also where the password is asked for on a page of its own', () => {
   const name = '  - textbox "Email" [ref=e5]: anna\n'
   const sign = (fields: string) =>

@@ -1,6 +1,6 @@
-import { labelOf } from '../consequence/fields.ts'
+import { isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { LEAVES, NEXT } from '../consequence/words/index.ts'
+import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
@@ -69,7 +69,14 @@ export class PressChain {
         ({ ref, label }) =>
           ref === known.ref || (label === known.label && this.#seen?.elements.get(ref)?.text === known.value),
       )
-    this.#entries = [...this.#entries.filter(known => !isAnew(known)), ...entries]
+    const isSearched = ({ ref }: Entry) => {
+      const field = this.#seen?.elements.get(ref)
+      return field !== undefined && isSearchField(field)
+    }
+    this.#entries = [
+      ...this.#entries.filter(known => !isAnew(known)),
+      ...entries.filter(entry => !isSearched(entry)),
+    ]
   }
 
   press(
@@ -181,7 +188,7 @@ function nameOf(element: SnapshotElement): string {
 }
 
 function isNext(element: SnapshotElement | undefined): boolean {
-  return element !== undefined && NEXT(nameOf(element))
+  return element !== undefined && [NEXT, GOES_ON].some(leadsOn => leadsOn(nameOf(element)))
 }
 
 /** What a press chooses among others, and from which of them: a radio button, or an entry of a list that the page draws. */
@@ -236,7 +243,8 @@ function isDrawnAnew(element: SnapshotElement, now: PageReading, before: PageRea
     other.role === element.role &&
     !now.elements.has(other.ref) &&
     ((place && other.parent?.ref === place) || isSameMeanwhile(labelOf(other), labelOf(element), elapsed))
-  return [...before.elements.values()].some(isSame)
+  // Those that couldn't be pressed have no reference.
+  return [...elementsIn(before.root)].some(isSame)
 }
 
 function hasDialog({ root }: PageReading): boolean {

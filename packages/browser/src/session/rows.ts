@@ -1,3 +1,4 @@
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAction, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
@@ -13,16 +14,21 @@ const MIN_ALIKE = 2
  */
 export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined {
   const around = [...elementsAround(pressed)].slice(0, -1)
+  return repeatedRow(pressed) ?? around.find(each => isRow(each) && rowText(each, pressed) !== '')
+}
+
+/** The first thing around a button beside which others have the same one. */
+export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefined {
+  const around = [...elementsAround(pressed)].slice(0, -1)
   const key = keyOf(pressed)
   // Many boxes that only hold others have no name either.
   const isPressed = isAction(pressed)
   const has = (each: SnapshotElement) =>
     [each, ...elementsIn(each)].some(other => keyOf(other) === key && isAction(other) === isPressed)
-  const repeated = around.find(each => {
+  return around.find(each => {
     const alike = besides(each).filter(other => other.role === each.role && has(other))
     return alike.length >= (ROW_ROLES.has(each.role) ? 1 : MIN_ALIKE)
   })
-  return repeated ?? around.find(each => isRow(each) && rowText(each, pressed) !== '')
 }
 
 /**
@@ -39,7 +45,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const others = new Set(besides(row).flatMap(other => [...elementsIn(other)].filter(isAction).map(keyOf)))
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
-  const title = links.length === 1 ? links[0] : undefined
+  const title = links.length === 1 ? links.find(link => !isHarmlessName(shownBy(link))) : undefined
   const texts: string[] = []
   const add = (given: string) => {
     const text = withoutIcons(given).replace(/\s+/g, ' ')

@@ -1,0 +1,81 @@
+import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
+import { deedsOf } from '../consequence/commands.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { GRAVE } from '../consequence/words/index.ts'
+import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { elementsAround } from '../session/surroundings.ts'
+
+/** They lead elsewhere, or do something else, and say nothing of what stands beside them. */
+const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', 'menubar', 'menu', 'tablist'])
+
+/** Whether an element stands among them. */
+export function isTool(element: SnapshotElement): boolean {
+  return [element, ...elementsAround(element)].some(isToolGroup)
+}
+
+export function isToolGroup({ role, flags }: SnapshotElement): boolean {
+  return TOOLS.has(role) || flags.includes('tab')
+}
+
+const MIN_TOOLS = 5
+const MIN_PICTURES = 3
+
+/** Many an editor's row of buttons doesn't call itself a toolbar. Persons that can be taken away all have the same one. */
+export function isToolbar(element: SnapshotElement): boolean {
+  const { content } = element
+  const parts = content.filter(part => typeof part !== 'string')
+  const pictures = parts.filter(isPicture).length
+  if (pictures >= MIN_PICTURES && pictures > content.length / 2) return true
+  if (parts.filter(holdsOnlyLink).length >= MIN_TOOLS && element.role === 'list') return true
+  const names = content.map(part => (typeof part !== 'string' && part.role === 'button' ? part.name : ''))
+  const known = new Set(names.filter(isHarmlessName))
+  return names.every(Boolean) && known.size >= MIN_TOOLS && known.size > names.length / 2
+}
+
+/** So do the pages that a site leads to. */
+function holdsOnlyLink({ role, content }: SnapshotElement): boolean {
+  const [only, ...more] = content
+  return role === 'link' || (more.length === 0 && typeof only === 'object' && only.role === 'link')
+}
+
+/** As wide and high as a picture on a button is at most. */
+const MAX_PICTURE = 64
+/** As much room as a letter takes in the smallest print. */
+const LETTER = 45
+
+/** Whether an element shows a picture, and tells its name only to those who can't see it: that has no room there. */
+export function isPicture({ name, content, box }: SnapshotElement): boolean {
+  if (!box || content.some(part => typeof part === 'string')) return false
+  const { width, height } = box
+  return Math.max(width, height) <= MAX_PICTURE && name.length * LETTER > width * height
+}
+
+/**
+ * Whether a button or link says only what it does. Any other may be a person, a right or a date, and what opens a list
+ * shows what was chosen there.
+ */
+export function isCommand(element: SnapshotElement): boolean {
+  if (!isAction(element)) return false
+  const { role, flags } = element
+  const label = shownText(element) || element.name
+  if (isPicture(element) || flags.includes('jumps') || isHarmlessName(label)) return true
+  if (role === 'link') return GRAVE(normalizeLabel(label)) && wordsIn(label).length <= MAX_WORDS
+  return role === 'button' && !SHOWING.some(flag => flags.includes(flag)) && isOrder(label)
+}
+
+/** A button that has these shows what is chosen. */
+const SHOWING = ['opens', 'expanded', 'pressed', 'selected', 'checked']
+
+const MAX_WORDS = 4
+
+function isOrder(label: string): boolean {
+  const words = wordsIn(label)
+  const ends = [words[0], words.at(-1)].filter(word => word !== undefined)
+  const isDeed = ends.some(word => deedsOf(word).some(({ cls }) => cls !== undefined))
+  return isDeed || /(?:…|\.{3})$/.test(label) || consequenceOfLabel(label).length > 0
+}
+
+function wordsIn(label: string): readonly string[] {
+  return normalizeLabel(label).match(/[\p{L}\p{N}]+/gu) ?? []
+}

@@ -1,0 +1,53 @@
+import { labelOf } from '../consequence/fields.ts'
+import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn, enclosingAction, isDialog } from '../session/surroundings.ts'
+import { isTool } from './controls.ts'
+import { rowsWithButtons } from './ownPart.ts'
+
+/** What a dialog or a page is about, such as the article that a button deletes. */
+export function titleOf(pressed: SnapshotElement): string {
+  const dialog = [...elementsAround(pressed)].find(isDialog)
+  if (dialog) return withoutIcons(dialog.name)
+  const frame = frameOf(pressed)
+  const isOfRow = rowsWithButtons()
+  // Others write what stands in a mail.
+  const isHeading = (each: SnapshotElement) => each.role === 'heading' && frameOf(each) === frame
+  const isInBanner = (each: SnapshotElement) =>
+    [...elementsAround(each)].some(({ role }) => role === 'banner')
+  const isMain = ({ flags }: SnapshotElement) => flags.includes('level=1')
+  const root = [...elementsAround(pressed)].at(-1)
+  const elements = root ? [...elementsIn(root)] : []
+  const all = elements.slice(0, elements.indexOf(pressed)).filter(isHeading)
+  // There, it is the name of the site, unless the page has no other.
+  const headings = all.every(isInBanner) ? all : all.filter(each => !isInBanner(each))
+  const [main, ...more] = headings.filter(isMain)
+  // Others may be the name of one thing among others.
+  const titles = headings.filter(each => ![...elementsAround(each)].some(isOfRow))
+  const title = more.length === 0 && main ? main : (titles.find(isMain) ?? titles.at(-1))
+  return title ? labelOf(title) || shownText(title, 200) : ''
+}
+
+/** What a menu is called that a button holds: "Move to…", of which the menu lists only the folders. */
+export function menuOf(pressed: SnapshotElement): string {
+  const outer = enclosingAction(pressed)
+  if (!outer || !isTool(outer)) return ''
+  const around = new Set<string | SnapshotElement>([pressed, ...elementsAround(pressed)])
+  const before = outer.content.slice(
+    0,
+    outer.content.findIndex(part => around.has(part)),
+  )
+  const said = before.map(part => (typeof part === 'string' ? part : shownText(part)))
+  return withoutIcons(said.join(' ')).trim()
+}
+
+/** The folder, feed or chapter that a page shows. */
+export function openIn(root: SnapshotElement): string {
+  const open = [...elementsIn(root)].filter(
+    each => each.role === 'treeitem' && each.flags.includes('selected'),
+  )
+  return open.map(labelOf).join(', ')
+}
+
+function frameOf(element: SnapshotElement): SnapshotElement | undefined {
+  return [...elementsAround(element)].find(({ role }) => role === 'iframe')
+}

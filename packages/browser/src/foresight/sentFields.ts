@@ -1,0 +1,69 @@
+import type { ApprovalDetail } from '@velmora/core/types'
+import { isCredentialField } from '../consequence/fields.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import type { KnownEntry } from '../session/PressChain.ts'
+import { changedLines } from '../tools/textChanges.ts'
+import { detail } from './detail.ts'
+import { isAmong } from './earlierEntries.ts'
+import { contentOf, labelOfField, unitOf, withoutMark } from './fieldContent.ts'
+
+/** What stands in the fields of a form, each with what it is called. */
+interface SentFields {
+  /** Was typed or chosen for this. */
+  readonly entered: readonly ApprovalDetail[]
+  /** Stood there already. */
+  readonly standing: readonly ApprovalDetail[]
+}
+
+export function sentFields(
+  fields: readonly SnapshotElement[],
+  entries: readonly KnownEntry[],
+  { firstTexts }: PageReading,
+): SentFields {
+  const filled = fields.filter(field => contentOf(field) !== '').filter(isToldOnce)
+  const isNew = (field: SnapshotElement | undefined) =>
+    field !== undefined && entries.some(entry => isEntryOf(entry, field))
+  // A number means what is chosen beside it: "Percentage", "Minutes".
+  const isMeant = (field: SnapshotElement, index: number) =>
+    field.role === 'combobox' &&
+    [filled[index - 1], filled[index + 1]].some(other => isNew(other) && /^\d/.test(other?.text ?? ''))
+  const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
+  const changes = filled.map(field => ({ field, changed: changesIn(field, firstTexts.get(field.ref)) }))
+  const told = changes.map(({ field, changed }) => ({
+    isEntered: entered.length === 0 || entered.includes(field) || changed.length > 0,
+    // In a long page of a wiki, nobody finds them.
+    details: [...changed, ...detail(labelOfField(field), contentOf(field) + unitOf(field))],
+  }))
+  const detailsOf = (isEntered: boolean) =>
+    told.filter(each => each.isEntered === isEntered).flatMap(({ details }) => details)
+  return { entered: detailsOf(true), standing: detailsOf(false) }
+}
+
+function isEntryOf({ ref, label, value }: KnownEntry, field: SnapshotElement): boolean {
+  if (ref === field.ref) return true
+  // The page may have drawn it anew.
+  return ['', labelOfField(field)].includes(withoutMark(label)) && isAmong([contentOf(field)], value)
+}
+
+/** Many a list of recipients keeps what it shows also in a field that nobody sees. */
+function isToldOnce(field: SnapshotElement, index: number, fields: readonly SnapshotElement[]): boolean {
+  const wordsIn = (text: string) => text.replace(/[\s\p{P}]+/gu, '')
+  return !fields
+    .slice(0, index)
+    .some(
+      other =>
+        labelOfField(other) === labelOfField(field) &&
+        wordsIn(contentOf(other)) === wordsIn(contentOf(field)),
+    )
+}
+
+/** A single line is read as it stands. */
+function changesIn(field: SnapshotElement, before: string | undefined): readonly ApprovalDetail[] {
+  if (!before || isCredentialField(field) || !`${before}${field.text}`.includes('\n')) return []
+  const { gone, added } = changedLines(before, field.text)
+  return detail(
+    'Changed lines',
+    [...gone.map(line => `− ${line}`), ...added.map(line => `+ ${line}`)].join('\n'),
+  )
+}
