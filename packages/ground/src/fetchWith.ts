@@ -1,20 +1,21 @@
 import type { Agent, Dispatcher, RequestInit, Response } from 'undici'
-import { proxySettings } from './proxySettings.ts'
+import { proxyFor } from './proxySettings.ts'
 
 /**
- * A `fetch` whose connections are made with these options, and for outside hosts through the proxy, if there is one. The
- * HTTP client is large and not needed for the program to start, so the first request loads it.
+ * A `fetch` whose connections are made with these options, but for those that go out through a proxy. The HTTP client is
+ * large and not needed for the program to start, so the first request loads it.
  */
 export function fetchWith(
   options: Agent.Options,
   goesOut = false,
 ): (url: string, init: RequestInit) => Promise<Response> {
-  let agent: Dispatcher | undefined
+  const agents = new Map<string | undefined, Dispatcher>()
   return async (url, init) => {
-    const { Agent, EnvHttpProxyAgent, fetch } = await import('undici')
-    const proxy = goesOut && proxySettings()
+    const { Agent, fetch, ProxyAgent } = await import('undici')
+    const uri = goesOut ? proxyFor(new URL(url)) : undefined
     // Many proxies let only encrypted connections through as such.
-    agent ??= proxy ? new EnvHttpProxyAgent({ ...options, ...proxy, proxyTunnel: false }) : new Agent(options)
+    const agent = agents.get(uri) ?? (uri ? new ProxyAgent({ uri, proxyTunnel: false }) : new Agent(options))
+    agents.set(uri, agent)
     return fetch(url, { ...init, dispatcher: agent })
   }
 }

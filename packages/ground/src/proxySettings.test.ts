@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
-import { proxySettings } from './proxySettings.ts'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { proxyFor, proxySettings } from './proxySettings.ts'
 
 const here = 'localhost,127.0.0.1,[::1],::1'
 
@@ -19,4 +19,23 @@ it.each([
   ],
 ])('of %o', (env, settings) => {
   expect(proxySettings(env)).toEqual(settings)
+})
+
+it.each([
+  ['https://news.example/', 'http://secure:1'],
+  ['http://news.example/', 'http://plain:1'],
+  ['https://corp.example/', undefined],
+  ['https://wiki.corp.example:8443/', undefined],
+  ['https://othercorp.example/', 'http://secure:1'],
+  ['https://build.example:8443/', undefined],
+  ['https://build.example/', 'http://secure:1'],
+  ['http://127.0.0.1:8080/', undefined],
+  ['http://localhost:8080/', undefined],
+  ['http://[::1]:8080/', undefined],
+])('%s is asked through %s', (address, proxy) => {
+  vi.stubEnv('http_proxy', 'http://plain:1')
+  vi.stubEnv('https_proxy', 'http://secure:1')
+  vi.stubEnv('no_proxy', '.corp.example, build.example:8443')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(proxyFor(new URL(address))).toBe(proxy)
 })

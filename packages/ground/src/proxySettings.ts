@@ -27,5 +27,19 @@ export function proxySettings(env: NodeJS.ProcessEnv = process.env): ProxySettin
   }
 }
 
+/** The proxy that an address is asked through; nothing where it is asked directly. */
+export function proxyFor({ protocol, hostname, port }: URL): string | undefined {
+  const settings = proxySettings()
+  if (!settings) return undefined
+  const isDirect = settings.noProxy.split(/[\s,]+/).some(entry => {
+    const [, name = entry, onPort] = /^(.*[^:]):(\d+)$/.exec(entry) ?? []
+    const host = name.replace(/^\*?\./, '').toLowerCase()
+    const isPort = !onPort || onPort === (port || (protocol === 'https:' ? '443' : '80'))
+    return isPort && host !== '' && (hostname === host || hostname.endsWith(`.${host}`))
+  })
+  if (isDirect) return undefined
+  return protocol === 'https:' ? (settings.httpsProxy ?? settings.httpProxy) : settings.httpProxy
+}
+
 /** A proxy would look for the local model on its own computer. Some clients want the brackets, some don't. */
 const THIS_COMPUTER = ['localhost', '127.0.0.1', '[::1]', '::1']

@@ -1,25 +1,19 @@
 import { lookup } from 'node:dns/promises'
 import { BlockList, isIP } from 'node:net'
 import { networkInterfaces } from 'node:os'
-import { proxySettings } from '@velmora/ground'
+import { proxyFor } from '@velmora/ground'
 
-/** Gives every address of a host, or null where only the proxy can know them. */
-export type Resolve = (host: string) => Promise<readonly string[] | null>
+/** Gives every address of a host. */
+export type Resolve = (host: string) => Promise<readonly string[]>
 
 export const LOCAL_REFUSAL = 'Local network addresses are not read.'
+const ONLY_ENCRYPTED =
+  'Behind the proxy of this network only https addresses can be read. Try the same address with https.'
 
-/**
- * Asks the system, which knows IPv4 and IPv6 addresses. In many a company it knows only the company's own hosts, and the
- * proxy finds all others. A name without a dot is never one of those.
- */
+/** Asks the system, which knows IPv4 and IPv6 addresses. */
 export const resolveHost: Resolve = async host => {
-  try {
-    const found = await lookup(host, { all: true, verbatim: true })
-    return found.map(({ address }) => address)
-  } catch (error) {
-    if (proxySettings() && host.includes('.')) return null
-    throw error
-  }
+  const found = await lookup(host, { all: true, verbatim: true })
+  return found.map(({ address }) => address)
 }
 
 /**
@@ -59,7 +53,12 @@ export async function checkUrl(raw: string, resolve: Resolve): Promise<URL> {
   const host = url.hostname.replace(/^\[|\]$|\.$/g, '')
   if (/^localhost$|\.(?:localhost|local|internal)$/.test(host)) throw new Error(LOCAL_REFUSAL)
   const addresses = isIP(host) ? [host] : await resolve(host).catch(() => undefined)
-  if (addresses === null) return url
+  if (!isIP(host) && proxyFor(url)) {
+    // The proxy asks for the address once more, and may get another one. Only a certificate shows that it's the same host.
+    if (url.protocol === 'http:') throw new Error(ONLY_ENCRYPTED)
+    // In many a company the system knows only the company's own hosts. A name without a dot is always one of those.
+    if (!addresses && host.includes('.')) return url
+  }
   if (!addresses) throw new Error(`${host} could not be found.`)
   if (!addresses.length || addresses.some(isLocalAddress)) throw new Error(LOCAL_REFUSAL)
   return url

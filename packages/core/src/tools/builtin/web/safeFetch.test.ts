@@ -87,12 +87,13 @@ test('a host is judged by all its addresses', async () => {
 })
 
 test('a host that only the proxy can find is read, but nothing local', async () => {
-  vi.stubEnv('HTTPS_PROXY', 'http://proxy.example:3128')
+  vi.stubEnv('ALL_PROXY', 'http://proxy.example:3128')
   onTestFinished(() => void vi.unstubAllEnvs())
   const { fetch, requests } = web(redirect('http://192.168.1.1/'))
   const visit = (host: string) => read(`https://${host}/`, { resolve: resolveHost, fetch })
   await expect(visit('news.invalid')).rejects.toThrow('Local network addresses are not read.')
   expect(requests).toHaveLength(1)
+  await expect(read('http://news.invalid/', { resolve: PUBLIC, fetch })).rejects.toThrow('only https')
   for (const host of ['intranet', 'printer.local', '127.0.0.1', '[::1]', '10.1.2.3'])
     await expect(visit(host)).rejects.toThrow(/Local network|could not be found/)
   expect(requests).toHaveLength(1)
