@@ -32,3 +32,15 @@ it('writes into a file that is itself mounted, whose place no other can take', a
   expect(readFileSync(file, 'utf8')).toBe('new')
   expect(readdirSync(folder)).toEqual(['file'])
 })
+
+it('leaves a file alone that somebody saves while its new text is made', async () => {
+  const folder = temporaryFolder()
+  const file = join(folder, 'file')
+  writeFileSync(file, 'old')
+  const replacing = replaceFile(file, 'new', async () => {
+    writeFileSync(file, 'saved meanwhile')
+    throw new Error('It has changed.')
+  })
+  await expect(replacing).rejects.toThrow('It has changed.')
+  expect([readFileSync(file, 'utf8'), readdirSync(folder)]).toEqual(['saved meanwhile', ['file']])
+})

@@ -21,16 +21,23 @@ export async function writeFileAtomic(
 
 /**
  * Writes a file of the user's, which stays the file that it was: all its names show the new content, and its rights and
- * owner remain. The path must be that of the file itself, not of a link.
+ * owner remain. The path must be that of the file itself, not of a link. `check` runs right before, since a slow disk takes its
+ * time to get there: what it throws leaves the file as it is.
  */
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+export async function replaceFile(
+  path: string,
+  content: string | Uint8Array,
+  check = async () => {},
+): Promise<void> {
   const present = await ifPresent(stat(path))
   if (!present) return writeFileAtomic(path, content)
   // Another file could take the place of one that may not be written.
   await access(path, constants.W_OK)
   const draft = draftBeside(path)
   try {
-    if (!(await replaceBy(draft, path, present, content))) await writeOver(path, content)
+    if (await replaceBy(draft, path, present, content, check)) return
+    await check()
+    await writeOver(path, content)
   } finally {
     await rm(draft, { force: true }).catch(() => {})
   }
@@ -42,12 +49,14 @@ async function replaceBy(
   path: string,
   { mode, uid, gid, nlink }: Stats,
   content: string | Uint8Array,
+  check: () => Promise<void>,
 ): Promise<boolean> {
   try {
     await writeNew(draft, content, mode & 0o7777)
     if (nlink > 1) return false
     const made = await stat(draft)
     if (made.uid !== uid || made.gid !== gid) await chown(draft, uid, gid)
+    await check()
     await takePlace(draft, path)
     return true
   } catch (error) {

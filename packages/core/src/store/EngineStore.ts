@@ -258,11 +258,13 @@ export class EngineStore {
     return this.#toolCalls.list(tail, taskId, seq, ...besides)[0]
   }
 
-  /** What a task's last step on a file told of its version, if any did. */
+  /** What a task's last step on a file told of its version, unless its agent doesn't know all that the file holds. */
   versionSeen(taskId: string, path: string): string | undefined {
-    const [version, place] = ['version', 'path'].map(name => `json_extract(data, '$.resultData.${name}')`)
+    const [version, place, isKnown] = ['version', 'path', 'isKnown'].map(
+      name => `json_extract(data, '$.resultData.${name}')`,
+    )
     const sql = `SELECT ${version} AS version FROM tool_calls WHERE task_id = ? AND instr(data, '"version":"')
-      AND ${place} = ? AND version IS NOT NULL ORDER BY seq DESC LIMIT 1`
+      AND ${place} = ? AND version IS NOT NULL AND ${isKnown} IS NULL ORDER BY seq DESC LIMIT 1`
     return this.db.get<{ version: string }>(sql, taskId, path)?.version
   }
 

@@ -136,7 +136,10 @@ export interface ToolContext extends ClassifyContext {
   finish?(): Promise<string | LateDeed | undefined>
   /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
   isAtWork?(): void
-  /** The version of a file that the agent last saw or wrote, as results told it by `version` beside `path`. */
+  /**
+   * The version of a file that the agent last saw or wrote, as results told it by `version` beside `path`, without an
+   * `isKnown` that says otherwise.
+   */
   versionSeen?(path: string): string | undefined
   /** How many characters the task's model takes in at once. Earlier results make room for new ones. */
   room?(): number

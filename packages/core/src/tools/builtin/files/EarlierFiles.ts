@@ -28,7 +28,7 @@ import {
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import { isRecord } from '@velmora/ground/json'
 import type { ApprovalDetail } from '../../../types/approval.ts'
-import { MAX_BYTES, versionOf } from './fileVersion.ts'
+import { MAX_BYTES, mustBe, versionOf, versionOfBytes } from './fileVersion.ts'
 import type { Place } from './guardPath.ts'
 import { openItself } from './heldPath.ts'
 import { whatGoes } from './whatGoes.ts'
@@ -122,11 +122,11 @@ export class EarlierFiles {
     if (!isTold) await this.#thinOut(path)
   }
 
-  /** Notes what the step put there, so that it shows when something came later. */
-  async noteLeft(id: string, { abs: path }: Pick<Place, 'abs'>, at: string): Promise<void> {
+  /** Notes the version that the step put there, so that it shows when something came later. */
+  async noteLeft(id: string, { abs: path }: Pick<Place, 'abs'>, left: string): Promise<void> {
     const name = `${nameOf(path)}-${id}`
-    const [kept, left] = [await this.#read(`${name}.json`), await versionOf(at)]
-    if (kept && left) await this.#write(name, { ...kept, left })
+    const kept = await this.#read(`${name}.json`)
+    if (kept) await this.#write(name, { ...kept, left })
   }
 
   /** The same, unless the step has left the file as it was: then nothing needs to be kept. Gives whether it is. */
@@ -134,10 +134,11 @@ export class EarlierFiles {
     const kept = await this.find({ id, path })
     if (!kept) return false
     const content = this.#at(kept.content)
+    const left = await versionOf(path)
     const isSame = kept.isLink
       ? (await ifPresent(readlink(path))) === (await readFile(content, 'utf8'))
-      : (await versionOf(path)) === (await versionOf(content))
-    if (!isSame) await this.noteLeft(id, { abs: path }, path)
+      : left === (await versionOf(content))
+    if (!isSame) await this.noteLeft(id, { abs: path }, left ?? '')
     else
       for (const place of [content, this.#at(`${nameOf(path)}-${id}.json`)]) await rm(place, { force: true })
     return !isSame
@@ -164,17 +165,22 @@ export class EarlierFiles {
     return found.sort((a, b) => b.keptAt.localeCompare(a.keptAt))
   }
 
-  /** Writes it to a place, which may hold something else by now. */
-  async write({ content, isLink, permissions, changedAt }: EarlierFile, at: string): Promise<void> {
+  /** Writes it to a place that holds `present`, which may be something else by now. Gives the version that is there then. */
+  async write(
+    { content, isLink, permissions, changedAt }: EarlierFile,
+    at: string,
+    present: string | undefined,
+  ): Promise<string | undefined> {
     const bytes = await readFile(this.#at(content))
     if (isLink) {
       if (await ifPresent(lstat(at))) await unlink(at)
       await symlink(bytes.toString(), at)
-      return
+      return undefined
     }
-    if (!(await writeNew(at, bytes, permissions))) await replaceFile(at, bytes)
+    if (!(await writeNew(at, bytes, permissions))) await replaceFile(at, bytes, () => mustBe(present, at))
     // Photos are found by it. Not every drive lets it be set.
     await utimes(at, new Date(changedAt), new Date(changedAt)).catch(() => {})
+    return versionOfBytes(bytes)
   }
 
   /** What would be gone from a place if it were put back there. */
@@ -196,7 +202,7 @@ export class EarlierFiles {
     // Some may be back already, if the others failed.
     const due = all.filter(({ isBack }) => isBack === step.isBack)
     const later: string[] = []
-    const versions: string[] = []
+    const versions: (string | undefined)[] = []
     for (const earlier of due) {
       const { path, place, left } = earlier
       const present = await ifPresent(lstat(place))
@@ -205,26 +211,26 @@ export class EarlierFiles {
       const version = await versionOf(place)
       const goes = version === left ? undefined : await this.whatGoes(earlier, place)
       if (goes) later.push(due.length > 1 ? `${path}:\n${goes.value}` : goes.value)
-      versions.push(version ?? '')
+      versions.push(version)
     }
-    const version = digestOf(versions)
+    const version = digestOf(versions.map(each => each ?? null))
     if (later.length > 0 && version !== agreed) return { value: later.join('\n\n'), version }
-    for (const earlier of due) await this.#exchange(earlier)
+    for (const [index, earlier] of due.entries()) await this.#exchange(earlier, versions[index])
     return together(await this.#all({ id })) ?? step
   }
 
-  async #exchange(earlier: EarlierFile): Promise<void> {
+  async #exchange(earlier: EarlierFile, present: string | undefined): Promise<void> {
     const { id, path, place } = earlier
     const replaced = (await ifPresent(lstat(place))) && (await this.#copy(place))
     await mkdir(systemPath().dirname(place), { recursive: true })
-    await this.write(earlier, place)
+    const left = await this.write(earlier, place, present)
     const keptAt = this.#clock.now().toISOString()
     await this.#write(`${nameOf(path)}-${id}`, {
       ...earlier,
       ...(replaced && { ...replaced, keptAt }),
       isBack: !earlier.isBack,
       canUndo: replaced !== undefined,
-      left: await versionOf(place),
+      left,
     })
   }
 

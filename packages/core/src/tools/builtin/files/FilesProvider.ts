@@ -1,6 +1,7 @@
 import { lstat } from 'node:fs/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { ifPresent, isMissing, realpathEffective, systemPath, textIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { AgentWrites, isPlainText } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import type { ApprovalDetail } from '../../../types/approval.ts'
@@ -132,9 +133,10 @@ export class FilesProvider extends BuiltInProvider {
       const fate = problem ? undefined : await this.#fateOf(tool, input, path, held.at)
       await this.#save(fate, path, held.at, ctx)
       const result = problem ?? withFate(await tool.run(path.abs, input, ctx, held.at), fate)
+      const left = isRecord(result.data) ? textIn(result.data, 'version') : ''
       // Where it can't be noted, putting it back names more than it has to.
-      if (fate === 'kept')
-        await this.#keeping?.earlier.noteLeft(ctx.toolCallId, path, held.at).catch(() => {})
+      if (fate === 'kept' && left)
+        await this.#keeping?.earlier.noteLeft(ctx.toolCallId, path, left).catch(() => {})
       // Where a place can't be held, nothing is shown of what has taken its name.
       const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)

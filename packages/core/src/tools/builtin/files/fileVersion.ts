@@ -1,6 +1,7 @@
 import { createHash, type Hash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { ifPresent } from '@velmora/ground'
+import { AdvisedError } from '../../problem.ts'
 import { openItself } from './heldPath.ts'
 
 /** What is longer isn't kept either, when an agent replaces it. */
@@ -23,6 +24,12 @@ export async function versionOf(at: string): Promise<string | undefined> {
 
 export function versionOfBytes(bytes: Uint8Array): string {
   return versionFrom(createHash('sha256').update(bytes))
+}
+
+/** Fails when a file isn't that version any more: somebody may save it while a step is about to replace it. */
+export async function mustBe(version: string | undefined, at: string): Promise<void> {
+  if ((await versionOf(at)) !== version)
+    throw new AdvisedError('it has just been changed. Nothing was done.', 'Read it again.')
 }
 
 function versionFrom(hash: Hash): string {

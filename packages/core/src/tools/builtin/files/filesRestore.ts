@@ -6,6 +6,7 @@ import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import type { EarlierFiles } from './EarlierFiles.ts'
 import { type FileTool, fileTool, PATH_SCHEMA } from './fileTool.ts'
+import { versionOf } from './fileVersion.ts'
 
 export function filesRestore(earlier: EarlierFiles): FileTool {
   const find = (path: string, input: ToolInput, not?: string) =>
@@ -53,10 +54,14 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
     async run(path, input, ctx, at) {
       const found = await find(path, input, ctx.toolCallId)
       if (!found) throw new Error('it is no longer kept.')
-      await earlier.write(found, at)
+      const version = await earlier.write(found, at, await versionOf(at))
       const done = plainLine(`Put back ${path}`)
       ctx.log(done)
-      return applied(`${done}, as it was before the step ${found.id}.`, { path, step: found.id })
+      return applied(`${done}, as it was before the step ${found.id}.`, {
+        path,
+        step: found.id,
+        ...(version && { version, isKnown: false }),
+      })
     },
   })
 }

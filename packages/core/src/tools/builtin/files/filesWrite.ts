@@ -24,7 +24,7 @@ import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
 import { readPart } from './disk.ts'
 import { fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
-import { ABSENT, versionOf, versionOfBytes } from './fileVersion.ts'
+import { ABSENT, mustBe, versionOf, versionOfBytes } from './fileVersion.ts'
 import { openItself } from './heldPath.ts'
 import { missingFolders } from './newFolders.ts'
 import { EMPTY, presentFile, rewrite } from './rewrite.ts'
@@ -120,15 +120,15 @@ export const filesWrite = fileTool({
   },
   async run(path, input, ctx, at) {
     const mode = modeOf(input)
+    const [present, seen] = [await versionOf(at), ctx.versionSeen?.(path)]
     const existing = await ifPresent(stat(at))
     const content = await contentFor(input, at, existing)
     const isAppended = mode === 'append' && existing !== undefined
-    const isKnown =
-      (!isAppended && !textIn(input, 'replace')) || (await versionOf(at)) === ctx.versionSeen?.(path)
+    const isWhole = !isAppended && !textIn(input, 'replace')
     if (mode === 'create') {
       if (!(await writeNew(at, content))) return refusal(existsAlready(path))
     } else if (mode === 'overwrite') {
-      await replaceFile(at, content)
+      await replaceFile(at, content, () => mustBe((isWhole && seen) || present, at))
     } else if (existing || !(await writeNew(at, content))) {
       await append(at, content)
     }
@@ -137,8 +137,15 @@ export const filesWrite = fileTool({
     ctx.log(done)
     const bytes = content.length
     const version = isAppended ? await versionOf(at) : versionOfBytes(content)
+    const isKnown = isWhole || present === seen
     return {
-      ...applied(`${done} (${bytes} bytes).`, { path, mode, bytes, ...(isKnown && version && { version }) }),
+      ...applied(`${done} (${bytes} bytes).`, {
+        path,
+        mode,
+        bytes,
+        ...(version && { version }),
+        ...(!isKnown && { isKnown }),
+      }),
       verification: await verifyWrite(at, content, mode),
     }
   },
