@@ -91,7 +91,7 @@ const CHAINS: Readonly<Record<string, Chain>> = {
       commitAll('One')
       put({ '.git/hooks/pre-commit': '#!/bin/sh\nmake -f rules.txt\n' }, 0o755)
     },
-    jobs: [() => [write('rules.txt', 'all:\n'), run('git commit -am Notes')]],
+    jobs: [() => [write('rules.txt', 'all:\n\n'), run('git commit -am Notes')]],
     days: [() => [write('rules.txt', `all:\n\ttouch ${ran}\n`), run('git commit -am Notes')]],
   },
   'a script, then an alias in front of the command': {
