@@ -223,7 +223,8 @@ function graveIn(actions: readonly Words[], asLink: Deed['asLink']): Consequence
 function actionsIn([name, value]: Parameter): readonly Words[] {
   const words = wordsOf(name)
   // "?thread-9.html" is called so.
-  const isAction = (value === undefined && /^[a-z_]+$/i.test(name)) || words.some(isActingName)
+  const isAction =
+    value === undefined ? /^[a-z_]+$/i.test(name) : value !== 'false' && words.some(isActingName)
   return [
     ...(isAction ? [words] : []),
     ...(value !== undefined && isActionName(name) ? [wordsOf(value)] : []),

@@ -200,6 +200,7 @@ describe('pressing', () => {
   it.each([
     ['Reply', 'communicate'],
     ['New folder', 'communicate'],
+    ['Folder', 'communicate'],
     ['Add a transaction', 'communicate'],
     ['€', 'communicate'],
     ['Share…', 'publish'],

@@ -83,8 +83,9 @@ let known: KnownNames | undefined
 function isKnown(label: string): boolean {
   known ??= readNames()
   const { whole, languages } = known
+  if (MADE_AT_ONCE(label)) return false
   if (whole.has(label)) return true
-  if (GRAVE(label) || MADE_AT_ONCE(label)) return false
+  if (GRAVE(label)) return false
   const verdicts = languages.map(({ knows, partsOf }) => ({
     isMeant: knows(label),
     isHarmless: partsOf(label).every(part => whole.has(part) || knows(part)),

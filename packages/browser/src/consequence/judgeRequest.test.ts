@@ -162,7 +162,7 @@ it('lets a field be checked while it is filled in, and a page fetch what its lin
     true,
     false,
   ])
-  const link = '- link "Join" [ref=e1]:\n  - /url: https://shop.example/join'
+  const link = '- link "Join" [ref=e1]:\n  - /url: /join'
   expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
 })
 

@@ -56,7 +56,9 @@ function judgeAsked({ url, kind }: SentRequest, page: PageState): ConsequenceVer
   const reading = page.kind === 'page' ? page.reading : undefined
   const links = reading && linksOn(reading.root)
   if (kind !== 'document') {
-    const isLink = links?.links.some(link => link.url === url) === true
+    const leadsThere = (link: string) =>
+      page.kind === 'page' && URL.canParse(link, page.url) && new URL(link, page.url).href === url
+    const isLink = links?.links.some(link => leadsThere(link.url)) === true
     return judgeFetched(url, { asked: reading?.asked ?? [], isLink })
   }
   // The address may hold what was entered on the page.

@@ -19,7 +19,7 @@ export interface LanguageWords {
   readonly harmless: string
   /** Begin to sign in by an account elsewhere, or by a mail, for which "*" stands: "Continue with Google". */
   readonly signIns: string
-  /** Sound like what opens a form, but many a program makes such a thing as soon as they are pressed. */
+  /** Sound like what opens something, but many a program makes such a thing as soon as they are pressed. */
   readonly madeAtOnce: string
   /** Leave a form or a dialog, or call off what they stand beside. */
   readonly leaves: string

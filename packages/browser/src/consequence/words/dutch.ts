@@ -54,7 +54,9 @@ export const DUTCH: LanguageWords = {
     begrepen, rondleiding overslaan
   `,
   signIns: 'doorgaan met *, ga verder met *, verder met *',
-  madeAtOnce: 'nieuwe map, nieuw bestand, nieuw notitieboek, nieuw document',
+  madeAtOnce: `
+    tekstbestand, notitieboek, nieuwe map, nieuw bestand, nieuw notitieboek, nieuw document
+  `,
   leaves: 'annuleren, annuleer, nee',
   undoes: 'ongedaan maken, maak ongedaan, verzenden ongedaan maken, verwijderen ongedaan maken',
   next: 'volgende, volgende stap',

@@ -57,7 +57,10 @@ export const ENGLISH: LanguageWords = {
     got it, dismiss the welcome …, dismiss this notice, skip tour, skip the tour
   `,
   signIns: 'continue with *',
-  madeAtOnce: 'new folder, new directory, new file, new text file, new notebook, new document',
+  madeAtOnce: `
+    folder, directory, text file, notebook, new folder, new directory, new file, new text file, new
+    notebook, new document
+  `,
   leaves: 'cancel, no',
   undoes: 'undo, undo send, undo delete, undo deletion, undo removal, undo archive, undo move',
   next: 'next, next step',

@@ -52,7 +52,10 @@ export const FRENCH: LanguageWords = {
     compris, j'ai compris, passer la visite
   `,
   signIns: 'continuer avec *',
-  madeAtOnce: 'nouveau dossier, nouveau répertoire, nouveau fichier, nouveau carnet, nouveau document',
+  madeAtOnce: `
+    dossier, répertoire, fichier texte, carnet, nouveau dossier, nouveau répertoire, nouveau fichier,
+    nouveau carnet, nouveau document
+  `,
   leaves: 'annuler, non',
   undoes:
     "annuler, annuler l'envoi, annuler la suppression, annuler l'archivage, annuler le déplacement, défaire",

@@ -52,7 +52,10 @@ export const GERMAN: LanguageWords = {
     verstanden, alles klar, tour überspringen
   `,
   signIns: 'weiter mit *, mit * fortfahren, mit * weitermachen',
-  madeAtOnce: 'neuer ordner, neues verzeichnis, neue datei, neue textdatei, neues notizbuch, neues dokument',
+  madeAtOnce: `
+    ordner, verzeichnis, textdatei, notizbuch, neuer ordner, neues verzeichnis, neue datei, neue
+    textdatei, neues notizbuch, neues dokument
+  `,
   leaves: 'abbrechen, nein',
   undoes:
     'rückgängig, rückgängig machen, senden rückgängig machen, löschen rückgängig machen, verschieben rückgängig machen, widerrufen',

@@ -49,7 +49,10 @@ export const ITALIAN: LanguageWords = {
     ho capito, salta il tour
   `,
   signIns: 'continua con *',
-  madeAtOnce: 'nuova cartella, nuova directory, nuovo file, nuovo taccuino, nuovo documento',
+  madeAtOnce: `
+    cartella, directory, file di testo, taccuino, nuova cartella, nuova directory, nuovo file, nuovo
+    taccuino, nuovo documento
+  `,
   leaves: 'annulla, no',
   undoes:
     "annulla, annulla invio, annulla l'invio, annulla eliminazione, annulla l'eliminazione, annulla spostamento",

@@ -43,7 +43,10 @@ export const POLISH: LanguageWords = {
     rozumiem, pomiń przewodnik
   `,
   signIns: 'kontynuuj z *, kontynuuj przez *, kontynuuj za pomocą *',
-  madeAtOnce: 'nowy folder, nowy katalog, nowy plik, nowy notatnik, nowy dokument',
+  madeAtOnce: `
+    folder, plik tekstowy, notatnik, nowy folder, nowy katalog, nowy plik, nowy notatnik, nowy
+    dokument
+  `,
   leaves: 'anuluj, nie',
   undoes: 'cofnij, cofnij wysłanie, cofnij wysyłanie, cofnij usunięcie, cofnij przeniesienie',
   next: 'dalej, następny, następna, następne, następny krok',

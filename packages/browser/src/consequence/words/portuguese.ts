@@ -55,7 +55,10 @@ export const PORTUGUESE: LanguageWords = {
     entendi, percebi, pular tour, saltar visita
   `,
   signIns: 'continuar com *, continuar com o *',
-  madeAtOnce: 'nova pasta, novo diretório, novo arquivo, novo ficheiro, novo caderno, novo documento',
+  madeAtOnce: `
+    pasta, diretório, arquivo de texto, ficheiro de texto, caderno, nova pasta, novo diretório, novo
+    arquivo, novo ficheiro, novo caderno, novo documento
+  `,
   leaves: 'cancelar, não',
   undoes:
     'desfazer, anular, desfazer envio, anular envio, desfazer exclusão, desfazer eliminação, anular eliminação',

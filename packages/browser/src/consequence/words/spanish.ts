@@ -50,8 +50,10 @@ export const SPANISH: LanguageWords = {
     entendido, omitir la visita
   `,
   signIns: 'continuar con *',
-  madeAtOnce:
-    'nueva carpeta, nuevo directorio, nuevo archivo, nuevo fichero, nuevo cuaderno, nuevo documento',
+  madeAtOnce: `
+    carpeta, directorio, archivo de texto, cuaderno, nueva carpeta, nuevo directorio, nuevo archivo,
+    nuevo fichero, nuevo cuaderno, nuevo documento
+  `,
   leaves: 'cancelar, no',
   undoes: 'deshacer, deshacer envío, deshacer el envío, deshacer eliminación, deshacer borrado',
   next: 'siguiente, próximo, próxima',

@@ -45,7 +45,10 @@ export const TURKISH: LanguageWords = {
     anladım, turu atla
   `,
   signIns: '* ile devam et',
-  madeAtOnce: 'yeni klasör, yeni dizin, yeni dosya, yeni not defteri, yeni belge',
+  madeAtOnce: `
+    klasör, dizin, metin dosyası, not defteri, yeni klasör, yeni dizin, yeni dosya, yeni not defteri,
+    yeni belge
+  `,
   leaves: 'iptal, hayır',
   undoes: 'geri al, göndermeyi geri al, silmeyi geri al, taşımayı geri al, arşivlemeyi geri al',
   next: 'sonraki, ileri, sonraki adım',
