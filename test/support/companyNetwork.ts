@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { pipeline } from 'node:stream'
 import { createSecureContext, TLSSocket } from 'node:tls'
 
 export interface CompanyNetwork {
@@ -38,7 +39,8 @@ export async function startCompanyNetwork(folder: string): Promise<CompanyNetwor
     const { method, headers, url = '/' } = received
     const sent = request(new URL(url, origin), { method, headers }, answer => {
       response.writeHead(answer.statusCode ?? 500, answer.headers)
-      answer.pipe(response)
+      // What breaks off there breaks off here.
+      pipeline(answer, response, () => {})
     })
     sent.on('error', () => response.destroy())
     received.pipe(sent)

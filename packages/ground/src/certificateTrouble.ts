@@ -11,7 +11,7 @@ export function certificateTrouble(error: unknown): string | undefined {
 const OUT_OF_DATE =
   "The connection's certificate isn't valid today. Check this computer's date and time, then try again."
 const UNTRUSTED =
-  "This computer doesn't trust the connection's certificate. If your company or an antivirus program checks what goes over the network, its certificate has to be installed on this computer: ask your administrator."
+  "This computer doesn't trust the connection's certificate. If your company or an antivirus program checks what goes over the network, its certificate has to be installed on this computer: ask your administrator, then start Velmora again."
 
 /** As Node.js calls what OpenSSL finds wrong. */
 const REFUSED =

@@ -1,4 +1,5 @@
-import { Deferred, isRecord, parseRecord, textIn } from '@velmora/ground'
+import https from 'node:https'
+import { Deferred, isRecord, parseRecord, proxyFor, textIn } from '@velmora/ground'
 import {
   type DeviceCertificate,
   type Envelope,
@@ -125,6 +126,8 @@ export class WebSocketRelayTransport implements RelayTransport {
     const socket = new WebSocket(url, {
       maxPayload: MAX_MESSAGE_BYTES,
       handshakeTimeout: HANDSHAKE_TIMEOUT_MS,
+      // Left to itself, the client knows no proxy.
+      ...(proxyFor(new URL(url.replace(/^ws/i, 'http'))) && { agent: https.globalAgent }),
       ...(authorities !== undefined && { ca: authorities }),
     })
     this.#socket = socket
