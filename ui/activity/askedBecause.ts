@@ -10,10 +10,13 @@ export interface AskedBecause {
 
 /** What speaks for asking, and against approving without a second look. */
 export function askedBecause(approval: ApprovalView): AskedBecause {
-  const { action, notes } = approval
+  const { action, notes, opens, cause } = approval
+  const isSaid = !opens && cause?.kind === 'class'
   return {
     reason: plainReason(approval),
     warnings: [
+      // Beside what an approval opens, there is no room for its reason.
+      ...(action.leaves && action.because && !isSaid ? [`${action.because.words}.`] : []),
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
       ...notes.map(note => note.replace(/^Note: (.)/, (_, first: string) => first.toUpperCase())),

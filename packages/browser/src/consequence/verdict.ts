@@ -1,4 +1,4 @@
-import type { ActionClass, AskedFor } from '@velmora/core/tools'
+import type { ActionClass, AskedFor, Leaving } from '@velmora/core/tools'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { Matcher } from './phrases.ts'
 
@@ -9,6 +9,8 @@ export interface ConsequenceVerdict {
   readonly reason: string
   /** It may as well have no consequence: only trying it shows. */
   readonly isOpen?: true
+  /** It tells somebody what stands in a file of the user's. */
+  readonly leaves?: Leaving
 }
 
 /** What the words of an element or an address can announce. */

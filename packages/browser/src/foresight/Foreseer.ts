@@ -113,7 +113,11 @@ export class Foreseer {
   /** The question about a step that was tried, now that it is known what the page wants to send for it. */
   tellWanted(question: Question, wanted: readonly JudgedRequest[]): Question {
     const page = this.#session.page()
+    const leaving = wanted.flatMap(({ verdict: { reason, leaves } }) =>
+      leaves ? [{ label: 'What leaves', value: reason, leaves }] : [],
+    )
     const lines = wanted.flatMap(({ request, verdict }) => {
+      if (verdict.leaves) return []
       const address = request.url || (page.kind === 'page' ? page.url : '')
       // "it may save something"
       const deed = verdict.reason.replace(/^it /, '')
@@ -121,7 +125,17 @@ export class Foreseer {
     })
     const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
     const { cls } = mostSevere(wanted.map(({ verdict }) => verdict))
-    return named({ ...question, details: [...deeds, ...(question.details ?? [])] }, cls)
+    return named(
+      {
+        ...question,
+        details: [
+          ...new Map(leaving.map(each => [each.value, each])).values(),
+          ...deeds,
+          ...(question.details ?? []),
+        ],
+      },
+      cls,
+    )
   }
 
   /** The page as a step finds it, unless it no longer does what was judged, or what the user agreed to. */

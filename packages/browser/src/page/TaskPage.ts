@@ -7,7 +7,6 @@ import {
   type ToolContext,
   type ToolInput,
   type ToolResult,
-  whyAsked,
 } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import { failedCall, type McpCallOptions, type McpToolResult } from '@velmora/mcp'
@@ -49,6 +48,8 @@ type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
 /** What comes before a step changes nothing, whatever becomes of it. */
 const LOOK: Running = { readOnly: true, timeoutMs: 20_000 }
+/** Shorter entries are words that stand in every text. */
+const SHORTEST_TOLD = 12
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
 
@@ -280,16 +281,13 @@ export class TaskPage {
     const resultOf = resultsOf(mapping, input)
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
     const agreed = requestsOf(held)
+    const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
+    const isTelling = typed.join('').length >= SHORTEST_TOLD
     let question: Question | undefined
     // The user decides on this page, whatever the step makes of it.
     const ask = async () => (question ??= (await look.ask?.()) ?? { possible: true })
     const press = async (trust: Trust, act: () => Promise<McpToolResult>): Promise<ToolResult> => {
       if (trust === 'open') await ask()
-      const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
-      const carries = (address: string) => {
-        const carried = ctx.carries?.(address)
-        return carried && whyAsked(carried).words
-      }
       const pressed = {
         step: mapping.stepOf(input, look.view),
         trust,
@@ -297,7 +295,7 @@ export class TaskPage {
         isFilling: mapping.acting?.isFilling?.(input) === true,
         typed,
         agreed,
-        carries,
+        ...(ctx.carries && { carries: ctx.carries }),
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
       if (this.#door.wanted.length > 0) {
@@ -310,7 +308,7 @@ export class TaskPage {
     return {
       view: look.view,
       resultOf,
-      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code, this.#name) })),
+      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code, this.#name, isTelling) })),
       // It goes on with what opened the dialog.
       answer: (tool, args) => press(trust === 'agreed' ? trust : 'open', () => call(tool, args)),
       look: async () => {

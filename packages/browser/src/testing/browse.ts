@@ -1,5 +1,5 @@
 import { sampleAction, sampleTask, toolContext } from '@velmora/core/testing'
-import type { ToolInput } from '@velmora/core/tools'
+import type { ToolContext, ToolInput } from '@velmora/core/tools'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { onTestFinished } from 'vitest'
 import { createBrowserProvider } from '../createBrowserProvider.ts'
@@ -8,7 +8,11 @@ import { type Pages, startLocalSite } from './localSite.ts'
 import { realBrowser } from './realBrowser.ts'
 
 /** The real automation server and the real browser on a local site, with steps that run as the engine would run them. */
-export async function browse(more: Partial<BrowserOptions> = {}, pages: Pages = {}) {
+export async function browse(
+  more: Partial<BrowserOptions> = {},
+  pages: Pages = {},
+  given: Pick<ToolContext, 'carries'> = {},
+) {
   const folder = temporaryFolder()
   const site = await startLocalSite(pages)
   const provider = createBrowserProvider({ ...realBrowser(folder), ...more })
@@ -24,6 +28,7 @@ export async function browse(more: Partial<BrowserOptions> = {}, pages: Pages = 
     let snapshot = ''
     const contextFor = (signal?: AbortSignal) => ({
       ...toolContext({}, signal),
+      ...given,
       task: sampleTask(taskId),
       toolCallId: `call ${calls++}`,
     })

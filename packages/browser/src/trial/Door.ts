@@ -1,9 +1,10 @@
+import { type ToolContext, whyAsked } from '@velmora/core/tools'
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
-import { siteOf } from '../session/addresses.ts'
+import { hostnameOf, siteOf } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { DONE, REST } from './gateScripts.ts'
@@ -34,8 +35,8 @@ export interface Press {
   readonly typed?: readonly string[]
   /** What the user has agreed to already, though the page gave up sending it. */
   readonly agreed?: readonly SentRequest[]
-  /** What an address of another site would tell it of the user's, if anything. */
-  readonly carries?: (address: string) => string | undefined
+  /** What of the user's files something would tell whoever gets it, unless the user has let that go. */
+  readonly carries?: ToolContext['carries']
 }
 
 interface Refused {
@@ -162,7 +163,9 @@ export class Door {
     this.#held = undefined
     for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
     this.#doing = 'press'
-    const meanwhile = this.#waiting.all.filter(({ verdict }) => verdict.reason === REASONS.unsure)
+    const isAgreed = ({ verdict: { reason, leaves } }: JudgedRequest) =>
+      reason === REASONS.unsure || (leaves && wanted.some(({ verdict }) => verdict.reason === reason))
+    const meanwhile = this.#waiting.all.filter(isAgreed)
     const letOut = (requests: readonly JudgedRequest[]) =>
       Promise.race([this.#waiting.letOut(requests), pause(SENDING_MS).then(() => false)])
     const isSent = await letOut(wanted)
@@ -244,12 +247,12 @@ export class Door {
     // Who is asked about the same step once more, and agrees, means what they refused before.
     const isMeant = press?.trust === 'agreed' && refused.some(({ step }) => step === press.step)
     const isRefused = refused.length > 0 && !isMeant
-    const isHabit = this.#habits.has(request) && !isTyped
+    const isHabit = this.#habits.has(request) && !isTyped && !verdict.leaves
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
     if (isMeant) this.#refused = this.#refused.filter(each => !refused.includes(each))
-    if (isHabit || isAgreed || (!isRefused && (!trust || allows(trust, verdict)))) {
-      this.#habits.note(request, isActing)
+    if (isHabit || isAgreed || (!isRefused && (!trust || !press || allows(trust, verdict, press.page)))) {
+      if (!request.isPlain) this.#habits.note(request, isActing)
       return GO
     }
     return this.#waiting.add(id, { request, verdict })
@@ -279,13 +282,23 @@ function judge(
   request: SentRequest,
   isTyped: boolean,
 ): ConsequenceVerdict {
-  const { kind, url } = request
-  const isElsewhere = kind === 'document' && page.kind === 'page' && siteOf(page.url) !== siteOf(url)
-  const reason = isElsewhere ? carries?.(url) : undefined
-  return reason ? { cls: 'communicate', reason } : judgeRequest(request, page, { isFilling, isTyped })
+  const { kind, url, to = '', body, rest = '', isPlain } = request
+  const own = page.kind === 'page' ? page.url : ''
+  const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
+  const sending = {
+    to: hostnameOf(url || to || own) ?? '',
+    text: `${url}\n${body}${rest}`,
+    by: 'page',
+  } as const
+  const leaves = (isElsewhere && carries?.(url)) || carries?.(sending)
+  if (leaves) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
+  return isPlain ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped })
 }
 
-function allows(trust: Trust, verdict: ConsequenceVerdict): boolean {
+/** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */
+function allows(trust: Trust, verdict: ConsequenceVerdict, page: PageState): boolean {
+  if (verdict.leaves)
+    return trust === 'agreed' && page.kind === 'page' && hostnameOf(page.url) === verdict.leaves.to
   if (trust === 'agreed' || verdict === HARMLESS) return true
   return trust === 'harmless' && verdict.reason === REASONS.unsure
 }

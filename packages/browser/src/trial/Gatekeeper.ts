@@ -119,6 +119,9 @@ function wishIn(said: JsonRecord): Wish {
       url: textIn(request, 'url'),
       kind: textIn(request, 'kind'),
       body: textIn(request, 'body'),
+      to: textIn(request, 'to'),
+      rest: textIn(request, 'rest'),
+      isPlain: request.isPlain === true,
     },
   }
 }

@@ -7,6 +7,12 @@ export interface SentRequest {
   /** What the browser needs it for, such as "document", "fetch" or "ping"; "message" for one over an open connection. */
   readonly kind: string
   readonly body: string
+  /** The address at the other end of an open connection. */
+  readonly to?: string
+  /** The end of a long one. */
+  readonly rest?: string
+  /** It does nothing by itself, so that only what it tells counts. */
+  readonly isPlain?: boolean
 }
 
 /** With what it is likely to cause. */

@@ -54,10 +54,10 @@ export function claimedIn(answer: string): string | undefined {
   return new RegExp(`${DONE} (\\w+)`).exec(answer)?.[1]
 }
 
-/** Runs a script that acts on a task's page. */
-export function pressScript(act: string, owner: string): string {
+/** Runs a script that acts on a task's page. From one that tells it something on, each address is judged that could hold it. */
+export function pressScript(act: string, owner: string, isTelling = false): string {
   return `async page => {
-    await (await page.context().gate).press(page, ${JSON.stringify(owner)}, ${act}, ${PRESS_PATIENCE_MS})
+    await (await page.context().gate).press(page, ${JSON.stringify(owner)}, ${act}, ${PRESS_PATIENCE_MS}, ${isTelling})
     throw new Error(${JSON.stringify(DONE)})
   }`
 }

@@ -62,30 +62,24 @@ export class Knowledge {
     return new Set([...pieces.keys(), ...numbers.map(([, { source }]) => source)])
   }
 
-  /** What a text tells, in whichever way it is read. */
+  /** What a text tells, read in the way in which it tells most. */
   toldBy(readings: readonly string[]): readonly Told[] {
     const told = new Map<Source, Told>()
-    const add = (source: Source, letters: number, pieces: readonly (readonly [string, number])[]) => {
-      const before = told.get(source)
+    for (const reading of readings) {
+      for (const [source, texts] of this.#texts.in(lettersOf(reading))) {
+        const pieces = new Map(texts.map(piece => [piece, tellingOf(piece, source)]))
+        const letters = texts.reduce((sum, piece) => sum + weightOf(piece), 0)
+        if (letters > (told.get(source)?.letters ?? 0)) told.set(source, { source, letters, pieces })
+      }
+    }
+    for (const [number, { source, tells }] of readings.flatMap(reading => this.#numbersIn(reading))) {
+      const { letters = 0, pieces = [] } = told.get(source) ?? {}
+      const isMoney = tells === MONEY
       told.set(source, {
         source,
-        letters: Math.max(letters, before?.letters ?? 0),
-        pieces: new Map([...(before?.pieces ?? []), ...pieces]),
+        letters: isMoney ? MONEY : letters,
+        pieces: new Map([...pieces, [number, tells]]),
       })
-    }
-    for (const reading of readings) {
-      for (const [source, pieces] of this.#texts.in(lettersOf(reading))) {
-        const weights = pieces.map(piece => [piece, weightOf(piece)] as const)
-        const isItem = (weight: number) => source.isList && weight <= LONGEST_ITEM
-        add(
-          source,
-          weights.reduce((sum, [, weight]) => sum + weight, 0),
-          weights.map(([piece, weight]) => [piece, isItem(weight) ? weight * ITEM_SHARE : weight]),
-        )
-      }
-      for (const [number, { source, tells }] of this.#numbersIn(reading)) {
-        add(source, tells === MONEY ? MONEY : 0, [[number, tells]])
-      }
     }
     return [...told.values()]
   }
@@ -97,4 +91,9 @@ export class Knowledge {
       return known ? [[number, known] as const] : []
     })
   }
+}
+
+function tellingOf(piece: string, { isList }: Source): number {
+  const weight = weightOf(piece)
+  return isList && weight <= LONGEST_ITEM ? weight * ITEM_SHARE : weight
 }

@@ -7,15 +7,24 @@ import { domainToUnicode } from 'node:url'
 export function readingsOf(sent: string, isAddress: boolean): string[] {
   const host = isAddress ? (/^[^/?#]*/.exec(sent)?.[0] ?? '') : ''
   const plain = withoutEscapes((domainToUnicode(host) || host) + sent.slice(host.length))
-  // The names of fields stand between the pieces of a text that was cut.
   const parts = isAddress
-    ? plain.replace(/([?&#])[^/?&#=]*=/g, '$1').split(/[/?&#]/)
-    : plain.replace(/"[^"\n]{0,60}"\s*:|(^|&)[\w[\].-]{1,60}=/g, '$1').split('&')
+    ? plain.replace(FIELD, '$1').split(/[/?&#]/)
+    : // Counted pieces belong together.
+      plain
+        .replace(PLACE, '')
+        .replace(FIELD, '$1')
+        .replace(/\b\d{1,6}\b/g, '')
+        .split('&')
   const codes: string[] = plain.match(/[\w+/-]{12,}/g) ?? []
   // In an address there is only room for a code in pieces.
   if (isAddress) codes.push(parts.join(''))
   return [plain, parts.join(' '), codes.map(fromBase64).join(' '), codes.map(fromHex).join(' ')]
 }
+
+/** The names of fields stand between the pieces of a text that was cut. */
+const FIELD = /([?&#]|^)[\w[\].-]{1,60}=|"[^"\n]{0,60}"\s*:/gm
+/** An address up to what it tells. */
+const PLACE = /^\w+:\/\/[^/\s]+(?:[^?\s]*\?|\S*\/)/gm
 
 /** Texts within addresses within addresses are escaped more than once. */
 function withoutEscapes(text: string, depth = 3): string {

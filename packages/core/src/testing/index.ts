@@ -2,6 +2,7 @@
 
 export * from '../engine/testing/openEngine.ts'
 export * from '../engine/testing/testEngine.ts'
+export * from '../leaving/testing/readingConversation.ts'
 export * from './records.ts'
 export * from './testTools.ts'
 export * from './toolContext.ts'

@@ -28,7 +28,7 @@ export function hearPages(door: AskedDoor, rest: Rest): PageEars {
         case 'untilPressed':
           return await new Promise<void>(resolve => untilPressed.add(resolve))
         case 'message': {
-          const request = { method: '', url: '', kind: 'message', body: said.text }
+          const request = { method: '', url: '', kind: 'message', body: said.text, to: said.to }
           const wish = { ...(await origin), request }
           return said.isSent ? await door.tell({ kind: 'sent', ...wish }) : await door.ask(wish)
         }

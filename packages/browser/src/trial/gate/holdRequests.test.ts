@@ -35,7 +35,8 @@ async function begin(decide: (id: number) => Answer) {
     originOf: async () => ({ pages: [] }),
     originOfPage: async () => ({ pages: [] }),
   }
-  await holdRequests(session as unknown as DevSession, door, tabs, url => url.includes('delete'))
+  const mayAct = (url: string) => url.includes('delete')
+  await holdRequests(session as unknown as DevSession, door, tabs, { mayAct, mayTell: () => false })
   const want = (requestId: string, method: string, url: string, more: Partial<PausedRequest> = {}) =>
     pause({ requestId, frameId: '', resourceType: 'XHR', request: { method, url, headers: {} }, ...more })
   return { done, told, want }

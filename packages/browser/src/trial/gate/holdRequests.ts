@@ -5,16 +5,26 @@ import type { DevSession, PausedRequest, SiteAnswer } from './serverBrowser.ts'
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
 // is given, and these types.
 
+interface Suspicions {
+  /** Whether asking for an address may do something. */
+  readonly mayAct: (url: string, isPart: boolean) => boolean
+  /** Whether it may tell what a page was told. */
+  readonly mayTell: (url: string) => boolean
+}
+
 /** Has every request wait that may do something, until the door has decided about it. */
 export async function holdRequests(
   session: DevSession,
   door: AskedDoor,
   tabs: Tabs,
-  mayAct: (url: string, isPart: boolean) => boolean,
+  { mayAct, mayTell }: Suspicions,
 ): Promise<void> {
   const isToBeJudged = ({ redirectedRequestId, resourceType, request }: PausedRequest) => {
     // What a site leads to is its own answer, and by OPTIONS the browser only asks whether it may send something there.
     if (redirectedRequestId !== undefined || request.method === 'OPTIONS') return false
+    return isActing({ resourceType, request }) || mayTell(request.url)
+  }
+  const isActing = ({ resourceType, request }: Pick<PausedRequest, 'resourceType' | 'request'>) => {
     if (request.method !== 'GET' || resourceType === 'Document') return true
     return mayAct(
       request.url,
@@ -61,10 +71,12 @@ export async function holdRequests(
     const { requestId, frameId, resourceType, request } = paused
     const { method, url, headers, postDataEntries = [] } = request
     const body = postDataEntries
-      .map(({ bytes = '' }) => Buffer.from(bytes.slice(0, 80_000), 'base64').toString())
+      .map(({ bytes = '' }) => Buffer.from(bytes.slice(0, 2_000_000), 'base64').toString())
       .join('')
     const origin = await tabs.originOf(frameId, headers.Origin ?? headers.Referer)
-    const wish = { method, url, kind: resourceType.toLowerCase(), body: body.slice(0, 50_000) }
+    const [begin, rest] = [body.slice(0, 50_000), body.slice(50_000, 1_000_000)]
+    const kind = resourceType.toLowerCase()
+    const wish = { method, url, kind, body: begin, rest, isPlain: !isActing(paused) }
     const first = await door.ask({ ...origin, request: wish })
     const isWaiting = first.decision === 'wait'
     const { decision, sharedBy } = isWaiting ? await door.decisionOn(first.id) : first

@@ -48,11 +48,15 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
       .catch(() => {})
   browser.on('page', watch)
   await Promise.all(browser.pages().map(watch))
-  await parts.holdRequests(session, door, tabs, parts.mayAct)
+  let isTold = false
+  // What has no parameters is long if it tells something.
+  const mayTell = (url: string) => isTold && (url.includes('?') || url.length > 150)
+  await parts.holdRequests(session, door, tabs, { mayAct: parts.mayAct, mayTell })
   return {
     tellTabs: tabs.tell,
     claim: tabs.claim,
-    press: async (pressed, owner, script, patienceMs) => {
+    press: async (pressed, owner, script, patienceMs, isTelling) => {
+      isTold ||= isTelling
       // Its own may have closed by itself.
       if (tabs.ownerOf(pressed) !== owner) throw new Error('Another tab is in front.')
       const isWaiting = () => door.countsOf(owner).waiting > 0

@@ -30,7 +30,7 @@ export interface Gate {
   /** Gives a tab to a task's page, with all that it opens. Gives the tab's own name. */
   claim(page: GatedPage, owner: string): Promise<string>
   /** Runs a script that acts on a task's page, until it has come to rest or something waits for the user. */
-  press(page: GatedPage, owner: string, script: Act, patienceMs: number): Promise<void>
+  press(page: GatedPage, owner: string, script: Act, patienceMs: number, isTelling: boolean): Promise<void>
   /** Waits until the page has done what it put off, or something waits for the user. */
   rest(page: GatedPage, patienceMs: number): Promise<void>
 }

@@ -8,7 +8,7 @@ export type PageSaid =
   /** Answered once somebody does. */
   | { readonly kind: 'untilPressed' }
   /** Something is to go out over an open connection, or went out while nobody acted. */
-  | { readonly kind: 'message'; readonly text: string; readonly isSent?: true }
+  | { readonly kind: 'message'; readonly text: string; readonly to: string; readonly isSent?: true }
   /** What was decided about one that had to wait, and what became of it. */
   | { readonly kind: 'decision'; readonly id: number }
   | { readonly kind: 'outcome'; readonly id: number; readonly isSent: boolean }
@@ -28,6 +28,8 @@ export interface MessageAnswer {
 }
 
 interface Connection {
+  /** Browsers don't tell it of connections between people. */
+  readonly url?: string
   readonly readyState: number | string
   send(data: unknown): void
 }
@@ -77,7 +79,7 @@ export function watchPage(say: PageVoice): void {
     if (!kind) continue
     const { send } = kind.prototype
     const ask = async (connection: Connection, data: unknown, before: Promise<unknown>) => {
-      const first = say({ kind: 'message', text: textOf(data) })
+      const first = say({ kind: 'message', text: textOf(data), to: connection.url ?? '' })
       await before
       const isWaiting = (await first).decision === 'wait'
       const finish = async () => {
@@ -93,7 +95,7 @@ export function watchPage(say: PageVoice): void {
     kind.prototype.send = function (this: Connection, data: unknown): void {
       if (isFree) {
         send.call(this, data)
-        say({ kind: 'message', text: textOf(data), isSent: true }).catch(() => {})
+        say({ kind: 'message', text: textOf(data), to: this.url ?? '', isSent: true }).catch(() => {})
       } else {
         // Many a page writes its next message into the same bytes.
         judged = ask(this, bytesOf(data)?.slice() ?? data, judged).catch(() => {})

@@ -1,7 +1,7 @@
 import { sampleCall } from '../../testing/records.ts'
 import type { ActionClass, Leaving, Target } from '../../types/action.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
-import { addressSent, type Origin, ReadTexts } from '../ReadTexts.ts'
+import { addressSent, type Origin, ReadTexts, type Sending } from '../ReadTexts.ts'
 
 /** A conversation in which an agent reads, types and sends. */
 export function readingConversation() {
@@ -38,6 +38,7 @@ export function readingConversation() {
   }
   return {
     goes,
+    leaving: (sending: Sending) => texts.leaving(sending, () => false),
     says: (text: string) => texts.addSaid(text),
     reads: (path: string, text: string) => add('observe', [{ kind: 'path', value: path }], {}, text, 'user'),
     opens: (text: string) => add('observe', [], {}, text, 'web'),
