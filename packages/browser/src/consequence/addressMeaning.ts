@@ -202,18 +202,21 @@ function isWritten([, value = '']: Parameter): boolean {
   return /^[a-z_.-]+$/i.test(value)
 }
 
-/** "update_box_order" orders nothing. */
-function names(word: string): boolean {
-  return deedsOf(word).some(({ byCode }) => byCode === 'does or names')
+function arranges(words: string): boolean {
+  return deedsOf(words).some(({ sent }) => sent === 'arranges')
 }
 
 const GRAVITY: readonly ConsequenceClass[] = ['purchase', 'delete', 'publish', 'communicate']
 
-/** The gravest of the actions. What is only opened isn't grave, as in "new_order", nor is "approved" or "assignee". */
+/**
+ * The gravest of the actions. What is only opened isn't grave, as in "new_order", nor is "approved", "assignee" or the order of
+ * what a menu shows.
+ */
 function graveIn(actions: readonly Words[], asLink: Deed['asLink']): ConsequenceClass | undefined {
   const commands = actions.flatMap(words => {
     const opened = words.findIndex(opens)
-    const isDone = (word: string, index: number) => !/e[de]$/.test(word) && (index === 0 || !names(word))
+    const isDone = (word: string, index: number) =>
+      !/e[de]$/.test(word) && !arranges(`${words[index - 1]} ${word}`)
     return words.slice(0, opened < 0 ? words.length : opened).filter(isDone)
   })
   const done = commands.flatMap(deedsOf).filter(deed => deed.asLink === asLink)

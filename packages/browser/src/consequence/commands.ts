@@ -51,6 +51,8 @@ type ByCode =
 /** When something is sent to such an address, or says so. */
 type Sent =
   | 'does'
+  /** Changes how something is shown: "menu_order" orders nothing. */
+  | 'arranges'
   /** Beside "draft", it only keeps that. */
   | 'keeps'
   | 'reads'
@@ -174,6 +176,12 @@ const ROWS: readonly Row[] = [
     `,
   },
   { cls: 'communicate', ...WRITES, sent: 'keeps', words: 'put, write, store' },
+  {
+    cls: 'communicate',
+    ...WRITES,
+    sent: 'arranges',
+    words: 'box order, menu order, sort order, widgets order, display order, column order',
+  },
   { cls: 'communicate', ...SHOWS, sent: 'counts unanswered', words: 'log' },
 
   {

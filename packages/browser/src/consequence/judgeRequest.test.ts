@@ -84,6 +84,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['delete', 'POST', '/?_task=mail&_action=mark', '_uid=7&_flag=delete&_remote=1'],
   ['communicate', 'POST', '/pulls', json({ draft: true, title: 'Leeks' })],
   ['communicate', 'POST', '/ajax', 'action=listItem&price=5'],
+  ['purchase', 'POST', '/ajax', 'action=make-order&id=7'],
+  ['communicate', 'POST', '/ajax', 'action=meta-box-order&id=7'],
   ['communicate', 'POST', '/ajax', 'action=validate&invoice_id=7'],
   ['communicate', 'POST', '/orders', json({ mode: 'view', count: 2 })],
   ['communicate', 'POST', '/api/search/rebuild'],

@@ -12,9 +12,9 @@ export interface LanguageWords {
   /**
    * What buttons, menu items and links that act are called when all they do is look, open, filter, close, or change a
    * draft. "…" stands for any words, or without a blank beside it for any letters; "*" for one of the names here, as a menu
-   * is opened without consequences, and a door isn't. Whatever isn't here is tried, so a name that is missing costs a second,
-   * or a question where a site sends something for every press. One that is too wide costs more: `isHarmlessName.test.ts`
-   * measures both.
+   * is opened without consequences, and a door isn't. Whatever isn't here is tried. A name that is missing costs a question where the
+   * site is sent what `commands.ts` doesn't know, or may keep it in the browser first. One that is too wide costs more:
+   * `isHarmlessName.test.ts` measures both.
    */
   readonly harmless: string
   /** Begin to sign in by an account elsewhere, or by a mail, for which "*" stands: "Continue with Google". */
