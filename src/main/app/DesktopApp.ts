@@ -17,7 +17,6 @@ import { attempt } from '../services/PartRunner.ts'
 import { findService, type ServicePart } from '../services/ServicePart.ts'
 import type { Services } from '../services/Services.ts'
 import { SettingsService } from '../settings/settings.ts'
-import { joinNetwork } from '../start/joinNetwork.ts'
 import type { AppContext } from './AppContext.ts'
 import { AutomationSwitch } from './AutomationSwitch.ts'
 import { createAppParts } from './appParts.ts'
@@ -160,7 +159,13 @@ export class DesktopApp {
       power.on('session-end', () => void this.quit(0)),
     )
     if (!hidden || smoke) this.#window.ensureWindow(!smoke)
-    void firstPicture(this.#window.get()).then(() => this.#startBehindWindow())
+    void firstPicture(this.#window.get())
+      // Node.js reads what it needs for encrypted connections only then, too.
+      .then(() => import('../start/joinNetwork.ts'))
+      .then(({ joinNetwork }) => {
+        joinNetwork(log)
+        this.#startBehindWindow()
+      })
   }
 
   /** The folder that the interface is served from now. */
@@ -202,9 +207,8 @@ export class DesktopApp {
 
   #startBehindWindow(): void {
     if (this.isQuitting()) return
-    const { runner, log } = this.#services
+    const { runner } = this.#services
     const { hidden, smoke } = this.#options
-    joinNetwork(log)
     this.#surfaces.start()
     this.#providers.start()
     if (hidden && !smoke) this.#disposers.push(showWithoutTray(this.#platform.tray, () => this.showWindow()))
