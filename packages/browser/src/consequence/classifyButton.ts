@@ -23,6 +23,7 @@ import {
   CALLS_OFF,
   CHECKOUT,
   CONTENT_VOCABULARY,
+  DECLINES,
   GOES_ON,
   GRAVE,
   LEAVES,
@@ -34,6 +35,8 @@ const TRACKS: ConsequenceVerdict = {
   cls: 'communicate',
   reason: 'it may let the site track you',
 }
+
+const CALLS_OFF_OR_LEAVES: ConsequenceVerdict = { ...verdictOf('delete'), isOpen: true }
 
 /** What pressing a button is likely to cause, by its name and by the text that it shows. */
 export function classifyButton(
@@ -49,6 +52,9 @@ export function classifyButton(
     return mostSevere([TRACKS, ...announcedBy(names)])
   }
 
+  // "No" leaves "Delete Mia Wolf?", and cancels what "Keep your booking?" asks about.
+  if (names.every(DECLINES)) return CALLS_OFF_OR_LEAVES
+
   const question = normalizeLabel(questionAround(element))
   // A mail in a list may ask something, too.
   const isAsked = question !== '' && [...elementsAround(element)].some(isDialog)
@@ -59,7 +65,7 @@ export function classifyButton(
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) {
       // "Cancel" leaves a form, or calls off the booking that it stands beside.
-      return names.some(LEAVES) ? { ...verdictOf('delete'), isOpen: true } : HARMLESS
+      return names.some(LEAVES) ? CALLS_OFF_OR_LEAVES : HARMLESS
     }
     if (!isAsked && (isInContentList(element) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS

@@ -23,6 +23,8 @@ export interface LanguageWords {
   readonly madeAtOnce: string
   /** Leave a form or a dialog, or call off what they stand beside. */
   readonly leaves: string
+  /** Say no to a question. */
+  readonly declines: string
   /** Take the last step back, as programs offer for a few seconds. Some call it as they call leaving a dialog. */
   readonly undoes: string
   /** As harmless, but not where the next page may be the order, nor as the answer to a question. */

@@ -23,7 +23,8 @@ export const CHINESE: LanguageWords = {
   signIns: '使用*继续, 通过*继续, 继续使用*',
   madeAtOnce:
     '文件夹, 目录, 文本文件, 笔记本, 新建文件夹, 新建目录, 新建文件, 新建笔记本, 新建文档, 新文件夹, 新文件',
-  leaves: '取消, 否, 不',
+  leaves: '取消',
+  declines: '否, 不',
   undoes: '撤消, 撤销, 撤回, 撤消发送, 撤销发送, 撤消删除, 撤销删除, 恢复',
   next: '下一步, 下一步骤, 下一阶段, 下一个, 下一项',
   goesOn: '继续, 确认',

@@ -57,7 +57,8 @@ export const DUTCH: LanguageWords = {
   madeAtOnce: `
     tekstbestand, notitieboek, nieuwe map, nieuw bestand, nieuw notitieboek, nieuw document
   `,
-  leaves: 'annuleren, annuleer, nee',
+  leaves: 'annuleren, annuleer',
+  declines: 'nee',
   undoes: 'ongedaan maken, maak ongedaan, verzenden ongedaan maken, verwijderen ongedaan maken',
   next: 'volgende, volgende stap',
   goesOn: 'doorgaan, bevestigen, ja',

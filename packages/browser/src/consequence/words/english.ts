@@ -61,7 +61,8 @@ export const ENGLISH: LanguageWords = {
     folder, directory, text file, notebook, new folder, new directory, new file, new text file, new
     notebook, new document
   `,
-  leaves: 'cancel, no',
+  leaves: 'cancel',
+  declines: 'no',
   undoes: 'undo, undo send, undo delete, undo deletion, undo removal, undo archive, undo move',
   next: 'next, next step',
   goesOn: `

@@ -56,7 +56,8 @@ export const FRENCH: LanguageWords = {
     dossier, répertoire, fichier texte, carnet, nouveau dossier, nouveau répertoire, nouveau fichier,
     nouveau carnet, nouveau document
   `,
-  leaves: 'annuler, non',
+  leaves: 'annuler',
+  declines: 'non',
   undoes:
     "annuler, annuler l'envoi, annuler la suppression, annuler l'archivage, annuler le déplacement, défaire",
   next: 'suivant, suivante, prochain, étape suivante',

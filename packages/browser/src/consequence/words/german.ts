@@ -56,7 +56,8 @@ export const GERMAN: LanguageWords = {
     ordner, verzeichnis, textdatei, notizbuch, neuer ordner, neues verzeichnis, neue datei, neue
     textdatei, neues notizbuch, neues dokument
   `,
-  leaves: 'abbrechen, nein',
+  leaves: 'abbrechen',
+  declines: 'nein',
   undoes:
     'rückgängig, rückgängig machen, senden rückgängig machen, löschen rückgängig machen, verschieben rückgängig machen, widerrufen',
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',

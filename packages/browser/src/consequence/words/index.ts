@@ -93,6 +93,7 @@ export const LINK_ACTIONS: ClassTable = COMMANDS.map(([cls]) => [
 export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const MADE_AT_ONCE: Matcher = wholePhrases(wordsOf(({ madeAtOnce }) => madeAtOnce))
 export const LEAVES: Matcher = wholePhrases(wordsOf(({ leaves }) => leaves))
+export const DECLINES: Matcher = wholePhrases(wordsOf(({ declines }) => declines))
 export const UNDOES: Matcher = wholePhrases(wordsOf(({ undoes }) => undoes))
 /** "Cancel order". */
 export const CALLS_OFF: Matcher = prefixPhrases(wordsOf(({ leaves }) => leaves))

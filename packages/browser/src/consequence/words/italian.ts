@@ -53,7 +53,8 @@ export const ITALIAN: LanguageWords = {
     cartella, directory, file di testo, taccuino, nuova cartella, nuova directory, nuovo file, nuovo
     taccuino, nuovo documento
   `,
-  leaves: 'annulla, no',
+  leaves: 'annulla',
+  declines: 'no',
   undoes:
     "annulla, annulla invio, annulla l'invio, annulla eliminazione, annulla l'eliminazione, annulla spostamento",
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',

@@ -47,7 +47,8 @@ export const POLISH: LanguageWords = {
     folder, plik tekstowy, notatnik, nowy folder, nowy katalog, nowy plik, nowy notatnik, nowy
     dokument
   `,
-  leaves: 'anuluj, nie',
+  leaves: 'anuluj',
+  declines: 'nie',
   undoes: 'cofnij, cofnij wysłanie, cofnij wysyłanie, cofnij usunięcie, cofnij przeniesienie',
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',

@@ -59,7 +59,8 @@ export const PORTUGUESE: LanguageWords = {
     pasta, diretório, arquivo de texto, ficheiro de texto, caderno, nova pasta, novo diretório, novo
     arquivo, novo ficheiro, novo caderno, novo documento
   `,
-  leaves: 'cancelar, não',
+  leaves: 'cancelar',
+  declines: 'não',
   undoes:
     'desfazer, anular, desfazer envio, anular envio, desfazer exclusão, desfazer eliminação, anular eliminação',
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',

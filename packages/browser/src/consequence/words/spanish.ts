@@ -54,7 +54,8 @@ export const SPANISH: LanguageWords = {
     carpeta, directorio, archivo de texto, cuaderno, nueva carpeta, nuevo directorio, nuevo archivo,
     nuevo fichero, nuevo cuaderno, nuevo documento
   `,
-  leaves: 'cancelar, no',
+  leaves: 'cancelar',
+  declines: 'no',
   undoes: 'deshacer, deshacer envío, deshacer el envío, deshacer eliminación, deshacer borrado',
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',

@@ -49,7 +49,8 @@ export const TURKISH: LanguageWords = {
     klasör, dizin, metin dosyası, not defteri, yeni klasör, yeni dizin, yeni dosya, yeni not defteri,
     yeni belge
   `,
-  leaves: 'iptal, hayır',
+  leaves: 'iptal',
+  declines: 'hayır',
   undoes: 'geri al, göndermeyi geri al, silmeyi geri al, taşımayı geri al, arşivlemeyi geri al',
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
