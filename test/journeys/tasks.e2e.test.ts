@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { expect, vi } from 'vitest'
@@ -106,7 +106,10 @@ test('a list and a picture come back after a wrong “yes”, also after a resta
   })
   await again.person.press('Write down in ideas.txt: Wanda gets a plant — Completed')
   await again.person.sees('What the file held before can be put back until')
+  appendFileSync(ideas, 'a kite\n')
   await again.person.press('Put back')
+  await again.person.sees('The file has changed since then. This would go:', 'a kite')
+  await again.person.press('Put back all the same')
   await again.person.sees('What the file held before is back.')
   expect(readFileSync(ideas, 'utf8')).toBe('a boat\na book\n')
   await again.person.types('The picture was the good one!\n', 'Reply')
