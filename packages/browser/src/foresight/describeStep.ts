@@ -125,7 +125,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   )
   const isNamed = [...thing, ...sent, ...standing, ...earlier].length > 0
   const unnamed = isNamed || !saysNothing(part, root) ? [] : [UNNAMED]
-  const isPageFirst = thing.length === 0 || part.isAlone || part.kind === 'form'
+  const isPageFirst = part.isAlone || part.kind === 'form' || [...selected, ...led, ...ofRow].length === 0
   // What was chosen before may tell what a number means.
   const given = [...earlier, ...sent]
   // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
@@ -158,10 +158,17 @@ function wordsOf({ kind, lines: all }: OwnPart, title: string, isPurchase: boole
   const isFirst = isPurchase ? isTotal : isAsked ? isQuestion : () => false
   const first = lines.filter(isFirst)
   const label = isPurchase ? 'The page’s total' : 'The page asks'
-  if (first.length === 0) return aside(detail(SAYS, shortened(lines)))
+  // "Visible to: everyone" comes before what only parts a form.
+  const ordered =
+    kind === 'form' ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
+  if (first.length === 0) return aside(detail(SAYS, shortened(ordered)))
   if (lines.length <= MAX_SEEN) return detail(isPurchase ? SAYS : label, shortened(lines))
   const rest = lines.filter(line => !first.includes(line))
   return [...detail(label, shortened(first)), ...aside(detail(SAYS, shortened(rest)))]
+}
+
+function hasValue(line: string): boolean {
+  return /[:：]\s*\S|\d/.test(line)
 }
 
 /** What was told before and isn't told now, line by line. */

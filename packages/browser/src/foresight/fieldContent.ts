@@ -187,7 +187,8 @@ export function labelOfField(field: SnapshotElement): string {
       .filter(text => /^\s*[\p{L}\p{N}]/u.test(text))
     // Many a label is followed by an explanation.
     const nearest = each === start ? named.at(-1) : undefined
-    label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? ''
+    const group = each.parent.role === 'group' ? each.parent.name : ''
+    label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? group
     // What stands before both, such as the title of the page, is the name of neither.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }

@@ -91,7 +91,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   if (isSeen || isTool(pressed)) return section
   const nearest =
     around.map(each => partOf('section', each, isElsewhere).lines.join(' · ')).find(Boolean) ?? ''
-  const isPart = nearest.length < MAX_SEEN / 2 && nearest !== section.lines.join(' · ')
+  const whole = section.lines.join(' · ')
+  const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
 }
 
@@ -103,7 +104,17 @@ function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): O
   const chosen = kind === 'section' ? [] : elements
   const names = new Set([...chosen.filter(isOn).map(labelOf), ...chosen.filter(isChecked).map(labelOfBox)])
   const isTold = (text: string) => isToldByField(text) || names.has(text)
-  return { kind, lines: linesIn(element, { isOut, isTold }), elements }
+  return { kind, lines: withoutEmptyHeads(linesIn(element, { isOut, isTold }), elements), elements }
+}
+
+/** Under many a heading stands nothing that is told. */
+function withoutEmptyHeads(
+  lines: readonly string[],
+  elements: readonly SnapshotElement[],
+): readonly string[] {
+  const heads = new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
+  const isHead = (line: string | undefined) => line === undefined || heads.has(line)
+  return lines.filter((line, index) => index === 0 || !isHead(line) || !isHead(lines[index + 1]))
 }
 
 /** What a field is called, and what stands there, is told by itself. */

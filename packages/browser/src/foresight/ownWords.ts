@@ -12,7 +12,7 @@ import {
 } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
-import { isCommand, isToolbar, isToolGroup } from './controls.ts'
+import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
 
 /** They stand within a line, if they hold no more than one. */
@@ -86,6 +86,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   // "Private None", of which the button shows "None".
   const all = isSaid ? lines : [name, ...lines.filter(line => !name.includes(line))]
   const isPlain = all.every(line => isHarmlessName(line) || !/[\p{L}\p{N}]/u.test(line))
+  if (isPlain && isPicture(element)) return []
   if (isAction(element) && (isPlain || isCommand(element) || saysHeading(element, all))) return []
   return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
 }
@@ -165,7 +166,7 @@ function isUnchosen(element: SnapshotElement): boolean {
 /** One that can't be changed isn't entered, but tells something. */
 function fixedField(field: SnapshotElement): readonly string[] {
   const content = field.flags.includes('disabled') && !isSearchField(field) ? contentOf(field) : ''
-  return content ? [`${labelOfField(field)}: ${content}`] : []
+  return content ? [[labelOfField(field), content].filter(Boolean).join(': ')] : []
 }
 
 /** Parts what stands side by side. */

@@ -1,4 +1,4 @@
-import { isTicked } from '../consequence/fields.ts'
+import { isTicked, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -96,7 +96,7 @@ function isHead({ content }: SnapshotElement): boolean {
 /** Others like it stand beside it, each with a box and with something to press, which no mere choice has. */
 function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
   const hasActions = (each: SnapshotElement) =>
-    [...elementsIn(each)].some(other => isAction(other) && other !== box && other.name !== box.name)
+    [...elementsIn(each)].some(other => isAction(other) && !['', box.name].includes(labelOf(other)))
   const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
   const isAlike = (other: SnapshotElement) =>
     other !== element && other.role === element.role && boxesIn(other).length === 1 && hasActions(other)

@@ -219,6 +219,8 @@ function read(element: PageElement, { pressed, opening, drawnBoxes, ticked }: Se
   if (!is('input, textarea') || is(pressed)) {
     if (is(drawnBoxes)) return is(ticked) ? { marks: ['checked'], value: null } : undefined
     if (element.isContentEditable) return { marks: ['editable'], value: textOf(element) }
+    // Many a list to choose from shows so what was chosen.
+    if (is('[role=textbox]')) return { marks: [], value: textOf(element) }
     return is(opening) ? { marks: ['opens'], value: null } : undefined
   }
   const { type = '', value = '', defaultValue = '' } = element
