@@ -29,15 +29,24 @@ export function sentFields(
     field.role === 'combobox' &&
     [filled[index - 1], filled[index + 1]].some(other => isNew(other) && /^\d/.test(other?.text ?? ''))
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
-  const changes = filled.map(field => ({ field, changed: changesIn(field, firstTexts.get(field.ref)) }))
-  const told = changes.map(({ field, changed }) => ({
-    isEntered: entered.length === 0 || entered.includes(field) || changed.length > 0,
+  const told = filled.map(field => {
+    const whole = detail(labelOfField(field), contentOf(field) + unitOf(field))
+    const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
-    details: [...changed, ...detail(labelOfField(field), contentOf(field) + unitOf(field))],
-  }))
-  const detailsOf = (isEntered: boolean) =>
-    told.filter(each => each.isEntered === isEntered).flatMap(({ details }) => details)
-  return { entered: detailsOf(true), standing: detailsOf(false) }
+    if (changed.length > 0) return { entered: changed, standing: whole }
+    const isEntered = entered.includes(field) || (entered.length === 0 && !isLong(field.text))
+    return isEntered ? { entered: whole, standing: [] } : { entered: [], standing: whole }
+  })
+  return {
+    entered: told.flatMap(each => each.entered),
+    standing: told.flatMap(each => each.standing),
+  }
+}
+
+const MAX_LINES = 10
+
+function isLong(text: string): boolean {
+  return text.split('\n').length > MAX_LINES
 }
 
 function isEntryOf({ ref, label, value }: KnownEntry, field: SnapshotElement): boolean {
