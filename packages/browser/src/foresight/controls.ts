@@ -14,8 +14,17 @@ export function isTool(element: SnapshotElement): boolean {
   return [element, ...elementsAround(element)].some(isToolGroup)
 }
 
-export function isToolGroup({ role, flags }: SnapshotElement): boolean {
-  return TOOLS.has(role) || flags.includes('tab')
+export function isToolGroup(element: SnapshotElement): boolean {
+  const { role, flags } = element
+  return (TOOLS.has(role) && (role !== 'tablist' || holdsTabs(element))) || flags.includes('tab')
+}
+
+/** Some pages call themselves a list of tabs as a whole. */
+function holdsTabs({ content }: SnapshotElement): boolean {
+  const parts = content.filter(part => typeof part !== 'string')
+  return [...parts, ...parts.flatMap(part => part.content)].some(
+    part => typeof part !== 'string' && part.role === 'tab',
+  )
 }
 
 const MIN_TOOLS = 5

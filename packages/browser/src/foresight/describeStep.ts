@@ -90,8 +90,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const title = titleOf(
     (opened && opening && openerOf(opening)) || (part.kind === 'form' && fields[0]) || pressed,
   )
-  // Of a whole page, its title tells what a menu is for.
-  const isWholePage = opensMenu && part.lines[0] === title
+  const folder = part.kind === 'section' ? openIn(root, 'treeitem') : ''
+  const open = hasThing || selected.length > 0 ? '' : folder || (title ? '' : openIn(root, 'tab'))
+  // Of a whole page, its title or what is open there tells what a menu is for.
+  const isWholePage = opensMenu && (open !== '' || part.lines[0] === title)
   const isSaid = isRow || isBeside || isWholePage || labelOf(pressed).includes(said)
   const words = isSaid ? [] : wordsOf(part, title, isPurchase)
   const page = words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)
@@ -104,9 +106,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...selected,
     ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
     ...detail('Next to', part.beside ?? ''),
-    ...(part.kind === 'section' && !hasThing && selected.length === 0
-      ? detail('Open in the list', openIn(root))
-      : []),
+    ...detail('Open now', open),
   ]
   const sent = [
     ...(isPurchase && !part.lines.some(isRow ? hasSum : isTotal)
@@ -121,7 +121,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const thing = [...notIn([...told, ...page], led), ...own]
   const earlier = detail(
     'Entered before',
-    earlierEntries(entries, reading, [...thing, ...told, ...page], isRow),
+    earlierEntries(entries, reading, [...thing, ...told, ...page], hasThing),
   )
   const isNamed = [...thing, ...sent, ...standing, ...earlier].length > 0
   const unnamed = isNamed || !saysNothing(part, root) ? [] : [UNNAMED]

@@ -20,7 +20,7 @@ export function earlierEntries(
   const isOnWay = ({ value, ref, isChoice, isPassed }: KnownEntry) => {
     // What a field holds now is what counts, and a row's button has nothing to do with a form that was there before.
     if (isPassed && !elements.has(ref)) return true
-    if (isChoice) return false
+    if (isChoice || (isRow && elements.has(ref))) return false
     return isAmong(texts, value) || !(elements.has(ref) || isRow)
   }
   const left = entries.filter(entry => isOnWay(entry) && !isAmong(known, entry.value))

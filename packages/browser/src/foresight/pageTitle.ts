@@ -40,11 +40,9 @@ export function menuOf(pressed: SnapshotElement): string {
   return withoutIcons(said.join(' ')).trim()
 }
 
-/** The folder, feed or chapter that a page shows. */
-export function openIn(root: SnapshotElement): string {
-  const open = [...elementsIn(root)].filter(
-    each => each.role === 'treeitem' && each.flags.includes('selected'),
-  )
+/** The folder, feed or chat that a page shows. */
+export function openIn(root: SnapshotElement, role: 'treeitem' | 'tab'): string {
+  const open = [...elementsIn(root)].filter(each => each.role === role && each.flags.includes('selected'))
   return open.map(labelOf).join(', ')
 }
 
