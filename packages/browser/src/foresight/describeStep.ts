@@ -64,8 +64,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     (isKey || field !== pressed) &&
     !isSearchField(field)
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
-  const before = opening ? leadingTo(opening, describeStep) : []
-  const opened = opening && belongsTo(opening, before) ? opening.part : undefined
+  const way = opening ? leadingTo(opening, describeStep) : []
+  const opened = opening && belongsTo(opening, way) ? opening.part : undefined
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const said = shortened(part.lines)
   const isRow = part.kind === 'row'
@@ -79,8 +79,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
 
   // The nearest comes first: only where that says nothing, another page is about what led to it.
   const isSilent = part.lines.length === 0 && entered.length === 0
-  const led = (isRow && !part.isAlone) || (opening?.isWholePage && !isSilent) ? [] : before
-  const hasThing = (isRow && !part.isAlone) || led.some(({ label }) => label !== 'Selected')
+  const led = (isRow && said !== '') || (opening?.isWholePage && !isSilent) ? [] : way
+  const hasThing = (isRow && said !== '') || led.some(({ label }) => label !== 'Selected')
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
   const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
@@ -89,6 +89,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // A menu may stand anywhere in the page's code.
   const title = titleOf(
     (opened && opening && openerOf(opening)) || (part.kind === 'form' && fields[0]) || pressed,
+    reading.title,
   )
   const folder = part.kind === 'section' ? openIn(root, 'treeitem') : ''
   const open = hasThing || selected.length > 0 ? '' : folder || (title ? '' : openIn(root, 'tab'))
@@ -105,7 +106,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...(part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
-    ...detail('Next to', part.beside ?? ''),
+    ...detail('Next to', opensMenu ? '' : (part.beside ?? '')),
     ...detail('Open now', open),
   ]
   const sent = [
@@ -118,12 +119,13 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...detail('Files', files.join(', ')),
   ]
   const told = [...own, ...sent, ...standing, ...words]
-  const thing = [...notIn([...told, ...page], led), ...own]
+  const before = notIn([...told, ...page], led)
+  const thing = [...before.filter(({ folds }) => !folds), ...own]
   const earlier = detail(
     'Entered before',
     earlierEntries(entries, reading, [...thing, ...told, ...page], hasThing),
   )
-  const isNamed = [...thing, ...sent, ...standing, ...earlier].length > 0
+  const isNamed = [...before, ...own, ...sent, ...standing, ...earlier].length > 0
   const unnamed = isNamed || !saysNothing(part, root) ? [] : [UNNAMED]
   const isPageFirst = part.isAlone || part.kind === 'form' || [...selected, ...led, ...ofRow].length === 0
   // What was chosen before may tell what a number means.
@@ -137,7 +139,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...words.filter(({ folds }) => !folds),
     ...(isPageFirst ? [] : page),
     ...aside(standing),
-    ...words.filter(({ folds }) => folds),
+    ...[...words, ...before].filter(({ folds }) => folds),
     ...unnamed,
   ]
 }

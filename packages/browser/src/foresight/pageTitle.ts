@@ -1,11 +1,12 @@
 import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn, enclosingAction, isDialog } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
-export function titleOf(pressed: SnapshotElement): string {
+export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const dialog = [...elementsAround(pressed)].find(isDialog)
   if (dialog) return withoutIcons(dialog.name)
   const frame = frameOf(pressed)
@@ -17,15 +18,21 @@ export function titleOf(pressed: SnapshotElement): string {
   const isMain = ({ flags }: SnapshotElement) => flags.includes('level=1')
   const root = [...elementsAround(pressed)].at(-1)
   const elements = root ? [...elementsIn(root)] : []
-  const all = elements.slice(0, elements.indexOf(pressed)).filter(isHeading)
+  const everywhere = elements.filter(isHeading)
+  const all = everywhere.filter(each => elements.indexOf(each) < elements.indexOf(pressed))
   // There, it is the name of the site, unless the page has no other.
   const headings = all.every(isInBanner) ? all : all.filter(each => !isInBanner(each))
+  // Where the largest heading is the name of the site, the tab begins with the thing: "#3: Gate is open - Garden club".
+  const named = tabTitle.split(PARTING).find(part => everywhere.some(each => isSaidBy(part, labelOf(each))))
+  if (named) return named
   const [main, ...more] = headings.filter(isMain)
   // Others may be the name of one thing among others.
   const titles = headings.filter(each => ![...elementsAround(each)].some(isOfRow))
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? titles.at(-1))
   return title ? labelOf(title) || shownText(title, 200) : ''
 }
+
+const PARTING = /\s+(?:[-–—|‹›«»·•]|::)\s+/
 
 /** What a menu is called that a button holds: "Move to…", of which the menu lists only the folders. */
 export function menuOf(pressed: SnapshotElement): string {

@@ -126,6 +126,7 @@ async function lookUp(
       frames.slice(0, 1).map(frame =>
         frame.evaluate(() => ({
           document: String(performance.timeOrigin),
+          title: document.title,
           address: document.URL.replace(/#(?!!|\/).*/, ''),
         })),
       ),

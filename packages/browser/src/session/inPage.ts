@@ -107,6 +107,7 @@ export interface PageElement {
 
 export interface PageDocument {
   readonly URL: string
+  readonly title: string
   readonly body: PageElement
   readonly designMode: string
   readonly documentElement: PageElement

@@ -22,6 +22,8 @@ export interface PageFacts {
   readonly document: string
   /** Where the document is, without the place in it. Many a page changes it by itself. */
   readonly address: string
+  /** As it shows on the page's tab. */
+  readonly title: string
   readonly elements: ReadonlyMap<string, ElementFacts>
   /** The addresses of links that send something when they are pressed, or ask whether they should. */
   readonly acting: readonly string[]
@@ -58,6 +60,7 @@ export interface PageFacts {
 export const NO_FACTS: PageFacts = {
   document: '',
   address: '',
+  title: '',
   elements: new Map(),
   acting: [],
   jumping: [],
@@ -86,6 +89,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
   return {
     document: textIn(facts, 'document'),
     address: textIn(facts, 'address'),
+    title: textIn(facts, 'title'),
     elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
     acting: textsIn(facts, 'acting'),
     jumping: textsIn(facts, 'jumping'),
