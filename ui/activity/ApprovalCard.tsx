@@ -34,7 +34,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const detailsId = useId()
   const text = useRef<HTMLDivElement>(null)
 
-  const { heading, others } = actionParts({ ...action, summary: summaryAlone(action) })
+  const { heading, others } = actionParts({ ...action, summary: action.heading ?? summaryAlone(action) })
   const shown = { details: approval.details ?? [], targets: others }
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())

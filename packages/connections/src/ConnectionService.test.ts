@@ -81,11 +81,11 @@ it('takes a public server from its set-up to a call of the one tool that the use
   expect(found?.tool).toMatchObject({ connectionId: created.id, category: 'connection', readOnly: false })
   expect(found?.tool.classify({ message: 'hi' }, toolContext())).toMatchObject({
     class: 'communicate',
-    summary: 'Every Thing: echo {"message":"hi"}',
+    summary: 'Every Thing: echo message: hi',
+    heading: 'Every Thing: echo',
+    targets: [{ kind: 'text', value: 'message: hi' }],
     consequential: true,
   })
-  const long = found?.tool.classify({ message: 'x'.repeat(200) }, toolContext())
-  expect(long?.targets).toEqual([{ kind: 'text', value: expect.stringContaining('x'.repeat(200)) }])
   const result = await found?.provider.execute('every_thing_echo', { message: 'hi' }, toolContext())
   expect(result).toMatchObject({ ok: true, content: [{ text: 'Echo: hi' }], untrusted: true })
 

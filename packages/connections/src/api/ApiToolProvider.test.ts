@@ -96,7 +96,7 @@ it('asks before every change, and shows the whole address and what is sent', asy
     targets: [{ kind: 'url', value: `${baseUrl}/v1/a?q=b+c` }],
     consequential: false,
   })
-  const sent = { kind: 'text', value: '{\n  "text": "Hello"\n}' }
+  const sent = { kind: 'text', value: 'text: Hello' }
   expect(classify({ method: 'PUT', path: '/a', body: { text: 'Hello' } })?.targets.at(-1)).toEqual(sent)
   expect(classify({ method: 'DELETE', path: '/a' })).toMatchObject({ class: 'delete', reversible: false })
   expect(classify({ method: 'POST', path: '//evil.example' })).toMatchObject({

@@ -2,6 +2,7 @@ import {
   type ActionDraft,
   failure,
   type ProviderStatus,
+  readableInput,
   recordSchema,
   type ToolContext,
   type ToolDescriptor,
@@ -148,7 +149,7 @@ function classify(service: string, baseUrl: string, input: ToolInput): ActionDra
     targets: [
       ...(url ? [{ kind: 'url', value: url.href } as const] : []),
       // The user approves what is sent, so it is shown.
-      ...(hasBody ? [{ kind: 'text', value: JSON.stringify(input.body, null, 2) } as const] : []),
+      ...(hasBody ? [{ kind: 'text', value: readableInput(input.body) } as const] : []),
     ],
     consequential: !isReading,
     reversible: isReading,

@@ -1,4 +1,4 @@
-import type { ActionDraft, ToolInput } from '@velmora/core/tools'
+import { type ActionDraft, readableInput, type ToolInput } from '@velmora/core/tools'
 import type { McpServerSpec, McpToolMapping } from '@velmora/mcp'
 import { serverToolNames } from '../toolName.ts'
 import type { Connection, McpConfig, ServerTool } from '../types.ts'
@@ -6,7 +6,7 @@ import type { Connection, McpConfig, ServerTool } from '../types.ts'
 /** How long a server may take to answer, and how long where the user signs in: with a password, and a code sent to them. */
 export const SERVER_LIMITS = { startupTimeoutMs: 30_000, signInTimeoutMs: 600_000 }
 const CALL_TIMEOUT_MS = 60_000
-const MAX_INPUT_SHOWN = 160
+const MAX_SUMMARY_CHARS = 160
 
 type ServerConnection = Pick<Connection, 'id' | 'service' | 'key'>
 
@@ -75,12 +75,14 @@ function mcpMapping(service: string, name: string, tool: ServerTool): McpToolMap
 
 /** What a tool of somebody else's making does can't be known, so every call asks, unless the user says it only reads. */
 function classify(title: string, readOnly: boolean, input: ToolInput): ActionDraft {
-  const text = JSON.stringify(input ?? {})
+  const text = Object.keys(input).length > 0 ? readableInput(input) : ''
   return {
     class: readOnly ? 'observe' : 'communicate',
-    summary: `${title} ${text.slice(0, MAX_INPUT_SHOWN)}`,
+    // By it, the agent knows later what it sent to whom.
+    summary: `${title} ${text.replace(/\n\s*/g, ' · ').slice(0, MAX_SUMMARY_CHARS)}`.trim(),
+    heading: title,
     // The user approves all of it, so all of it is shown.
-    targets: text.length > MAX_INPUT_SHOWN ? [{ kind: 'text', value: JSON.stringify(input, null, 2) }] : [],
+    targets: text ? [{ kind: 'text', value: text }] : [],
     consequential: !readOnly,
     reversible: readOnly,
     needsForeground: false,

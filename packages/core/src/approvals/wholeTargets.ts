@@ -3,6 +3,7 @@ import { isRecord, type Json } from '@velmora/ground/json'
 import { safeResolve } from '../tools/builtin/files/guardPath.ts'
 import type { Action, Target } from '../types/action.ts'
 import type { ApprovalDetail } from '../types/approval.ts'
+import { readableInput } from './readableInput.ts'
 
 /**
  * What an action touches, with every text whole. A tool may name only the beginning of a long text, or nothing of what
@@ -31,7 +32,7 @@ function allTargets({ class: kind, targets }: Action, input: Json): readonly Tar
     ([, value]) => !targets.some(target => isNamedBy(target, value)),
   )
   if (unnamed.length === 0) return targets
-  return [...targets, { kind: 'text', value: unnamed.map(memberText).join('\n') }]
+  return [...targets, { kind: 'text', value: readableInput(Object.fromEntries(unnamed)) }]
 }
 
 /** Models call the user's own folder "~", and the path is named as the tool understands it. */
@@ -47,10 +48,4 @@ function isCut({ kind, value }: Target): boolean {
 /** Several members of the input may begin alike: all of them count. */
 function textsBeginningWith(cut: string, texts: readonly string[]): readonly Target[] {
   return texts.filter(text => text.startsWith(cut.slice(0, -1))).map(value => ({ kind: 'text', value }))
-}
-
-/** Further lines are indented, so that none looks like a member of its own. */
-function memberText([name, value]: [string, unknown]): string {
-  const text = typeof value === 'string' ? maskedAddress(value) : JSON.stringify(value, null, 2)
-  return `${name}: ${text.replaceAll('\n', '\n  ')}`
 }

@@ -19,6 +19,7 @@ export function actionOf(
   return {
     class: draft.class,
     summary: plainLine(draft.summary),
+    ...(draft.heading && { heading: plainLine(draft.heading) }),
     ...(draft.because && { because: draft.because }),
     ...(draft.leaves && { leaves: draft.leaves }),
     targets,

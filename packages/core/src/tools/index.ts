@@ -1,5 +1,6 @@
 // What a provider of tools is written with, whichever package it lives in.
 
+export * from '../approvals/readableInput.ts'
 export * from '../leaving/asksBefore.ts'
 export type { Sending } from '../leaving/ReadTexts.ts'
 export * from '../locks/foregroundResource.ts'

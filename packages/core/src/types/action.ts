@@ -83,6 +83,8 @@ function endingOf({ words }: AskedFor): string {
 export interface ActionDraft {
   readonly class: ActionClass
   readonly summary: string
+  /** Heads a question in place of the summary, where that says once more what stands below. */
+  readonly heading?: string
   /** What speaks for asking first. The summary ends with it, which `summaryWith` sees to. */
   readonly because?: AskedFor
   /** The user's answer holds for all that goes that way in this conversation. */
