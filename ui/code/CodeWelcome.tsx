@@ -5,6 +5,7 @@ import { ErrorNote, Icon, type IconName, KeyCombo } from '../kit/index.ts'
 import { RadioGroup } from '../kit/RadioGroup.tsx'
 import { GetModel } from '../models/GetModel.tsx'
 import { whyNoModel } from '../models/modelOffer.ts'
+import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAction } from '../store/useAction.ts'
 import { useAppValue } from '../store/useAppStore.ts'
 
@@ -39,6 +40,7 @@ const FEATURES: readonly {
 /** Without an open folder: the ways to open one, and what awaits the user there. */
 export function CodeWelcome({ state, onState }: Props) {
   const { busy, error, act } = useAction()
+  const onOwnKey = runsOnOwnKey(useAppValue('account'))
   const open = (request: () => Promise<CodeState>) => act(async () => onState(await request()))
   useLayoutEffect(focusHeading, [])
   return (
@@ -50,7 +52,7 @@ export function CodeWelcome({ state, onState }: Props) {
         <h1>
           Build anything,
           <br />
-          <span>with AI that runs on your computer.</span>
+          <span>{onOwnKey ? 'with Claude and your own key.' : 'with AI that runs on your computer.'}</span>
         </h1>
         <p className="lede">
           A full editor with the AI built in: ask about your code, edit with Ctrl+K, autocomplete as you type,
@@ -152,7 +154,10 @@ function NewProject({ busy, onCreate }: NewProjectProps) {
 function CodingModels() {
   const ai = useAppValue('ai')
   if (ai && whyNoModel(ai)) return null
-  const models = ai?.models.filter(model => model.coding) ?? []
+  const models = ai?.models.filter(
+    ({ coding, variants }) => coding && variants.some(({ fit, installed }) => fit !== 'no' || installed),
+  )
+  if (!models?.length) return null
   return (
     <section className="card">
       <h2>Models for code</h2>

@@ -1,5 +1,6 @@
 import type { AiStatus, ApiKeyStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
 import { whyNoModel } from '../models/modelOffer.ts'
+import { withoutQuantisation } from '../models/withoutQuantisation.ts'
 import { ADD_KEY, OWN_KEY_LABEL } from '../store/ownKey.ts'
 import type { StatusInfo } from '../text/index.ts'
 
@@ -20,7 +21,8 @@ export function modelSummary(
 ): ModelSummary {
   const download = ai?.tasks.find(({ phase }) => phase === 'downloading')
   if (download) {
-    const { label, bytes, total, error } = download
+    const { bytes, total, error } = download
+    const label = withoutQuantisation(download.label)
     if (error) return { label: `${label} waits for the connection`, tone: 'attention', lit: true }
     const percent = total > 0 ? Math.round((bytes / total) * 100) : 0
     return { label: `Downloading ${label} · ${percent}%`, tone: 'live', lit: true, pulse: true }

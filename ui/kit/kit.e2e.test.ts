@@ -78,14 +78,15 @@ test('a dialog keeps the focus and gives it back', async ({ show }) => {
 test('a chart tells the values under the pointer', async ({ show }) => {
   const page = await show()
   const plot = page.getByRole('img', { name: /^Processor: \d+%, Graphics card/ })
+  const values = page.locator('[role="status"]:not(.notice)')
   const box = await plot.boundingBox()
   if (!box) throw new Error('The plot is not shown.')
   await plot.hover({ position: { x: box.width - 1, y: 20 } })
-  expect(await page.getByRole('status').textContent()).toMatch(/^nowProcessor/)
+  expect(await values.textContent()).toMatch(/^nowProcessor/)
   await plot.hover({ position: { x: 1, y: 20 } })
-  expect(await page.getByRole('status').textContent()).toMatch(/^118 s agoProcessor \d+%Graphics card —/)
+  expect(await values.textContent()).toMatch(/^118 s agoProcessor \d+%Graphics card —/)
   await page.mouse.move(0, 0)
-  expect(await page.getByRole('status').count()).toBe(0)
+  expect(await values.count()).toBe(0)
 })
 
 test('nothing repeats when people ask for less motion', async ({ show }) => {

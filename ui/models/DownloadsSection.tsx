@@ -4,6 +4,7 @@ import { ProgressBar, StatusLabel } from '../kit/index.ts'
 import type { StatusInfo } from '../text/index.ts'
 import { formatSize, formatSpeed, formatTimeLeft } from './sizes.ts'
 import type { Act } from './useModelAction.ts'
+import { withoutQuantisation } from './withoutQuantisation.ts'
 
 interface DownloadsSectionProps {
   readonly ai: AiStatus
@@ -114,9 +115,4 @@ function progressText({ phase, bytes, total, speed }: DownloadTaskView): string 
   const amount = `${formatSize(bytes)} of ${formatSize(total)}`
   if (phase !== 'downloading') return amount
   return [amount, formatSpeed(speed), formatTimeLeft(total - bytes, speed)].filter(Boolean).join(' · ')
-}
-
-/** "Qwen3 8B" for "Qwen3 8B Q4_K_M". */
-function withoutQuantisation(label: string): string {
-  return label.replace(/\s+(?:Q\d\w*|MXFP4)$/i, '')
 }

@@ -96,11 +96,7 @@ function Models({ ai }: { readonly ai: AiStatus }) {
                 {error}
               </Notice>
             )}
-            {ai.problem && ai.problem !== error && (
-              <div role="status">
-                <Notice tone="attention">{ai.problem}</Notice>
-              </div>
-            )}
+            {ai.problem && ai.problem !== error && <Notice tone="attention">{ai.problem}</Notice>}
           </div>
         )}
         <FeaturedModel ai={ai} perf={perf} controls={controls} />

@@ -277,6 +277,7 @@ export const SETTINGS: SettingsView = {
   stopShortcut: { accelerator: 'Control+Alt+Escape', registered: true, error: null },
   automationEnabled: true,
   onboardingCompleted: true,
+  hasTray: true,
   backgroundNoticeMissed: false,
   damagedDatabase: null,
 }

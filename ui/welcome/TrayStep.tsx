@@ -8,6 +8,7 @@ import { type SettingStepProps, Step } from './Step.tsx'
 export function TrayStep({ error, update, onNext }: SettingStepProps) {
   const { settings, info } = useAppStore()
   const stopKeys = stopShortcutText(settings)
+  const hasTray = settings?.hasTray !== false
   const switches = [
     {
       setting: 'keepRunningInBackground',
@@ -17,7 +18,7 @@ export function TrayStep({ error, update, onNext }: SettingStepProps) {
     {
       setting: 'launchAtLogin',
       label: `Start Velmora when I sign in${systemName(info) === 'Windows' ? ' to Windows' : ''}`,
-      hint: 'It starts quietly in the tray.',
+      hint: hasTray ? 'It starts quietly in the tray.' : 'It shows its window soon after.',
     },
   ] as const
   return (
@@ -26,14 +27,15 @@ export function TrayStep({ error, update, onNext }: SettingStepProps) {
       title="Closing is not quitting"
       lede={
         <>
-          Close the window and Velmora keeps going in the tray, next to the clock, so tasks and schedules can
-          finish. To quit, use Quit in the tray icon’s menu.{' '}
+          {hasTray
+            ? 'Close the window and Velmora keeps going in the tray, next to the clock, so tasks and schedules can finish. To quit, use Quit in the tray icon’s menu.'
+            : 'Close the window, and Velmora asks whether to quit or to keep going in the taskbar, so that tasks and schedules can finish.'}{' '}
           {stopKeys ? (
             <>
               <kbd>{stopKeys}</kbd> stops all automation from anywhere.
             </>
           ) : (
-            'The same menu stops all automation.'
+            `${hasTray ? 'The same menu' : '“Stop all” in the window'} stops all automation.`
           )}
         </>
       }

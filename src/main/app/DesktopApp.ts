@@ -69,6 +69,7 @@ export class DesktopApp {
       engine,
       shortcut: this.#shortcut,
       login,
+      tray,
       host,
       established: () => anthropicKey(secrets) !== undefined || store.listTasks({ limit: 1 }).length > 0,
     })

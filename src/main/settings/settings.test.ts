@@ -23,6 +23,7 @@ function service(installed = false): SettingsService {
     store,
     login,
     shortcut,
+    tray: { supported: () => true },
     host: { installed },
     engine: { isAutomationEnabled: () => true },
     established: () => established,

@@ -7,7 +7,7 @@ import {
   type TaskEngine,
 } from '@velmora/core'
 import { isRecord, type Json, textsIn } from '@velmora/ground'
-import type { Host, LoginItem } from '@velmora/platform'
+import type { Host, LoginItem, TrayFacility } from '@velmora/platform'
 import type { NotificationChoice, SettingsPatch, SettingsView } from '../../shared/bridge/index.ts'
 import { mapValues } from '../../shared/mapValues.ts'
 import { DEFAULT_STOP_SHORTCUT } from '../../shared/shortcut.ts'
@@ -35,6 +35,7 @@ interface SettingsCollaborators {
   readonly engine: Pick<TaskEngine, 'isAutomationEnabled'>
   readonly shortcut: Pick<StopShortcut, 'status' | 'apply' | 'change'>
   readonly login: LoginItem
+  readonly tray: Pick<TrayFacility, 'supported'>
   readonly host: Pick<Host, 'installed'>
   /** Whether this installation has been in use, so that it needs no welcome. */
   readonly established: () => boolean
@@ -49,7 +50,7 @@ export class SettingsService {
   }
 
   get(): SettingsView {
-    const { store, engine, shortcut } = this.#with
+    const { store, engine, shortcut, tray } = this.#with
     const { autonomy, budget, model } = this.operator()
     return {
       ...mapValues(SWITCHES, (_, name) => this.#isOn(name)),
@@ -64,6 +65,7 @@ export class SettingsService {
       launchAtLogin: this.#launchesAtLogin(),
       stopShortcut: shortcut.status(),
       automationEnabled: engine.isAutomationEnabled(),
+      hasTray: tray.supported(),
       onboardingCompleted: this.#onboardingCompleted(),
       backgroundNoticeMissed: this.#read('backgroundNoticeMissed') === true,
       damagedDatabase: this.#damagedDatabase(),

@@ -21,6 +21,8 @@ export interface SettingsView extends Switches {
   readonly notifications: NotificationChoice
   readonly stopShortcut: ShortcutStatus
   readonly automationEnabled: boolean
+  /** Whether the desktop shows Velmora's icon beside its clock now. */
+  readonly hasTray: boolean
   readonly onboardingCompleted: boolean
   readonly backgroundNoticeMissed: boolean
   /** Where the damaged database lies that the present one was rescued from, until the user has read of it. */

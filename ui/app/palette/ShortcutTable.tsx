@@ -7,16 +7,17 @@ import { CODE_SHORTCUTS, SHORTCUTS, type Shortcut } from './shortcuts.ts'
 interface ShortcutTableProps {
   /** The keys that stop everything; they come first. */
   readonly stopShortcut?: ShortcutStatus | undefined
+  readonly hasTray?: boolean | undefined
 }
 
 /** The keys that work inside Velmora. */
-export function ShortcutTable({ stopShortcut }: ShortcutTableProps) {
+export function ShortcutTable({ stopShortcut, hasTray }: ShortcutTableProps) {
   const stopping = stopShortcut && {
     keys: shortcutLabel(stopShortcut.accelerator).split('+'),
     text: `Stop all automation — ${
       stopShortcut.registered
         ? 'works everywhere on the computer'
-        : 'only in this window; elsewhere, use the tray icon’s menu'
+        : `only in this window${hasTray ? '; elsewhere, use the tray icon’s menu' : ''}`
     }`,
   }
   return (

@@ -15,7 +15,7 @@ export function ShortcutsSheet({ onClose }: { readonly onClose: () => void }) {
         </button>
       </header>
       <div className="dialog-body">
-        <ShortcutTable stopShortcut={settings?.stopShortcut} />
+        <ShortcutTable stopShortcut={settings?.stopShortcut} hasTray={settings?.hasTray} />
       </div>
     </ModalDialog>
   )

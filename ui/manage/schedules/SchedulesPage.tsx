@@ -33,7 +33,7 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
   return (
     <SettingsPanel
       title={label}
-      lede="Work Velmora repeats on a timetable while this computer is on and Velmora is running (it can stay in the tray)."
+      lede={`Work Velmora repeats on a timetable while this computer is on and Velmora is running (it can stay in the ${settings.hasTray ? 'tray' : 'taskbar'}).`}
       error={error}
       action={
         editing === null && (
@@ -51,11 +51,9 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
     >
       <div className="items">
         {!automationEnabled && (
-          <div role="status">
-            <Notice tone="attention">
-              Automation is off, so scheduled runs are recorded as skipped until you turn it back on.
-            </Notice>
-          </div>
+          <Notice tone="attention">
+            Automation is off, so scheduled runs are recorded as skipped until you turn it back on.
+          </Notice>
         )}
         {editing === NEW_SCHEDULE && <ScheduleForm {...form} />}
         {!schedules && !error && <p className="hint">Loading schedules…</p>}

@@ -12,7 +12,7 @@ export function AccountSettings({ settings }: { readonly settings: SettingsView 
   return (
     <SettingsPanel
       title="Account and AI"
-      lede="Your Velmora account, and where the agent’s model runs: on this computer, or on your own Anthropic key."
+      lede={`${account?.apiOrigin ? 'Your Velmora account, and where' : 'Where'} the agent’s model runs: on this computer, or on your own Anthropic key.`}
       error={error}
     >
       <SettingsSection anchor="account" title="Account">

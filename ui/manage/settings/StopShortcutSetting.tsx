@@ -44,7 +44,8 @@ export function StopShortcutSetting({ settings, update }: StopShortcutSettingPro
             ', from anywhere on the computer. Active.'
           ) : (
             <>
-              {' while this window is in front. In other programs, use the tray icon’s menu. '}
+              {' while this window is in front. '}
+              {settings.hasTray && 'In other programs, use the tray icon’s menu. '}
               <span className="error-note">{error ?? 'Not registered.'}</span>
             </>
           )}

@@ -22,11 +22,16 @@ export function SwitchSettings({
     <>
       {error && <Notice tone="danger">{error}</Notice>}
       {ALL.filter(({ found }) => found.section === section).map(
-        ({ name, found, title, description, hint, note }) => (
-          <SettingsSection key={name} anchor={found.anchor} title={title} description={description}>
+        ({ name, found, title, description, hint, note, withoutTray }) => (
+          <SettingsSection
+            key={name}
+            anchor={found.anchor}
+            title={title}
+            description={settings.hasTray ? description : undefined}
+          >
             <SettingRow
               label={SWITCHES[name].label}
-              hint={hint}
+              hint={settings.hasTray ? hint : withoutTray}
               control={
                 <Switch
                   label={SWITCHES[name].label}
@@ -35,7 +40,7 @@ export function SwitchSettings({
                 />
               }
             />
-            {note && <p className="hint">{note(system)}</p>}
+            {note && settings.hasTray && <p className="hint">{note(system)}</p>}
           </SettingsSection>
         ),
       )}

@@ -9,6 +9,8 @@ interface SwitchText {
   readonly description?: string
   /** Beside the switch. */
   readonly hint: string
+  /** In place of all that, on a desktop that shows no icon of Velmora. */
+  readonly withoutTray: string
   /** Below the switch; `system` is the operating system's name. */
   readonly note?: (system: string) => string
 }
@@ -25,6 +27,8 @@ export const SWITCH_TEXTS: Readonly<Record<SwitchName, SwitchText>> = {
     title: 'Closing the window',
     description: 'Closing is not quitting: Quit is in the tray icon’s menu.',
     hint: 'Closing the window leaves Velmora in the tray, where its status and Stop stay one click away. Off: closing the window quits.',
+    withoutTray:
+      'This desktop shows no tray icon, so closing the window asks: quit, or keep running in the taskbar. Off: closing the window quits.',
     note: system =>
       `The first time the window closes, ${system} shows a notice that Velmora is still running. If notifications are off for Velmora in ${system === 'Windows' ? 'Windows Settings' : 'its settings'}, that notice cannot appear — Velmora is still there, in the tray next to the clock.`,
   },
@@ -37,5 +41,6 @@ export const SWITCH_TEXTS: Readonly<Record<SwitchName, SwitchText>> = {
     },
     title: 'Startup',
     hint: 'Starts quietly in the tray when you sign in.',
+    withoutTray: 'Starts when you sign in, and shows its window soon after.',
   },
 }

@@ -39,7 +39,7 @@ function ofDownload({ code, message, retryable }: DownloadError): DownloadFailur
     case 'offline':
       return {
         code,
-        message: `${message} Retry when you are back online; it continues where it stopped.`,
+        message: `${message} It goes on by itself when you are back online.`,
         retryable: true,
       }
     case 'network':
