@@ -80,8 +80,8 @@ export function classifyButton(
   return names.some(CHECKOUT) ? { ...verdictOf('purchase'), isOpen: true } : OPEN
 }
 
-/** "Cancel order" buys nothing. */
-function announcedIn(text: string): readonly ConsequenceVerdict[] {
+/** What the words of a name announce. "Cancel order" buys nothing. */
+export function announcedIn(text: string): readonly ConsequenceVerdict[] {
   const announced = firstIn(BUTTON_VOCABULARY, text)
   const isCalledOff = CALLS_OFF(text) && firstIn(CONTENT_VOCABULARY, text).length === 0
   return announced.map(verdict => (isCalledOff && verdict.cls === 'purchase' ? verdictOf('delete') : verdict))

@@ -1,6 +1,7 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
 import { isCommand, knownActionPlaces, meaningOf, unknownActionIn } from './addressMeaning.ts'
+import { announcedIn } from './classifyButton.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import {
   addressOf,
@@ -124,7 +125,10 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
   if (opens) return HARMLESS
   const commands = names.filter(name => name.split(' ').length <= MAX_WORDS && !isHarmlessName(name))
   const announced = mostSevere(
-    commands.flatMap(name => [...firstIn(LINK_ACTIONS, name), ...firstIn(LINK_VOCABULARY, name)]),
+    commands.flatMap(name => [
+      ...(LINK_ACTIONS(name) ? [verdictOf('communicate'), ...announcedIn(name)] : []),
+      ...firstIn(LINK_VOCABULARY, name),
+    ]),
   )
   if (announced === HARMLESS) return HARMLESS
   const kind = withoutEnd(url)

@@ -36,8 +36,11 @@ export interface LanguageWords {
   readonly announces: Readonly<Record<ConsequenceClass, string>>
   /** What else a list or a box may do as soon as something is chosen or ticked there. */
   readonly decides: string
-  /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
-  readonly linkActions: Readonly<Record<ConsequenceClass, string>>
+  /**
+   * Begin the text of a link that does something as soon as it is followed, as those in mails do, whose addresses tell nothing.
+   * The words that are always grave needn't be here.
+   */
+  readonly linkActions: string
   /**
    * By what a site in this language is told what to do: "/termine/loeschen.php?id=7". Missing for English, which programs speak
    * whatever their users do: `commands.ts` has its words.

@@ -46,13 +46,7 @@ export const CHINESE: LanguageWords = {
   decides: `
     批准, 拒绝, 接受, 封禁, 禁止, 锁定, 撤销, 转让, 公开
   `,
-  linkActions: {
-    security: '修改密码, 重置密码, 授予权限',
-    purchase: '支付, 付款',
-    delete: '删除, 移除',
-    publish: '发布',
-    communicate: '退订, 取消订阅, 确认',
-  },
+  linkActions: '授予权限, 移除, 退订, 取消订阅, 确认',
   commands: {
     transfers: '…退款…, …转账…',
     deletes: '…删除…, …移除…, …注销…, …shanchu…',

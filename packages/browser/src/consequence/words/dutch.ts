@@ -81,13 +81,7 @@ export const DUTCH: LanguageWords = {
     goedkeuren, afwijzen, accepteren, blokkeren, deblokkeren, verbannen, intrekken, overdragen, archiveren,
     openbaar, zichtbaar voor iedereen
   `,
-  linkActions: {
-    security: 'wachtwoord wijzigen, toegang verlenen',
-    purchase: 'betalen',
-    delete: 'verwijderen',
-    publish: 'publiceren',
-    communicate: 'afmelden voor, uitschrijven, bevestigen',
-  },
+  linkActions: 'toegang verlenen, afmelden voor, uitschrijven, bevestigen',
   commands: {
     transfers: '…terugbetal…, …overmaken…',
     deletes: '…verwijder…, …vernietig…',

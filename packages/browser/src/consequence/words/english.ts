@@ -102,21 +102,12 @@ export const ENGLISH: LanguageWords = {
     approve, reject, accept, decline, ban, unban, block, unblock, lock, unlock, suspend, grant, withdraw,
     merge, archive, public, visible to everyone, visible to all
   `,
-  linkActions: {
-    security: `
-      authorize, authorise, grant access, revoke, transfer ownership, reset password, change password
-    `,
-    purchase: `
-      buy, purchase, pay, place order, order now, complete purchase, confirm purchase, confirm payment,
-      make payment, send money, donate, book now
-    `,
-    delete: `
-      delete, remove, erase, destroy, deactivate, close account, cancel subscription, cancel order,
-      cancel booking, cancel reservation, cancel membership, cancel plan, cancel account
-    `,
-    publish: 'publish, go live, make public',
-    communicate: 'send, submit, confirm, unsubscribe, approve, accept invitation, accept invite',
-  },
+  linkActions: `
+    authorize, authorise, grant access, revoke, transfer ownership, place order, complete purchase,
+    confirm, submit, approve, accept invitation, accept invite, unsubscribe, deactivate, close account,
+    erase, destroy, cancel subscription, cancel order, cancel booking, cancel reservation, cancel
+    membership, cancel plan, cancel account, go live, make public
+  `,
   apply: 'apply, change, go, ok',
   view: 'filter, filters, filter by, language',
   checkout: 'checkout, check out, payment, pay, basket, cart, billing',

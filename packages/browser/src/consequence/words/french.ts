@@ -86,13 +86,7 @@ export const FRENCH: LanguageWords = {
     approuver, rejeter, refuser, accepter, bloquer, débloquer, bannir, verrouiller, révoquer, transférer,
     archiver, public, publique, visible par tous
   `,
-  linkActions: {
-    security: "changer le mot de passe, réinitialiser le mot de passe, accorder l'accès",
-    purchase: 'payer, commander',
-    delete: 'supprimer, retirer',
-    publish: 'publier',
-    communicate: 'se désabonner, se désinscrire, désinscription, confirmer',
-  },
+  linkActions: "accorder l'accès, retirer, se désabonner, se désinscrire, désinscription, confirmer",
   commands: {
     transfers: '…rembours…',
     deletes: '…supprim…, …effacer…, …retirer…, …résili…',

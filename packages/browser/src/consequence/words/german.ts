@@ -84,13 +84,7 @@ export const GERMAN: LanguageWords = {
     genehmigen, ablehnen, annehmen, akzeptieren, sperren, entsperren, blockieren, bannen, übertragen,
     zurückziehen, archivieren, öffentlich, für alle sichtbar
   `,
-  linkActions: {
-    security: 'passwort ändern, passwort zurücksetzen, zugriff gewähren',
-    purchase: 'jetzt kaufen, kostenpflichtig bestellen, jetzt bestellen',
-    delete: 'löschen, entfernen',
-    publish: 'veröffentlichen',
-    communicate: 'newsletter abbestellen, abbestellen, bestätigen',
-  },
+  linkActions: 'zugriff gewähren, newsletter abbestellen, abbestellen, bestätigen',
   commands: {
     transfers: '…überweisen…, …ueberweisen…, …erstatten…',
     deletes: '…löschen…, …loeschen…, …entfernen…, …stornier…, …vernichten…',

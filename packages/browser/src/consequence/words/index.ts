@@ -85,10 +85,7 @@ export const LINK_VOCABULARY: ClassTable = [
   ['communicate', phrases(graveWords('sends'))],
 ]
 
-export const LINK_ACTIONS: ClassTable = COMMANDS.map(([cls]) => [
-  cls,
-  prefixPhrases(wordsOf(({ linkActions }) => linkActions[cls])),
-])
+export const LINK_ACTIONS: Matcher = prefixPhrases(wordsOf(({ linkActions }) => linkActions))
 
 export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const MADE_AT_ONCE: Matcher = wholePhrases(wordsOf(({ madeAtOnce }) => madeAtOnce))

@@ -78,13 +78,7 @@ export const ITALIAN: LanguageWords = {
     approva, rifiuta, accetta, blocca, sblocca, banna, revoca, trasferisci, archivia, pubblico,
     visibile a tutti
   `,
-  linkActions: {
-    security: 'cambia password, reimposta password, concedi accesso',
-    purchase: 'paga',
-    delete: 'elimina, rimuovi',
-    publish: 'pubblica',
-    communicate: 'annulla iscrizione, disiscriviti, conferma',
-  },
+  linkActions: 'concedi accesso, rimuovi, annulla iscrizione, disiscriviti, conferma',
   commands: {
     transfers: '…rimbors…',
     deletes: '…eliminare…, …cancellare…, …rimuov…',

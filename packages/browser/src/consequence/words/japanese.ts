@@ -54,13 +54,7 @@ export const JAPANESE: LanguageWords = {
   decides: `
     承認, 拒否, 却下, 禁止, ブロック, ロック, 取り消し, 譲渡, 全員に表示
   `,
-  linkActions: {
-    security: 'パスワードを変更, パスワードをリセット, アクセスを許可',
-    purchase: '支払',
-    delete: '削除',
-    publish: '公開する',
-    communicate: '配信停止, 購読解除, 確認',
-  },
+  linkActions: 'アクセスを許可, 配信停止, 購読解除, 確認',
   commands: {
     transfers: '…返金…, …送金…',
     deletes: '…削除…, …除外…, …退会…, …sakujo…, …sakujyo…',

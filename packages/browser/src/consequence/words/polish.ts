@@ -72,13 +72,7 @@ export const POLISH: LanguageWords = {
     zatwierdź, odrzuć, zaakceptuj, zablokuj, odblokuj, zbanuj, unieważnij, zarchiwizuj, publiczny, publiczna,
     publiczne, widoczne dla wszystkich
   `,
-  linkActions: {
-    security: 'zmień hasło, zresetuj hasło, przyznaj dostęp',
-    purchase: 'zapłać',
-    delete: 'usuń',
-    publish: 'opublikuj',
-    communicate: 'wypisz, anuluj subskrypcję, potwierdź',
-  },
+  linkActions: 'przyznaj dostęp, wypisz, anuluj subskrypcję, potwierdź',
   commands: {
     transfers: '…zwroc…, …przelew…',
     deletes: '…usuń…, …skasuj…, …kasuj…, …wykasuj…',

@@ -84,13 +84,7 @@ export const PORTUGUESE: LanguageWords = {
     aprovar, rejeitar, recusar, aceitar, bloquear, desbloquear, banir, revogar, transferir, arquivar, público,
     pública, visível para todos
   `,
-  linkActions: {
-    security: 'alterar senha, redefinir senha, conceder acesso',
-    purchase: 'pagar',
-    delete: 'excluir, remover, apagar, eliminar',
-    publish: 'publicar',
-    communicate: 'confirmar, cancelar inscrição, cancelar subscrição, descadastrar',
-  },
+  linkActions: 'conceder acesso, confirmar, cancelar inscrição, cancelar subscrição, descadastrar',
   commands: {
     transfers: '…reembols…',
     deletes: '…excluir…, …apagar…, …eliminar…',

@@ -78,13 +78,7 @@ export const SPANISH: LanguageWords = {
     aprobar, rechazar, aceptar, bloquear, desbloquear, expulsar, revocar, transferir, archivar, público,
     pública, visible para todos
   `,
-  linkActions: {
-    security: 'cambiar contraseña, restablecer contraseña, conceder acceso',
-    purchase: 'pagar',
-    delete: 'eliminar, borrar, quitar',
-    publish: 'publicar',
-    communicate: 'darse de baja, cancelar suscripción, confirmar',
-  },
+  linkActions: 'conceder acceso, quitar, darse de baja, cancelar suscripción, confirmar',
   commands: {
     transfers: '…reembols…',
     deletes: '…eliminar…, …borrar…, …suprimir…, …quitar…',

@@ -73,13 +73,7 @@ export const TURKISH: LanguageWords = {
   decides: `
     reddet, kabul et, engelle, yasakla, kilitle, devret, arşivle, herkese açık
   `,
-  linkActions: {
-    security: 'parolayı değiştir, şifreyi değiştir, erişim ver',
-    purchase: 'öde',
-    delete: 'sil, kaldır',
-    publish: 'yayınla',
-    communicate: 'abonelikten çık, onayla',
-  },
+  linkActions: 'erişim ver, abonelikten çık, onayla',
   commands: {
     transfers: '…iadeet…',
     deletes: '…kaldır…, …kaldir…, …silme…',
