@@ -6,7 +6,8 @@ export function isAsPermitted(permitted: Lasting, now: Lasting | undefined): boo
     now !== undefined &&
     permitted.version === now.version &&
     permitted.program === now.program &&
-    permitted.starts === now.starts &&
+    // Earlier versions didn't keep it.
+    (permitted.starts === undefined || permitted.starts === now.starts) &&
     permitted.isUnclear === now.isUnclear &&
     writtenSince(permitted, now).length === 0
   )

@@ -46,7 +46,7 @@ import {
 } from './classifyCommand.ts'
 import { DroppedPlaces } from './DroppedPlaces.ts'
 import { endingOf } from './endingOf.ts'
-import { changedSince, lastingCommand } from './lastingCommand.ts'
+import { CHANGED, changesSince, lastingCommand } from './lastingCommand.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
@@ -194,7 +194,7 @@ export class TerminalProvider extends BuiltInProvider {
     const isOther = before !== undefined && !isAsPermitted(before, lasting)
     // Where the command needed no answer, its address needs none either.
     if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS)) {
-      const changes = isOther ? [{ label: CHANGED, value: changedSince(before, lasting) }] : []
+      const changes = isOther ? [changesSince(before, lasting)] : []
       const others = details.filter(({ label }) => !isOther || label !== CHANGED)
       return { ...refusal(UNREAD), unread: [...changes, ...others], lasting }
     }
@@ -307,7 +307,6 @@ function hasRead({ approved }: ToolContext, { label, value }: ApprovalDetail): b
 type Ready = Extract<PreparedGit, { readonly ok: true }>
 
 const ALSO_RUNS = 'Also runs'
-const CHANGED = 'Changed'
 
 function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: false }>): ToolResult {
   return refusal(

@@ -4,6 +4,7 @@ import { type AgreedPrograms, type ForeignPrograms, gitLine } from '@velmora/git
 import { digestOf, isWithin, realpathEffective } from '@velmora/ground'
 import { leadsOfCommand, type ProgramVersion, readProgram, startsPrograms } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
+import type { ApprovalDetail } from '../../../types/approval.ts'
 import { writtenSince } from '../../isAsPermitted.ts'
 import { type Command, programKey } from './classifyCommand.ts'
 import { gitEffect } from './gitEffect.ts'
@@ -94,18 +95,29 @@ function versionsOf(files: Iterable<readonly [string, string]>): NonNullable<Las
 /** More than anybody would read in a question. */
 const MAX_NAMED = 50
 
-/** What is another file than when the user allowed the command, a line for each. Not always can that be told. */
-export function changedSince(permitted: Lasting, now: Lasting | undefined): string {
+/** What is other than when the user allowed the command, a line for each. Not always can that be told. */
+export function changesSince(permitted: Lasting, now: Lasting | undefined): ApprovalDetail {
   const { files: before = {}, starts } = permitted
   const { files: after = before } = now ?? {}
-  const files = [...Object.keys(before), ...Object.keys(after)].filter(name => before[name] !== after[name])
-  const names = [...new Set([...files, ...(now ? writtenSince(permitted, now) : [])])].sort()
-  const other =
-    now?.starts !== starts ? [`It would now be started with ${now?.starts}, no longer with ${starts}`] : []
+  // Earlier versions kept less of an answer. Nothing has changed just because it isn't there.
+  const isOlder = starts === undefined && now?.starts !== undefined
+  const known = isOlder
+    ? Object.keys(after).filter(name => name in before)
+    : Object.keys({ ...before, ...after })
+  const files = known.filter(name => before[name] !== after[name])
+  const written = now && !isOlder ? writtenSince(permitted, now) : []
+  const names = [...new Set([...files, ...written])].sort()
+  const isElsewhere = now && !isOlder && now.starts !== starts
+  const other = isElsewhere ? [`It would now be started with ${now.starts}, no longer with ${starts}`] : []
   const lines = [...other, ...names]
+  if (isOlder && lines.length === 0)
+    return { label: 'Note', value: 'Velmora was updated and asks once more.' }
   const more = lines.length > MAX_NAMED ? [`and ${lines.length - MAX_NAMED} more`] : []
-  return [...lines.slice(0, MAX_NAMED), ...more].join('\n') || 'What it runs, or talks to'
+  const value = [...lines.slice(0, MAX_NAMED), ...more].join('\n') || 'What it runs, or talks to'
+  return { label: CHANGED, value }
 }
+
+export const CHANGED = 'Changed'
 
 /** A program that the user's own account holds can be replaced like any file of theirs. */
 async function ownVersion(file: string): Promise<readonly (readonly [string, string])[]> {
