@@ -6,6 +6,7 @@ import type {
   TaskEngine,
   ToolRegistry,
 } from '@velmora/core'
+import type { FolderRecord } from '@velmora/core/types'
 import type { Logger } from '@velmora/ground'
 import type { SecretStore } from '../account/secrets.ts'
 import type { AppPaths } from '../start/paths.ts'
@@ -24,6 +25,8 @@ export interface Core {
   readonly registry: ToolRegistry
   readonly engine: TaskEngine
   readonly modelFor: (agent: Agent) => ModelProvider
+  /** The user's folders that aren't where models look for them. */
+  readonly folders: () => readonly FolderRecord[]
 }
 
 /** The core of the application: everything that works without a window. */

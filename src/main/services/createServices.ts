@@ -8,7 +8,7 @@ import { logOutsidePrograms } from '../start/outsidePrograms.ts'
 import type { AppPaths } from '../start/paths.ts'
 import { buildProviders, builtInTools } from './builtInProviders.ts'
 import { createCoreParts } from './coreParts.ts'
-import { environment } from './environment.ts'
+import { environment, renamedFolders } from './environment.ts'
 import { LifeCycle } from './LifeCycle.ts'
 import { ModelChoice } from './ModelChoice.ts'
 import { openStore } from './openStore.ts'
@@ -62,7 +62,9 @@ export async function createServices(
     environment: () => environment(platform),
     ownData,
   })
-  const core: Core = { installed: host.installed, paths, log, store, secrets, registry, engine, modelFor }
+  const folders = () => renamedFolders(host.userFolders())
+  const { installed } = host
+  const core: Core = { installed, paths, log, store, secrets, registry, engine, modelFor, folders }
   const parts = createCoreParts(core)
   const runner = new PartRunner(log)
   const life = new LifeCycle({ log, store, registry, engine, parts, runner })

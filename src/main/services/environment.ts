@@ -17,8 +17,8 @@ export async function environment(
   }
 }
 
-/** The agent knows the English names, and guesses that the folders are there. */
-function renamedFolders(folders: readonly UserFolder[]): readonly FolderRecord[] {
+/** Models know the English names, and guess that the folders are there. */
+export function renamedFolders(folders: readonly UserFolder[]): readonly FolderRecord[] {
   return folders
     .filter(({ name, path }) => ASKED_FOR.has(name) && path !== join(homedir(), name))
     .map(({ name, path }) => ({ name, path: fromHome(path) }))

@@ -1,7 +1,7 @@
 import { localDay, localTime } from '../observation/localDay.ts'
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { Agent } from '../types/agent.ts'
-import type { EnvironmentRecord } from '../types/environment.ts'
+import type { EnvironmentRecord, FolderRecord } from '../types/environment.ts'
 
 export interface PromptFacts {
   readonly agent: Pick<Agent, 'name' | 'purpose' | 'instructions' | 'outputFormat' | 'builtIn'>
@@ -86,6 +86,12 @@ export function screensAre(displays: EnvironmentRecord['displays']): string {
   return `Displays: ${screens.join('; ') || 'not available to this task'}.`
 }
 
+/** A line for those that aren't in the user's own folder under their English names. */
+export function whereFoldersAre(folders: readonly FolderRecord[]): readonly string[] {
+  const places = folders.map(({ name, path }) => `${name} is "${path}"`)
+  return places.length > 0 ? [`The user's folders: ${places.join(', ')}.`] : []
+}
+
 function environmentSection(
   { os, locale, folders = [] }: PromptFacts['environment'],
   tools: PromptFacts['tools'],
@@ -99,9 +105,7 @@ function environmentSection(
     ...(categories.includes('files')
       ? ['Paths in the files tools may begin with "~/", the user\'s own folder.']
       : []),
-    ...(folders.length > 0
-      ? [`The user's folders: ${folders.map(({ name, path }) => `${name} is "${path}"`).join(', ')}.`]
-      : []),
+    ...whereFoldersAre(folders),
   ].join('\n')
 }
 

@@ -24,7 +24,8 @@ async function open() {
     new TaskToolsProvider({ store, redactor: defaultRedactor }),
     new TestTools(tools),
   ])
-  const agents = new AgentService({ store, engine, registry })
+  const folders = () => [{ name: 'Downloads', path: '~/Téléchargements' }]
+  const agents = new AgentService({ store, engine, registry, folders })
   const test = (id: string, verification: Verification = 'unverified') => {
     const task = agents.testRun(id, 'Try it')
     const result = { summary: 'Done.', verification, evidence: [] }
@@ -225,7 +226,9 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
     'The per-run budget must be between 0.01 and 100.',
   )
   const written = 'Here it is:\n```json\n{"name": "Typed", "purpose": "Reply"}\n```'
-  expect((await agents.draft('Reply', new ScriptedProvider([{ text: written }]))).input.name).toBe('Typed')
+  const writer = new ScriptedProvider([{ text: written }])
+  expect((await agents.draft('Reply', writer)).input.name).toBe('Typed')
+  expect(writer.requests[0]?.system).toContain('Downloads is "~/Téléchargements"')
   await expect(agents.draft('Reply', new ScriptedProvider([{ text: 'No.', costUsd: 0.01 }]))).rejects.toThrow(
     'No draft came back.',
   )

@@ -9,6 +9,7 @@ import type { SqliteStore } from '../store/SqliteStore.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { ToolRegistry } from '../tools/ToolRegistry.ts'
 import type { Agent } from '../types/agent.ts'
+import type { FolderRecord } from '../types/environment.ts'
 import { TASK_STATES, type Task } from '../types/task.ts'
 import { AgentError } from './AgentError.ts'
 import { behaviour } from './behaviour.ts'
@@ -27,6 +28,8 @@ interface AgentDeps {
   readonly store: SqliteStore
   readonly engine: Pick<TaskEngine, 'atomic' | 'createTask'>
   readonly registry: Pick<ToolRegistry, 'all'>
+  /** The user's folders that aren't where models look for them. */
+  readonly folders?: () => readonly FolderRecord[]
   readonly redactor?: Redactor
   readonly clock?: Clock
 }
@@ -39,13 +42,17 @@ export class AgentService {
   readonly #store: SqliteStore
   readonly #engine: AgentDeps['engine']
   readonly #registry: AgentDeps['registry']
+  readonly #folders: NonNullable<AgentDeps['folders']>
   readonly #redactor: Redactor
   readonly #clock: Clock
 
-  constructor({ store, engine, registry, redactor = defaultRedactor, clock = systemClock }: AgentDeps) {
+  constructor(deps: AgentDeps) {
+    const { store, engine, registry, folders = () => [] } = deps
+    const { redactor = defaultRedactor, clock = systemClock } = deps
     this.#store = store
     this.#engine = engine
     this.#registry = registry
+    this.#folders = folders
     this.#redactor = redactor
     this.#clock = clock
   }
@@ -147,6 +154,7 @@ export class AgentService {
         ...this.#surroundings(),
         now: this.#clock.now(),
         tools: this.#registry.all(),
+        folders: this.#folders(),
         book: usage => bookModelStep(this.#store, usage, { purpose: 'agent draft', at: this.#now() }),
       },
       description,

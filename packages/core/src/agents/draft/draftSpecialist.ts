@@ -1,6 +1,8 @@
 import { isRecord, parseRecord } from '@velmora/ground'
 import type { ModelProvider, ModelUsage } from '../../agent/contract.ts'
+import { whereFoldersAre } from '../../agent/prompt.ts'
 import type { ToolDescriptor } from '../../tools/contract.ts'
+import type { FolderRecord } from '../../types/environment.ts'
 import { AGENT_LIMITS } from '../../types/limits.ts'
 import { AgentError } from '../AgentError.ts'
 import { refuse } from '../checks.ts'
@@ -12,6 +14,7 @@ import { PROPOSE_SPECIALIST } from './proposal.ts'
 interface DraftSources extends Surroundings {
   readonly now: Date
   readonly tools: readonly ToolDescriptor[]
+  readonly folders: readonly FolderRecord[]
   /** Writes down what the model step cost. */
   readonly book: (usage: ModelUsage) => void
 }
@@ -52,12 +55,13 @@ function proposalIn(text: string): unknown {
   return isRecord(written?.arguments) ? written.arguments : written
 }
 
-function systemText({ tools, agents, hasWindows }: DraftSources): string {
+function systemText({ tools, folders, agents, hasWindows }: DraftSources): string {
   const specialists = agents.map(({ id, name }) => `${id} (${name})`).join(', ') || 'none'
   return [
     "You design a specialist agent for Velmora, a personal operator that works on the user's own computer with their permission.",
     "Read the user's description and call propose_specialist exactly once. Apply least privilege: grant only the tools, apps, folders and websites the job needs. Prefer Guided autonomy. Never include secrets.",
     'Folders must be absolute paths or begin with "~/", the user\'s own folder. If the description implies a recurring time ("each morning", "every Friday"), include a schedule with a 5-field cron in local time.',
+    ...whereFoldersAre(folders),
     WHICH_PROGRAMS[hasWindows ? 'windows' : 'none'],
     '',
     'Available tools (name — what it is for):',
