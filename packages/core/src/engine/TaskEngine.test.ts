@@ -122,6 +122,7 @@ it('grants what the user approved to the task, and to later ones when asked to r
       view.messages.length < 5 ? open(`https://news.example/${view.messages.length}`) : finish('Read.')(view),
   })
   const first = engine.createTask({ intent: 'Read' }).id
+  const beside = engine.createTask({ intent: 'Read, too' }).id
   await engine.idle()
   const [approval] = engine.listPendingApprovals()
   expect(approval?.preview).toBe(
@@ -130,7 +131,8 @@ it('grants what the user approved to the task, and to later ones when asked to r
   engine.decideApproval(approval?.id ?? '', 'approve', here, { remember: true })
   const second = engine.createTask({ intent: 'Read again' }).id
   await engine.idle()
-  for (const id of [first, second]) expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
+  for (const id of [first, beside, second]) expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
+  expect(engine.getTaskDetail(beside)?.approvals).toMatchObject([{ state: 'superseded' }])
   expect(engine.getTaskDetail(second)?.approvals).toEqual([])
 })
 

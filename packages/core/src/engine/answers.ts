@@ -6,6 +6,7 @@ import type { Approval, Decider } from '../types/approval.ts'
 import { asksForSecret } from '../types/asksForSecret.ts'
 import type { Task } from '../types/task.ts'
 import { ANSWER_HELD_BACK, type ToolCall, USER_ANSWERED } from '../types/toolCall.ts'
+import { needsNoAnswer } from './calls/judgeCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
 import { chain } from './family.ts'
@@ -88,7 +89,8 @@ function applyDecision(
   const task = engine.mustTask(approval.taskId)
   const offered = folder ? approval.folder : undefined
   const isFirstUse = approval.grantTargets.length > 0
-  if (decision === 'approve' && (isFirstUse || offered)) {
+  const hasAllowed = decision === 'approve' && (isFirstUse || offered !== undefined)
+  if (hasAllowed) {
     const targets = isFirstUse && offered ? [offered] : approval.grantTargets
     for (const member of chain(engine, task)) {
       extendTaskGrants(engine, member, targets, offered?.forNewTexts && offered.value)
@@ -110,7 +112,18 @@ function applyDecision(
     engine.registry.resolve(approval.action.tool)?.provider.settleLate?.(task.id, decision === 'approve')
   }
   if (task.state === 'awaiting_approval') requeue(engine, task)
+  if (hasAllowed) goOnWhereAllowed(engine)
   return approval
+}
+
+/** Other tasks may wait for no more than what the user has just allowed. */
+function goOnWhereAllowed(engine: EngineContext): void {
+  for (const approval of engine.store.listApprovals({ states: ['pending'] })) {
+    const task = engine.mustTask(approval.taskId)
+    const isFirstUse = approval.grantTargets.length > 0
+    if (task.state === 'awaiting_approval' && isFirstUse && needsNoAnswer(engine, approval))
+      requeue(engine, task)
+  }
 }
 
 function requeue(engine: EngineContext, task: Task): void {

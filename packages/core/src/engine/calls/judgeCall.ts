@@ -9,6 +9,7 @@ import type { ToolDescriptor, ToolInput, ToolProvider } from '../../tools/contra
 import { asForeseen, describeAction } from '../../tools/describeAction.ts'
 import type { Action } from '../../types/action.ts'
 import type { Agent } from '../../types/agent.ts'
+import type { Approval } from '../../types/approval.ts'
 import type { StepPermission } from '../../types/runPermission.ts'
 import type { Task } from '../../types/task.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
@@ -95,6 +96,14 @@ export function needsOnlyFolder(engine: EngineContext, judged: JudgedCall, folde
       ? { ...grants, directories: [...grants.directories, folder], newTextsIn: [folder] }
       : grants
   return decide(engine, judged, widened).effect === 'allow'
+}
+
+/** Whether what was asked about would need no question any more, by what the user has allowed since. */
+export function needsNoAnswer(engine: EngineContext, { taskId, action }: Approval): boolean {
+  const task = engine.mustTask(taskId)
+  const agent = engine.agentFor(task)
+  const grants = effectiveGrants(engine, task, agent)
+  return decide(engine, { task, agent, grants, action }).effect === 'allow'
 }
 
 /** The policy's answer for the task and for everyone who delegated to it; the strictest counts. */
