@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { hashFileInto } from '@velmora/download'
-import { ifPresent, isRecord, limitTime, messageOf } from '@velmora/ground'
+import { certificateTrouble, ifPresent, isRecord, limitTime, messageOf } from '@velmora/ground'
 import type { Channel, TrustedKey } from '../signedManifest.ts'
 import { decideUpdate } from './decideUpdate.ts'
 import { MAC_INSTALL_SCRIPT } from './macInstallScript.ts'
@@ -172,8 +172,8 @@ export class Updater {
     let data: unknown
     try {
       data = await fetchJson(`${channelBase}/${channelFileName(channel, platform)}`, time.signal)
-    } catch {
-      return failure(UNREACHABLE, true)
+    } catch (error) {
+      return failure(certificateTrouble(error) ?? UNREACHABLE, true)
     } finally {
       time.release()
     }
