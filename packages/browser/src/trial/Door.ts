@@ -290,9 +290,12 @@ function judge(
     text: `${url}\n${body}${rest}`,
     by: 'page',
   } as const
-  const leaves = (isElsewhere && carries?.(url)) || carries?.(sending)
-  if (leaves) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
-  return isPlain ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped })
+  const address = isElsewhere ? carries?.(url) : undefined
+  const leaves = address && !address.isAgreed ? address : carries?.(sending)
+  if (leaves && !leaves.isAgreed) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
+  const verdict = isPlain ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped })
+  // Who wants a text to be written there isn't asked about each part of it.
+  return leaves && isFilling && verdict.reason === REASONS.unsure ? HARMLESS : verdict
 }
 
 /** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */

@@ -130,7 +130,7 @@ export class ReadTexts {
     for (const entry of textsIn(input)) this.#addEntry(entry, action)
   }
 
-  /** What would leave and may not go without a question. The user is asked once for each source and receiver. */
+  /** What would leave. The user is asked once for each source and receiver: from then on, it is agreed. */
   leaving(sending: Sending, wroteSite: WroteSite): Leaving | undefined {
     const { to, by } = sending
     if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#hasTyped)) return undefined
@@ -151,7 +151,8 @@ export class ReadTexts {
     const isTooMuch = ({ source: { from }, letters, pieces }: Told) =>
       (isAddress ? letters : sumOf(pieces)) >= atOnce ||
       sumOf(new Map([...(this.#gone.get(pairOf({ from, to })) ?? []), ...pieces])) >= inSum
-    const unasked = told.filter(({ source: { from } }) => !this.#agreed.has(pairOf({ from, to })))
+    const isAgreed = ({ source: { from } }: Told) => this.#agreed.has(pairOf({ from, to }))
+    const unasked = told.filter(each => !isAgreed(each))
     const tooMuch = unasked.find(isTooMuch)
     if (tooMuch) return { from: tooMuch.source.from, to }
     for (const {
@@ -161,7 +162,8 @@ export class ReadTexts {
       const pair = pairOf({ from, to })
       this.#gone.set(pair, new Map([...(this.#gone.get(pair) ?? []), ...pieces]))
     }
-    return undefined
+    const agreed = told.find(isAgreed)
+    return agreed && { from: agreed.source.from, to, isAgreed: true }
   }
 
   #toldBy({ to, text, by }: Sending): readonly Told[] {

@@ -10,7 +10,7 @@ import {
 
 /** An action that sends something. If that holds text of the user's, it says what goes to whom, and asks. */
 export function asksBefore(draft: ActionDraft, leaves: Leaving | undefined): ActionDraft {
-  if (!leaves) return draft
+  if (!leaves || leaves.isAgreed) return draft
   return {
     ...draft,
     ...summaryWith(summaryAlone(draft), whyAsked(leaves)),

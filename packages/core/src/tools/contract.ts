@@ -88,8 +88,8 @@ export interface ClassifyContext {
   /** Providers that touch paths, programs or sites check these again themselves. */
   readonly grants: Grants
   /**
-   * What of the user's files goes along with an address that is opened, or with anything else that is sent, and may not go
-   * without a question: whoever sends something asks this first, and the user by `asksBefore`.
+   * What of the user's files goes along with an address that is opened, or with anything else that is sent: whoever sends
+   * something asks this first, and the user by `asksBefore`.
    */
   carries?(sent: string | Sending): Leaving | undefined
 }

@@ -59,6 +59,8 @@ export interface Leaving {
   readonly from: string
   /** The site or service that gets it. */
   readonly to: string
+  /** The user has let it go that way. */
+  readonly isAgreed?: true
 }
 
 /** The summary and the reason of an action, as the tools give them. */

@@ -47,7 +47,8 @@ export function carriedBy(
   const texts = textsOf(engine, task.rootId)
   if (call) {
     texts.addEntry(call)
-    for (const leaves of agreedWith(engine, call)) texts.agree(leaves)
+    // The user may have been asked about it meanwhile.
+    for (const leaves of agreedWith(engine, engine.mustCall(call.id))) texts.agree(leaves)
   }
   return texts.leaving(typeof sent === 'string' ? addressSent(sent) : sent, wroteSite)
 }

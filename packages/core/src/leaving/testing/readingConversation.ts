@@ -31,10 +31,10 @@ export function readingConversation() {
   /** To an address, or to "search", "tool NAME", "page SITE" or "program SITE" with a text. */
   const goes = (receiver: string, text = '', written = '') => {
     const wroteSite = (path: string) => path === written
-    if (!text) return texts.leaving(addressSent(receiver), wroteSite)
     const [kind, to = receiver] = receiver.split(' ')
     const by = kind === 'page' || kind === 'program' ? kind : 'question'
-    return texts.leaving({ to, text, by }, wroteSite)
+    const leaves = texts.leaving(text ? { to, text, by } : addressSent(receiver), wroteSite)
+    return leaves?.isAgreed ? undefined : leaves
   }
   return {
     goes,

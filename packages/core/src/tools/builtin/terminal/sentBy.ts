@@ -11,7 +11,7 @@ export function sentBy(input: ToolInput, carries: ClassifyContext['carries']): L
   const text = command.args.join('\n')
   for (const [address] of text.matchAll(ADDRESS)) {
     const leaves = carries({ to: receiverOf(address), text, by: 'program' })
-    if (leaves) return leaves
+    if (leaves && !leaves.isAgreed) return leaves
   }
   return undefined
 }
