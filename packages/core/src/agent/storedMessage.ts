@@ -39,10 +39,15 @@ export function withoutPictures({ role, content }: TranscriptMessage): Transcrip
 /** A picture takes about as much room as a text of so many characters. */
 const PICTURE_CHARS = 5_000
 
-/** How much room a message takes, in characters. */
-export function sizeOfMessage(message: TranscriptMessage): number {
+/** How much room a message takes, in characters of prose. */
+export function sizeOfMessage(message: TranscriptMessage, perDigit: number): number {
   const pictures = holdsPictures(message.content) ? PICTURE_CHARS : 0
-  return JSON.stringify(withoutPictures(message).content).length + pictures
+  return sizeOfText(JSON.stringify(withoutPictures(message).content), perDigit) + pictures
+}
+
+/** Some models read each digit by itself, which then takes more room than a letter: `perDigit` is how much more. */
+export function sizeOfText(text: string, perDigit: number): number {
+  return perDigit === 0 ? text.length : text.length + perDigit * (text.match(/\d/g)?.length ?? 0)
 }
 
 function withText(part: Json, edit: (text: string) => string): Json {

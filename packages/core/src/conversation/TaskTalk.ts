@@ -1,7 +1,7 @@
 import { isRecord } from '@velmora/ground/json'
 import type { ModelProvider, TranscriptMessage } from '../agent/contract.ts'
 import { isTaskMessage } from '../agent/prompt.ts'
-import { sizeOfMessage, withoutPictures, withResults, wordsIn } from '../agent/storedMessage.ts'
+import { sizeOfMessage, sizeOfText, withoutPictures, withResults, wordsIn } from '../agent/storedMessage.ts'
 import { gistOf } from '../agent/thoughts.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { shortResult } from '../tools/resultText.ts'
@@ -12,7 +12,7 @@ import { ANSWER_CHARS } from './longWords.ts'
 import { makeRoom, type Way } from './makeRoom.ts'
 import { type NamedStep, nameStep } from './nameStep.ts'
 import { type ConversationSources, conversationBefore, partsBefore } from './readConversation.ts'
-import { EARLIER_TOOL, tellConversation, tellProgress } from './tellConversation.ts'
+import { EARLIER_TOOL, sizeOfNamed, tellConversation, tellProgress } from './tellConversation.ts'
 
 /** So much of an older result stays, unless it is short: the list of a folder is needed again and again. */
 const BRIEF_CHARS = 300
@@ -23,7 +23,10 @@ type Sources = ConversationSources & {
 }
 
 /** First so much stays of what the model thought before each step that is only named, then less. */
-const THOUGHT_CHARS = [200, 80]
+const THOUGHT_CHARS = { first: 200, last: 80 }
+
+/** Models on this computer mostly read each digit by itself, like a word: so much more room it takes than a letter. */
+const PER_DIGIT = 2.5
 
 /** The conversation from before, the request, or an answer of the model with all that followed it. */
 interface Part {
@@ -45,6 +48,7 @@ export class TaskTalk implements Talk {
   readonly #sources: Sources
   readonly #task: Task
   readonly #model: Pick<ModelProvider, 'userMessage'>
+  readonly #perDigit: number
   readonly #parts: Part[] = []
   /** How many of the stored messages they hold. */
   #read = 0
@@ -55,6 +59,7 @@ export class TaskTalk implements Talk {
     this.#sources = sources
     this.#task = task
     this.#model = model
+    this.#perDigit = model.id === 'local' ? PER_DIGIT : 0
   }
 
   get size(): number {
@@ -89,18 +94,18 @@ export class TaskTalk implements Talk {
     if (last && !kind) {
       // What has been shortened was answered, so nothing follows in it.
       const stored = [...last.stored, message]
-      this.#parts[this.#parts.length - 1] = { ...last, stored, ...toldBy(stored) }
+      this.#parts[this.#parts.length - 1] = { ...last, stored, ...this.#toldBy(stored) }
     } else {
-      this.#parts.push({ kind: kind ?? 'conversation', seq, stored: [message], ...toldBy([message]) })
+      this.#parts.push({ kind: kind ?? 'conversation', seq, stored: [message], ...this.#toldBy([message]) })
     }
   }
 
   readonly #ways: readonly Way<Part>[] = [
     { of: 'earlier', shorten: part => this.#brief(part) },
-    { of: 'earlier', shorten: part => this.#name(part) },
-    ...THOUGHT_CHARS.map(
-      (most): Way<Part> => ({ of: 'earlier', shorten: part => shortenThoughts(part, most) }),
-    ),
+    { of: 'earlier', shorten: part => (this.#isBrief(part) ? this.#name(part) : part) },
+    { of: 'earlier', shorten: part => shortenThoughts(part, THOUGHT_CHARS.first) },
+    { of: 'earlier', isDear: true, shorten: part => shortenThoughts(part, THOUGHT_CHARS.last) },
+    { of: 'earlier', isDear: true, shorten: part => this.#name(part) },
     { of: 'earlier', shorten: part => this.#retell(part, part.size / 2) },
     {
       of: 'latest',
@@ -117,12 +122,18 @@ export class TaskTalk implements Talk {
     })
   }
 
+  /** Whether most of what a step gave has gone already. */
+  #isBrief({ told, stored }: Part): boolean {
+    return !('steps' in told) && this.#sizeOf(told) < this.#sizeOf(stored)
+  }
+
   /** What the model has not read yet keeps as much as there is room for. */
   #cut(part: Part, excess: number): Part {
     let left = excess
-    return this.#shorten(part, part.stored, ({ length }) => {
-      const most = Math.max(BRIEF_CHARS, length - left)
-      left -= length - most
+    return this.#shorten(part, part.stored, text => {
+      const perChar = sizeOfText(text, this.#perDigit) / text.length
+      const most = Math.max(BRIEF_CHARS, Math.floor(text.length - left / perChar))
+      left -= (text.length - most) * perChar
       return most
     })
   }
@@ -139,7 +150,7 @@ export class TaskTalk implements Talk {
         return shortResult(text, Math.max(least, most(text)), offset => this.#readOn(call, offset))
       }),
     )
-    return { ...part, ...toldBy(told) }
+    return { ...part, ...this.#toldBy(told) }
   }
 
   /** Where the result itself came from such a place, the model reads on there. */
@@ -161,7 +172,15 @@ export class TaskTalk implements Talk {
   #retell(part: Part, room: number): Part {
     if (part.kind !== 'conversation') return part
     const texts = tellConversation([...conversationBefore(this.#sources, this.#task)], room)
-    return { ...part, ...toldBy(texts.map(text => this.#model.userMessage(text))) }
+    return { ...part, ...this.#toldBy(texts.map(text => this.#model.userMessage(text))) }
+  }
+
+  #toldBy(told: readonly TranscriptMessage[]): Pick<Part, 'told' | 'size'> {
+    return { told, size: this.#sizeOf(told) }
+  }
+
+  #sizeOf(messages: readonly TranscriptMessage[]): number {
+    return messages.reduce((sum, message) => sum + sizeOfMessage(message, this.#perDigit), 0)
   }
 
   #callsOf({ seq }: Part): readonly ToolCall[] {
@@ -178,21 +197,21 @@ export class TaskTalk implements Talk {
   }
 }
 
-/** What was said in a step that is only named stays. */
+/** What was said or found out in a step that is only named stays. */
 function forget(part: Part): Part {
-  return 'steps' in part.told ? { ...part, ...namedBy({ said: part.told.said, steps: [] }) } : part
+  if (!('steps' in part.told)) return part
+  const { said, steps } = part.told
+  return { ...part, ...namedBy({ said, steps: steps.filter(({ thought }) => thought) }) }
 }
 
 function shortenThoughts(part: Part, most: number): Part {
   if (!('steps' in part.told)) return part
-  const said = part.told.said.map(each => (each.thought ? { ...each, text: gistOf(each.text, most) } : each))
-  return { ...part, ...namedBy({ ...part.told, said }) }
+  const steps = part.told.steps.map(({ thought, ...step }) => {
+    return thought ? { ...step, thought: gistOf(thought, most) } : step
+  })
+  return { ...part, ...namedBy({ ...part.told, steps }) }
 }
 
 function namedBy(told: NamedStep): Pick<Part, 'told' | 'size'> {
-  return { told, size: JSON.stringify([told.said, told.steps]).length }
-}
-
-function toldBy(told: readonly TranscriptMessage[]): Pick<Part, 'told' | 'size'> {
-  return { told, size: told.reduce((sum, message) => sum + sizeOfMessage(message), 0) }
+  return { told, size: sizeOfNamed(told) }
 }

@@ -2,6 +2,8 @@
 export interface Way<Part> {
   /** What was said or read last has ways of its own, and makes room when the others can't any more. */
   readonly of: 'earlier' | 'latest'
+  /** What goes so is missed, so no more makes room than has to. */
+  readonly isDear?: true
   /** Gives the part itself where it can't be shorter in this way. `excess` is how much has to go. */
   readonly shorten: (part: Part, excess: number, room: number) => Part
 }
@@ -20,9 +22,9 @@ export function makeRoom<Part>(
   let size = parts.reduce((sum, part) => sum + sizeOf(part), 0)
   const newest = parts.slice(-1).reduce((sum, part) => sum + sizeOf(part), 0)
   const earlier = newest + Math.max(0, room - newest) / 2
-  for (const { of, shorten } of ways) {
+  for (const { of, isDear, shorten } of ways) {
     if (size <= room) return
-    const aim = of === 'latest' ? room : earlier
+    const aim = of === 'latest' || isDear ? room : earlier
     for (const [index, part] of parts.entries()) {
       if (size <= aim) break
       if ((index === parts.length - 1) !== (of === 'latest')) continue

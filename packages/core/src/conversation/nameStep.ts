@@ -19,6 +19,8 @@ export interface NamedStep {
     readonly state: string
     /** Where the model has to cite it. */
     readonly callId?: string
+    /** What the model thought before it, where it said nothing: mostly what it had found by then. */
+    readonly thought?: string
   }[]
 }
 
@@ -34,23 +36,22 @@ export function nameStep(
   calls: readonly { readonly number: string; readonly call: ToolCall; readonly callId?: string }[],
 ): NamedStep {
   const said = messages.flatMap((message): readonly Said[] => {
-    if (message.role === 'assistant') {
-      const thought = thoughtIn(message)
-      return [
-        thought ? { who: 'agent', text: thought, thought: true } : { who: 'agent', text: wordsIn(message) },
-      ]
-    }
+    if (message.role === 'assistant') return [{ who: 'agent', text: wordsIn(message) }]
     return writtenMeanwhile(wordsIn(message)).map(text => ({ who: 'user', text }))
   })
+  const named = calls.filter(({ call }) => !STEERING.test(call.tool))
+  const thought = messages.map(thoughtIn).join('')
+  if (named.length === 0) said.push({ who: 'agent', text: thought })
   return {
     said: [...said, ...calls.flatMap(({ call, number }) => saidIn(store, call, number))].filter(({ text }) =>
       text.trim(),
     ),
-    steps: calls
-      .filter(({ call }) => !STEERING.test(call.tool))
-      .map(({ call: { action, tool, state }, ...step }) => {
-        return { ...step, summary: redactor.redact(action?.summary ?? tool, 'model'), state }
-      }),
+    steps: named.map(({ call: { action, tool, state }, ...step }, index) => ({
+      ...step,
+      summary: redactor.redact(action?.summary ?? tool, 'model'),
+      state,
+      ...(thought && index === 0 && { thought }),
+    })),
   }
 }
 

@@ -6,8 +6,6 @@ export interface Said {
   readonly text: string
   /** A remark on the way, which the page keeps closed. */
   readonly note?: true
-  /** It was only thought, which nobody but the agent is told. */
-  readonly thought?: true
   /** With these words the user turned down this step. */
   readonly refused?: string
   /** The task ended before its agent could read it. */

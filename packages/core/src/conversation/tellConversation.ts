@@ -68,12 +68,18 @@ const INTRODUCTION = `These are the earlier messages of this conversation, oldes
 export function tellProgress(named: readonly NamedStep[]): string {
   const steps = named.flatMap(({ steps }) => steps)
   return [
-    `To save room, your first steps for this task are only named here, with all that was said meanwhile. To read what a step was given and gave, call ${EARLIER_TOOL} with its number.`,
+    `To save room, your first steps for this task are only named here, with all that was said meanwhile, and what you thought before each. To read what a step was given and gave, call ${EARLIER_TOOL} with its number.`,
     ...named.flatMap(({ said }) => said.map(each => saidText(each, 'whole'))),
     '<steps_taken>',
     ...steps.map(stepLine),
     '</steps_taken>',
   ].join('\n')
+}
+
+/** How much room a step takes that is only named. */
+export function sizeOfNamed({ said, steps }: NamedStep): number {
+  const lines = [...said.map(each => saidText(each, 'whole')), ...steps.map(stepLine)]
+  return lines.reduce((sum, { length }) => sum + length + 1, 0)
 }
 
 /** One part of the conversation as its number's reader finds it: whole. */
@@ -127,10 +133,11 @@ function stepsText(steps: readonly EarlierStep[], number: number, most: number):
   ]
 }
 
-function stepLine({ number, summary, state, callId }: NamedStep['steps'][number]): string {
+function stepLine({ number, summary, state, callId, thought }: NamedStep['steps'][number]): string {
   const outcome = state === 'succeeded' ? '' : ` (${state})`
   const cited = callId ? ` call_id: ${callId}` : ''
-  return `${number} ${plain(truncate(summary, MAX_SUMMARY_CHARS))}${outcome}${cited}`
+  const before = thought ? `${plain(thought.replace(/\s+/g, ' '))} → ` : ''
+  return `${number} ${before}${plain(truncate(summary, MAX_SUMMARY_CHARS))}${outcome}${cited}`
 }
 
 /** What was said can't end its own frame, or begin another one. */

@@ -6,7 +6,7 @@ import { looseTool } from '../looseTool.ts'
 export function toChatTools(tools: readonly ModelToolSpec[], loose: ReadonlySet<string>): readonly object[] {
   return tools.map(tool => {
     const { name, description, inputSchema } = loose.has(tool.name) ? looseTool(tool) : tool
-    const parameters = withoutLengths(inputSchema)
+    const parameters = inShort(inputSchema)
     return { type: 'function', function: { name, description: description.toWellFormed(), parameters } }
   })
 }
@@ -28,6 +28,19 @@ export function* looserTools(
 /** These become long repetitions in a grammar, which the server refuses. */
 const LENGTHS: ReadonlySet<string> = new Set(['maxLength', 'maxItems'])
 
+/** The model reads the schemas with each first request, and learns nothing from these: the tools check their input. */
+const NEWS_TO_NOBODY: ReadonlySet<string> = new Set(['minLength', 'minItems', 'uniqueItems', 'minimum'])
+/** A longer one guards against what models don't write. */
+const LONGEST_PATTERN = 40
+
+function isNeeded(name: string, value: unknown): boolean {
+  if (LENGTHS.has(name) || NEWS_TO_NOBODY.has(name)) return false
+  // A grammar takes no other members, unless it is told to.
+  if (name === 'additionalProperties') return value !== false
+  if (name === 'required') return !Array.isArray(value) || value.length > 0
+  return name !== 'pattern' || typeof value !== 'string' || value.length <= LONGEST_PATTERN
+}
+
 /** Their members are schemas under names that the author chose. */
 const NAMED: ReadonlySet<string> = new Set([
   'properties',
@@ -40,15 +53,15 @@ const NAMED: ReadonlySet<string> = new Set([
 /** Their values are data, whatever they look like. */
 const DATA: ReadonlySet<string> = new Set(['enum', 'const', 'default', 'examples'])
 
-function withoutLengths(schema: unknown): unknown {
-  if (Array.isArray(schema)) return schema.map(withoutLengths)
+function inShort(schema: unknown): unknown {
+  if (Array.isArray(schema)) return schema.map(inShort)
   if (!isRecord(schema)) return schema
   return mapMembers(schema, (name, value) => {
-    if (LENGTHS.has(name)) return undefined
+    if (!isNeeded(name, value)) return undefined
     if (DATA.has(name)) return value
     return NAMED.has(name) && isRecord(value)
-      ? mapMembers(value, (_, member) => withoutLengths(member))
-      : withoutLengths(value)
+      ? mapMembers(value, (_, member) => inShort(member))
+      : inShort(value)
   })
 }
 
