@@ -93,7 +93,7 @@ function charsetOf(
 ): Charset {
   if (firstBytes[0] === 0xff && firstBytes[1] === 0xfe) return 'utf-16le'
   if (isUtf8(bytesIn('utf-8'))) return 'utf-8'
-  return isWrittenIn(bytesIn(older), older) ? older : 'windows-1252'
+  return older !== 'windows-1252' && isWrittenIn(bytesIn(older), older) ? older : 'windows-1252'
 }
 
 export function decodeText(bytes: Buffer, charset: Charset): string {
