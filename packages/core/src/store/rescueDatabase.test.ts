@@ -12,6 +12,7 @@ import {
   writeSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import { sampleTask } from '../testing/records.ts'
@@ -66,6 +67,18 @@ it('goes on with all that can be read, wherever a page is damaged', async () => 
     store.insertTask(sampleTask('new'))
     store.close()
   }
+})
+
+it('finds all rows of a table whose first page is damaged', async () => {
+  const file = await filledFile()
+  const database = new DatabaseSync(file)
+  const found = database.prepare("SELECT rootpage FROM sqlite_schema WHERE name = 'tasks'").get()
+  database.close()
+  damage(file, Number(found?.rootpage) - 1)
+  expect(rescueDatabase(file).lost).toEqual([])
+  const store = await SqliteStore.open(file)
+  expect(store.listTasks()).toHaveLength(COUNT)
+  store.close()
 })
 
 it('names what it leaves out, and keeps a task of which only the prompt is damaged', async () => {

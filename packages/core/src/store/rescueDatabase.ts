@@ -26,7 +26,7 @@ export function rescueDatabase(file: string, now = new Date()): Rescue {
   }
   let lost: readonly string[]
   try {
-    lost = copyAll(damaged, rescued)
+    lost = copyAll(file, damaged, rescued)
   } catch (error) {
     close()
     rmSync(fresh, { force: true })
@@ -65,6 +65,11 @@ const noteFile = (file: string) => `${file}.damaged`
 function openDamaged(file: string): DatabaseSync {
   const damaged = new DatabaseSync(file, { defensive: false })
   damaged.exec('PRAGMA writable_schema = ON')
+  try {
+    damaged.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+  } catch {
+    // The latest commits stay beside the file, where they are read, too.
+  }
   return damaged
 }
 
@@ -75,7 +80,7 @@ interface Made {
   readonly sql: string
 }
 
-function copyAll(from: DatabaseSync, to: DatabaseSync): readonly string[] {
+function copyAll(file: string, from: DatabaseSync, to: DatabaseSync): readonly string[] {
   const found = madeIn(from)
   const { version, made } = ownSchema(found)
   const own = new Map(made.map(each => [each.name, each]))
@@ -92,7 +97,7 @@ function copyAll(from: DatabaseSync, to: DatabaseSync): readonly string[] {
   to.exec('BEGIN')
   for (const table of wanted.filter(({ type }) => type === 'table')) {
     create(table)
-    copyTable(from, to, table.name, losses)
+    copyTable({ file, from, to }, table.name, losses)
   }
   for (const index of wanted.filter(({ type }) => type !== 'table')) create(index)
   settleVersion(to, version)
