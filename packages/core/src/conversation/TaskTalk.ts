@@ -101,6 +101,11 @@ export class TaskTalk implements Talk {
   }
 
   readonly #ways: readonly Way<Part>[] = [
+    {
+      of: 'latest',
+      // What has to be read in pieces anyway leaves room for what is known already.
+      shorten: (part, _, room) => (part.size > room * 0.9 ? this.#cut(part, part.size - room * 0.6) : part),
+    },
     { of: 'earlier', shorten: part => this.#brief(part) },
     { of: 'earlier', shorten: part => (this.#isBrief(part) ? this.#name(part) : part) },
     { of: 'earlier', shorten: part => shortenThoughts(part, THOUGHT_CHARS.first) },
