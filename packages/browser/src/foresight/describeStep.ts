@@ -132,12 +132,14 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const given = [...earlier, ...sent]
   // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
   const isDeedChosen = part.kind === 'form' && selected.length > 0
+  // What stands on its tab names many a page that has no heading.
+  const named = page.length > 0 || isNamed || opensMenu ? page : detail('Page', reading.title)
   return [
     ...hintOf(pressed, hints),
-    ...(isPageFirst ? page : []),
+    ...(isPageFirst ? named : []),
     ...(isDeedChosen ? [...given, ...thing] : [...thing, ...given]),
     ...words.filter(({ folds }) => !folds),
-    ...(isPageFirst ? [] : page),
+    ...(isPageFirst ? [] : named),
     ...aside(standing),
     ...[...words, ...before].filter(({ folds }) => folds),
     ...unnamed,

@@ -8,7 +8,10 @@ import { rowsWithButtons } from './ownPart.ts'
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const dialog = [...elementsAround(pressed)].find(isDialog)
-  if (dialog) return withoutIcons(dialog.name)
+  if (dialog) {
+    const heading = [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
+    return withoutIcons(dialog.name || (heading?.name ?? ''))
+  }
   const frame = frameOf(pressed)
   const isOfRow = rowsWithButtons()
   // Others write what stands in a mail.

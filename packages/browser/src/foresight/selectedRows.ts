@@ -28,7 +28,9 @@ export function selectedBeside(row: SnapshotElement): string {
 function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly SnapshotElement[] {
   const page = pageOf(element)
   const told = [...selectedOn(page)]
-  return told.length > 0 || !countsLooks ? told : [...elementsIn(page)].filter(looksSelected)
+  return told.length > 0 || !countsLooks
+    ? told
+    : [...elementsIn(page)].filter(each => looksSelected(each) && !isBranch(each))
 }
 
 function namesOf(selected: readonly SnapshotElement[]): string {
@@ -40,6 +42,11 @@ function namesOf(selected: readonly SnapshotElement[]): string {
 
 export function isSelectedRow(element: SnapshotElement): boolean {
   return selectedOn(pageOf(element)).has(element)
+}
+
+/** What is open in a tree of folders, with all that it holds. */
+function isBranch(row: SnapshotElement): boolean {
+  return [...elementsIn(row)].some(({ role }) => role === 'list' || role === 'listitem')
 }
 
 /** Whether only its looks show it. */

@@ -1,4 +1,6 @@
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { DECIDES, GRAVE } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
@@ -42,7 +44,16 @@ export function isRow(element: SnapshotElement): boolean {
 
 /** What tells a row from the others, without the button that is pressed there and those that they all have. */
 export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string {
-  const others = new Set(besides(row).flatMap(other => [...elementsIn(other)].filter(isAction).map(keyOf)))
+  const others = besides(row)
+    .map(other => new Set([...elementsIn(other)].filter(isAction).map(keyOf)))
+    .filter(({ size }) => size > 0)
+  // Several rows may name the same person, and only some a command that the others have no use for.
+  const isCommand = (link: SnapshotElement) => {
+    const name = normalizeLabel(shownBy(link))
+    const has = (keys: ReadonlySet<string>) => keys.has(keyOf(link))
+    const isKnown = isHarmlessName(name) || GRAVE(name) || DECIDES(name)
+    return others.some(has) && (isKnown || others.every(has))
+  }
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
   const title = links.length === 1 ? links.find(link => !isHarmlessName(shownBy(link))) : undefined
@@ -57,7 +68,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
     else if (!isAction(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
       else if (!SILENT.has(part.role)) add(part.name)
-    } else if (part.role === 'link' && (part === title || !others.has(keyOf(part)))) add(shownBy(part))
+    } else if (part.role === 'link' && (part === title || !isCommand(part))) add(shownBy(part))
   }
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
