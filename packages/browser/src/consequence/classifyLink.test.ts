@@ -161,6 +161,11 @@ it('knows by the page’s other links which of them act, in whatever language', 
   expect(asking(toggles)).toContain('Käytä')
 })
 
+it('takes several commands at one address for no titles', () => {
+  const rows = ['Edit', 'Copy', 'Delete'].map((name): Link => [name, 'index.php'])
+  expect(asking(rows)).toEqual(['Delete'])
+})
+
 it('learns nothing from what stands in most links of a page', () => {
   const at = (command: string): Link => [command, `/cmd.php?cmd=${command}&server_id=1`]
   expect(asking([at('monitor')])).toEqual(['monitor'])

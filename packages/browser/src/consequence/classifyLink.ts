@@ -132,7 +132,9 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
   )
   if (announced === HARMLESS) return HARMLESS
   const kind = withoutEnd(url)
-  const isTitle = page.links.some(other => withoutEnd(other.url) === kind && !areNamedAlike(link, other))
+  // At the same address, they are commands that only the page's code tells apart.
+  const isOfKind = (other: AddressedLink) => other.url !== url && withoutEnd(other.url) === kind
+  const isTitle = page.links.some(other => isOfKind(other) && !areNamedAlike(link, other))
   return isTitle ? HARMLESS : announced
 }
 

@@ -40,7 +40,7 @@ const SELECTORS = {
     .join()}`,
   /** They send something when they are pressed, or ask whether they should. */
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
-    a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
+    a[data-post], a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
   toHere: 'a[href^="#"]',
   cells: 'td, [role=gridcell]',
   code: CODE_EDITOR,
