@@ -1,4 +1,4 @@
-import { closeSync, openSync, readSync } from 'node:fs'
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 import { DatabaseSync, type SQLOutputValue } from 'node:sqlite'
 
 /**
@@ -49,18 +49,27 @@ const FIRST_FREE = 32
 /** The numbers of the pages that hold rows, but for those given up: there lies what was deleted, or was so before. */
 function* rowPages(path: string, size: number): Generator<number, void> {
   const file = openSync(path, 'r')
-  const page = Buffer.alloc(size)
-  const read = (number: number) => readSync(file, page, 0, size, (number - 1) * size) > 0
+  const last = Math.floor(fstatSync(file).size / size)
+  const read = (number: number): Buffer => {
+    const page = Buffer.alloc(size)
+    try {
+      readSync(file, page, 0, size, (number - 1) * size)
+    } catch {
+      // The disk can't read this one any more.
+    }
+    return page
+  }
   try {
     const free = new Set<number>()
-    read(1)
-    for (let next = page.readUInt32BE(FIRST_FREE); next > 0 && !free.has(next) && read(next); ) {
+    for (let next = read(1).readUInt32BE(FIRST_FREE); next > 0 && next <= last && !free.has(next); ) {
       free.add(next)
-      const count = Math.min(page.readUInt32BE(4), size / 4 - 2)
-      for (let index = 0; index < count; index++) free.add(page.readUInt32BE(8 + 4 * index))
-      next = page.readUInt32BE(0)
+      const list = read(next)
+      const count = Math.min(list.readUInt32BE(4), size / 4 - 2)
+      for (let index = 0; index < count; index++) free.add(list.readUInt32BE(8 + 4 * index))
+      next = list.readUInt32BE(0)
     }
-    for (let number = 2; read(number); number++) if (page[0] === OF_ROWS && !free.has(number)) yield number
+    for (let number = 2; number <= last; number++)
+      if (!free.has(number) && read(number)[0] === OF_ROWS) yield number
   } finally {
     closeSync(file)
   }
