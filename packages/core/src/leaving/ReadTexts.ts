@@ -1,4 +1,4 @@
-import { isLoopback } from '@velmora/ground'
+import { defaultRedactor, isLoopback } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import { givenIn } from '../tools/resultText.ts'
 import type { Action, ActionClass, Leaving } from '../types/action.ts'
@@ -62,6 +62,8 @@ const LONG_CODE = 8
 /** Two or three words that somebody typed are a name; more tell something. */
 const LONG_ENTRY = 24
 
+/** Of a command, as many characters as one reads in a question. */
+const MAX_NAMED = 60
 /** Some sentences. */
 const MOST_LATELY = 500
 
@@ -203,7 +205,8 @@ export class ReadTexts {
   #addRead(text: string, action: Action, origin: 'user' | { readonly service: string }): void {
     const path = action.targets[0]?.kind === 'path' ? action.targets[0].value : undefined
     const command = action.targets.find(({ kind }) => kind === 'text')?.value
-    const from = path ?? (command ? `the output of "${command}"` : `what "${action.summary}" gave`)
+    const named = defaultRedactor.beginningOf(command ?? action.summary, MAX_NAMED, '…')
+    const from = path ?? (command ? `the output of "${named}"` : `what "${named}" gave`)
     const words = plainWords(text)
     const letters = lettersOf(words)
     const known = this.#read.filter(each => each.source.from === from)

@@ -49,8 +49,9 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   browser.on('page', watch)
   await Promise.all(browser.pages().map(watch))
   let isTold = false
-  // What has no parameters is long if it tells something.
-  const mayTell = (url: string) => isTold && (url.includes('?') || url.length > 150)
+  // Sizes, versions and times tell nothing; a text has words, or is a long code.
+  const mayTell = (url: string) =>
+    isTold && (url.length > 150 || /\?.*(?:[a-z%+]{8}|\d{14}|[\w%+/-]{40})/is.test(url))
   await parts.holdRequests(session, door, tabs, { mayAct: parts.mayAct, mayTell })
   return {
     tellTabs: tabs.tell,
