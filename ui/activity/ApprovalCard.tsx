@@ -32,6 +32,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const [whole, setWhole] = useState(false)
   const [showsDetails, setShowsDetails] = useState(false)
   const detailsId = useId()
+  const becauseId = useId()
   const text = useRef<HTMLDivElement>(null)
 
   const { heading, others } = actionParts({ ...action, summary: action.heading ?? summaryAlone(action) })
@@ -51,6 +52,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   return (
     <DecisionCard
       name={`Needs your approval: ${action.summary}`}
+      describedBy={becauseId}
       heading={<ActionHeading parts={heading} />}
       time={expired ? 'expired' : `expires ${formatUntil(expiresAt)}`}
       task={taskLine({ title: taskTitle, onOpen: onOpenTask, paused, word: 'approval' })}
@@ -70,7 +72,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
           />
         )}
         <div className="decision-foot">
-          <p className="asks-because">
+          <p id={becauseId} className="asks-because">
             {approval.opens ? <span className="opens">{approval.opens}</span> : reason}
             {approval.opens && ' “Approve and always allow” does so in every conversation.'}
             {folder && ` ${offered(folder, grantTargets.length > 0)}`}

@@ -5,6 +5,8 @@ import { StatusDot, singlePress } from '../kit/index.ts'
 interface DecisionCardProps {
   /** What the card is announced with. */
   readonly name: string
+  /** The sentence, by its id, that is read out after it. */
+  readonly describedBy?: string
   readonly heading: ReactNode
   readonly time: string
   /** The line that names the task, where the card doesn't stand at the task itself. */
@@ -16,12 +18,13 @@ interface DecisionCardProps {
  * The frame of everything that waits for the user. When a card goes, the next one moves to its place, takes the
  * focus itself and shows its start, so that a second press decides nothing that hasn't been read.
  */
-export function DecisionCard({ name, heading, time, task, children }: DecisionCardProps) {
+export function DecisionCard({ name, describedBy, heading, time, task, children }: DecisionCardProps) {
   return (
     <article
       className="card decision"
       data-tone="attention"
       aria-label={name}
+      aria-describedby={describedBy}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus stops here before it gets to a decision
       tabIndex={0}
       onFocus={showFromStart}

@@ -7,6 +7,7 @@ import { Mark, type MarkState } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { BUSY_TASK_STATES, isFinishedTask } from '../text/index.ts'
+import { AsksInRuns } from './AsksInRuns.tsx'
 import { Crowded } from './Crowded.tsx'
 import { EarlierMessages } from './EarlierMessages.tsx'
 import { ReplyDock } from './ReplyDock.tsx'
@@ -92,6 +93,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           {task.state === 'completed' && task.result?.onlyAnswered && task.cause?.kind !== 'undone' && (
             <p className="hint side-note">Velmora only answered; it did nothing on this computer.</p>
           )}
+          {finished && task.origin.kind === 'schedule' && <AsksInRuns scheduleId={task.origin.scheduleId} />}
           {task.crowdedBy && <Crowded by={task.crowdedBy} />}
         </section>
         <Unread task={task} isSent={followUps.length > 0} />

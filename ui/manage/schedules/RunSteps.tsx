@@ -2,6 +2,7 @@ import type { RunStep, ScheduleView } from '@velmora/core/types'
 import type { ReactNode } from 'react'
 import { ErrorNote } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
+import { runStepsAnchor } from './runStepsAnchor.ts'
 
 /** What a schedule's runs need the user for: what can be allowed ahead, what can't, and what is. */
 export function RunSteps({ schedule: { id, steps } }: { readonly schedule: ScheduleView }) {
@@ -9,6 +10,7 @@ export function RunSteps({ schedule: { id, steps } }: { readonly schedule: Sched
   const inState = (state: RunStep['state']) => steps.filter(step => step.state === state)
   const asking = inState('asks')
   const allowed = inState('allowed')
+  const askedAgain = inState('asks_again')
   const allow = (steps: readonly RunStep[]) =>
     act(() =>
       velmora.allowScheduleSteps(
@@ -18,13 +20,13 @@ export function RunSteps({ schedule: { id, steps } }: { readonly schedule: Sched
     )
   if (steps.length === 0) return null
   return (
-    <div className="run-steps">
+    <div className="run-steps" data-anchor={runStepsAnchor(id)}>
       <Steps title="You allowed this only once. Each run will stop there until you approve:" steps={asking}>
         <button
           type="button"
           className="button small"
           disabled={busy}
-          onClick={() => allow([...allowed, ...asking])}
+          onClick={() => allow([...allowed, ...askedAgain, ...asking])}
         >
           Allow for every run
         </button>
@@ -32,6 +34,10 @@ export function RunSteps({ schedule: { id, steps } }: { readonly schedule: Sched
       <Steps
         title="Each run has to ask you about this. It waits in Needs you:"
         steps={inState('always_asks')}
+      />
+      <Steps
+        title="You allowed this, but a run asks about it once more. It waits in Needs you:"
+        steps={askedAgain}
       />
       <Steps
         title="Every run may do this without asking:"
@@ -42,7 +48,7 @@ export function RunSteps({ schedule: { id, steps } }: { readonly schedule: Sched
             className="link"
             disabled={busy}
             aria-label={`Ask again: ${step.what}`}
-            onClick={() => allow(allowed.filter(each => each !== step))}
+            onClick={() => allow([...allowed.filter(each => each !== step), ...askedAgain])}
           >
             Ask again
           </button>

@@ -67,7 +67,7 @@ export function nameOf(permission: RunPermission): string {
   return permission.kind === 'step' ? nameOfStep(permission.tool, permission.sentence) : digestOf(permission)
 }
 
-function nameOfStep(tool: string, sentence: string): string {
+export function nameOfStep(tool: string, sentence: string): string {
   return `${tool}: ${sentence}`
 }
 

@@ -281,16 +281,26 @@ it('needs the PIN of a phone for a text that a program could follow which runs s
 it('says which file has changed since the user allowed a program for every run', async () => {
   put({ 'report.js': "require('./lib')\n", 'lib.js': '1\n' })
   const { watched, engine } = await openDays()
-  const { allowAll, nextRun } = await watched(run('node report.js'))
+  const { allowAll, nextRun, steps } = await watched(run('node report.js'))
   allowAll()
   put({ 'lib.js': '2\n' })
+  let stepsThen: readonly string[] = []
   const asked = new Promise(resolve => {
     engine.subscribe(event => {
-      if (event.type === 'approval.updated') resolve(event.approval.details)
+      if (event.type !== 'approval.updated') return
+      if (event.approval.state === 'pending') stepsThen = steps()
+      resolve(event.approval.details)
     })
   })
   await nextRun(run('node report.js'))
-  expect(await asked).toEqual([{ label: 'Changed', value: join(notes, 'lib.js') }])
+  expect(stepsThen).toContain(`asks_again: Run node report.js in ${notes}`)
+  expect(await asked).toEqual([
+    { label: 'Changed', value: join(notes, 'lib.js') },
+    {
+      label: 'Note',
+      value: 'Approve once; then you can allow the changed script for every run under Schedules.',
+    },
+  ])
 })
 
 it('lets ordinary jobs do their work day after day, with nobody there', async () => {

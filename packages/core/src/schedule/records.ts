@@ -81,8 +81,11 @@ export interface RunStep {
   readonly id: string
   /** One sentence, without its full stop. */
   readonly what: string
-  /** Whether a run stops there until the user approves, and whether the user can change that ahead. */
-  readonly state: 'asks' | 'always_asks' | 'allowed'
+  /**
+   * Whether a run stops there until the user approves, and whether the user can change that ahead. One of `asks_again` waits
+   * right now, though the user had allowed the step: it leads elsewhere since.
+   */
+  readonly state: 'asks' | 'always_asks' | 'asks_again' | 'allowed'
   /** Why it can't be allowed ahead, where that isn't plain from what it does. */
   readonly why?: 'writes_programs' | 'writes_texts' | 'runs_programs' | 'follows_texts' | 'unclear'
 }

@@ -1,8 +1,9 @@
 import { digestOf } from '@velmora/ground'
 import { couldRun } from '../policy/couldRun.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
+import type { Approval } from '../types/approval.ts'
 import type { RunPermission, StepPermission } from '../types/runPermission.ts'
-import { type AskedStep, askedIn, nameOf } from './askedIn.ts'
+import { type AskedStep, askedIn, nameOf, nameOfStep } from './askedIn.ts'
 import { permissionSentence } from './permissionSentence.ts'
 import type { RunStep, Schedule } from './records.ts'
 
@@ -23,20 +24,41 @@ export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): rea
   const asked = runsSinceTest(store, schedule).flatMap(taskId => askedIn(store, taskId, now))
   const obstacleTo = obstacles(store, schedule, asked)
   const steps = new Map<string, Step>()
+  const askedAgain = namesAskedAgain(store, schedule)
   for (const permission of allowed) {
     const what = permissionSentence(permission)
-    steps.set(nameOf(permission), { id: digestOf(permission), what, state: 'allowed', permission })
+    const name = nameOf(permission)
+    const state = askedAgain.has(name) ? 'asks_again' : 'allowed'
+    steps.set(name, { id: digestOf(permission), what, state, permission })
   }
   for (const { name, what, permission, isUnclear, approvedAt } of asked) {
     const step = { id: digestOf(permission ?? name), what }
     const known = steps.get(name)
     // Asked about again since, as something else, it is no longer what the user allowed.
-    if (known?.state === 'allowed' && (known.id === step.id || approvedAt <= allowedAt)) continue
+    if (known?.permission && known.state !== 'asks' && (known.id === step.id || approvedAt <= allowedAt))
+      continue
     const why = permission?.kind === 'step' ? obstacleTo(permission) : isUnclear && 'unclear'
     if (!permission || why) steps.set(name, { ...step, state: 'always_asks', ...(why && { why }) })
     else steps.set(name, { ...step, state: 'asks', permission })
   }
   return [...steps.values()]
+}
+
+function namesAskedAgain(store: SqliteStore, { id }: Schedule): ReadonlySet<string> {
+  const isOfRun = ({ taskId }: Approval) => {
+    const task = store.getTask(taskId)
+    const origin = task && store.getTask(task.rootId)?.origin
+    return origin?.kind === 'schedule' && origin.scheduleId === id
+  }
+  const asked = store
+    .listApprovals({ states: ['pending'] })
+    .filter(({ cause }) => cause?.kind === 'changed_since_allowed')
+    .filter(isOfRun)
+  return new Set(
+    asked.flatMap(({ action: { tool, inEachRun = [] } }) =>
+      inEachRun.map(sentence => nameOfStep(tool, sentence)),
+    ),
+  )
 }
 
 /** The test run of what the schedule does now, and the latest after it. The newest comes last. */

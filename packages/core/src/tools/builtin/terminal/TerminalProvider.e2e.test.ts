@@ -108,9 +108,10 @@ it('goes on with the program that was there when the user allowed it, as long as
   expect(await forEveryRun()).toMatchObject({ ok: true, data: { program: first } })
   rmSync(first ?? '')
   const { unread } = await forEveryRun()
-  expect(unread).toEqual([
-    { label: 'Changed', value: `It would now be started with ${second}, no longer with ${first}` },
-  ])
+  expect(unread?.[0]).toEqual({
+    label: 'Changed',
+    value: `It would now be started with ${second}, no longer with ${first}`,
+  })
 })
 
 it('tells how a program failed', async () => {

@@ -195,6 +195,7 @@ export class TerminalProvider extends BuiltInProvider {
     // Where the command needed no answer, its address needs none either.
     if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS)) {
       const changes = isOther ? [changesSince(before, lasting)] : []
+      if (isOther && ctx.permitted && lasting && !lasting.isUnclear) changes.push(forEveryRun(changes))
       const others = details.filter(({ label }) => !isOther || label !== CHANGED)
       return { ...refusal(UNREAD), unread: [...changes, ...others], lasting }
     }
@@ -298,6 +299,12 @@ function environment({ program }: Pick<Command, 'program'>): Promise<NodeJS.Proc
 /** What the user has to know of a program that is only asked for its version, if it could be a script of a project. */
 async function ownProgram(file: string): Promise<readonly ApprovalDetail[]> {
   return (await belongsToSystem(file)) ? [] : [{ label: 'Program', value: file }]
+}
+
+/** How the user is spared the question from the next run on. */
+function forEveryRun([change]: readonly ApprovalDetail[]): ApprovalDetail {
+  const what = change?.label === CHANGED ? 'the changed script' : 'it'
+  return { label: 'Note', value: `Approve once; then you can allow ${what} for every run under Schedules.` }
 }
 
 function hasRead({ approved }: ToolContext, { label, value }: ApprovalDetail): boolean {
