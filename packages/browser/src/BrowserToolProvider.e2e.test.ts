@@ -273,28 +273,41 @@ test('fills in the rest of a form once the user has agreed to what one field sen
   expect(await reads()).toMatch(/"Word to Ann".*: Ready/)
 })
 
-test('keeps back what a page wants to send only after a while, or without an answer', async () => {
+test('asks about what a page wants to send only after a while, before the next step or the end', async () => {
   const { provider, site, step, opens, reads, ref } = await browse()
   await opens('/hives')
   await reads()
   const click = (name: string) => step('click', { ref: ref(`button "${name}"`) })
   expect(await click('Winter')).toMatchObject({ ok: true })
-  await reads()
-  // It isn't too late for that while the next step is under way.
-  expect(await click('Meadow')).toMatchObject({ text: expect.stringContaining('it was kept back') })
-  await opens('/hives')
+  const told = { tool: 'browser_click', action: { class: 'communicate', consequential: true } }
+  const { late } = await click('Meadow')
+  expect(late).toMatchObject(told)
+  expect(late?.action.summary).toMatch(
+    /^Click button "Winter" on 127.*\(it may save, send or change something\)$/,
+  )
+  expect(late?.details).toContainEqual(expect.objectContaining({ label: 'What it does' }))
+  expect(site.received).toEqual([])
+  const { task, signal } = toolContext()
+  provider.settleLate(task.id, true)
+  expect(await click('Meadow')).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/late '])
+
+  // Its page has yet to show what that button does.
+  for (const path of ['/', '/hives']) await opens(path)
   await reads()
   await click('Winter')
-  const { task, signal } = toolContext()
-  expect(await provider.finish(task.id, signal)).toContain('it was kept back')
+  expect(await provider.finish(task.id, signal)).toMatchObject(told)
+  provider.settleLate(task.id, false)
+  expect(await click('Meadow')).toMatchObject({ ok: true, text: expect.stringContaining('did not agree to') })
+  expect(await provider.finish(task.id, signal)).toBeUndefined()
   await click('Smoke')
   // The user said no.
   expect(await reads()).toMatch(/Page Title: Hives.*may show it as done/s)
-  expect(site.received).toEqual([])
+  expect(site.received).toEqual(['/late '])
 
   await click('Swarm')
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'communicate', ok: true })
-  expect(site.received).toEqual(['/swarm '])
+  expect(site.received).toEqual(['/late ', '/swarm '])
 })
 
 test('asks about what a page sends when its question is answered with "no"', async () => {

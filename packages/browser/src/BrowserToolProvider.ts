@@ -3,6 +3,7 @@ import {
   asksBefore,
   type ForeseeContext,
   type Foresight,
+  type LateDeed,
   type ProviderStatus,
   type ToolContext,
   type ToolDescriptor,
@@ -143,8 +144,12 @@ export class BrowserToolProvider extends McpToolProvider {
     })
   }
 
-  async finish(taskId: string, signal: AbortSignal): Promise<string | undefined> {
+  async finish(taskId: string, signal: AbortSignal): Promise<LateDeed | undefined> {
     return await this.#turns.run(async () => this.#pages.find(taskId)?.finish(signal))
+  }
+
+  settleLate(taskId: string, isAgreed: boolean): void {
+    this.#turns.run(async () => this.#pages.find(taskId)?.settle(isAgreed)).catch(() => {})
   }
 
   /** The user decides about a page that shows now, so the browser doesn't close for being idle. */

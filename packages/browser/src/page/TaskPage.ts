@@ -4,6 +4,8 @@ import {
   type ForeseeContext,
   type Foresight,
   failure,
+  type LateDeed,
+  summaryAlone,
   type ToolContext,
   type ToolInput,
   type ToolResult,
@@ -11,19 +13,26 @@ import {
 import { isRecord } from '@velmora/ground'
 import { failedCall, type McpCallOptions, type McpToolResult } from '@velmora/mcp'
 import type { AutomationServer } from '../AutomationServer.ts'
+import { mostSevere } from '../consequence/verdict.ts'
 import { Foreseer, type Look, type Question, type SeenPage } from '../foresight/Foreseer.ts'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { PageRecovery } from '../PageRecovery.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
-import type { ActingHands, ActingTool, BrowserMapping, ViewingHands } from '../tools/browserTool.ts'
+import {
+  type ActingHands,
+  type ActingTool,
+  type BrowserMapping,
+  judgedDraft,
+  type ViewingHands,
+} from '../tools/browserTool.ts'
 import { createBrowserMappings } from '../tools/createBrowserMappings.ts'
 import { changedPage, pageData } from '../tools/results.ts'
 import { type Door, type HeldStep, isDone, type KeptBack, type Trust } from '../trial/Door.ts'
 import type { Gatekeeper } from '../trial/Gatekeeper.ts'
 import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
-import type { SentRequest } from '../trial/SentRequest.ts'
+import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { PageServer } from './PageServer.ts'
 
 /** What the pages of one browser share. */
@@ -57,13 +66,14 @@ const SIGN_IN_FORGOTTEN =
   'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
 
 const KEPT_BACK: Readonly<Record<KeptBack, string>> = {
-  unasked:
-    'After the last step, the page wanted to send something that nobody had agreed to, so it was kept back. Repeat that step if it should go: then the user is asked.',
   refused:
     'Nothing of the step that the user did not agree to was sent. The page may show it as done all the same: to see how things are, open it anew.',
   refusedRest:
     'Of the last step, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.',
 }
+
+const GAVE_UP =
+  'The user agreed to what the page wanted to send for an earlier step, but it had given up by then, so that was not sent. Take a new snapshot, and repeat that step if it is still needed.'
 
 /**
  * The page that a task works on: its tab, what it shows, what was done to it, and what it wants to send for that. Each step is judged
@@ -79,6 +89,11 @@ export class TaskPage {
   readonly #recovery: PageRecovery
   readonly #foreseer: Foreseer
   readonly #mappings: ReadonlyMap<string, BrowserMapping>
+  /** What was done to it last, as a question tells it. */
+  #pressed: Omit<LateDeed, 'details'> | undefined
+  #question: Question | undefined
+  /** What the user was asked about after the step that it belongs to. */
+  #late: readonly JudgedRequest[] = []
   /** What the agent has yet to hear of things that never went out. */
   readonly #keptBack: ToolResult['content'][number][] = []
   /** Where it goes on if the browser closes before the next step. */
@@ -162,7 +177,8 @@ export class TaskPage {
     let own: ToolResult
     try {
       if (this.hasTab || !this.#isLost()) await this.#comeToFront({ signal, ...LOOK })
-      if (!held) await this.#makeWay(mapping.readOnly, signal)
+      const late = held ? undefined : await this.#findLate(mapping.readOnly, signal)
+      if (late) return { ...failure('Something has yet to happen.'), late }
       if (this.#isLost() && !viewing?.runsAnywhere) return await this.#recovery.insteadOfStep()
       const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
       if (!prepared.ok) return failure(prepared.message)
@@ -198,7 +214,8 @@ export class TaskPage {
     const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
     if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
-    await this.#makeWay(mapping?.readOnly === true, signal)
+    const late = await this.#findLate(mapping?.readOnly === true, signal)
+    if (late) return { possible: true, late }
     if (!mapping?.acting) return { possible: true }
     if (this.isShown()) return this.#foreseer.foresee(mapping, input, signal)
     // The browser closed since the page was read. Its elements went with it, and so did what it asked.
@@ -208,12 +225,26 @@ export class TaskPage {
       : { possible: true }
   }
 
-  /** Waits for what the page has put off. Gives what never went out, if so. */
-  async finish(signal: AbortSignal): Promise<string | undefined> {
-    if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
-    const keptBack = await this.#makeWay(false, signal)
+  /** Waits for what the page has put off. Gives what the user is to be asked about. */
+  async finish(signal: AbortSignal): Promise<LateDeed | undefined> {
     this.#keptBack.splice(0)
-    return keptBack === 'unasked' ? KEPT_BACK.unasked : undefined
+    if (!this.isShown()) return undefined
+    await this.#comeToFront({ signal, ...LOOK })
+    return await this.#findLate(false, signal)
+  }
+
+  /** The user has decided about what came late. */
+  async settle(isAgreed: boolean): Promise<void> {
+    const wanted = this.#late
+    this.#late = []
+    if (!isAgreed) return this.#refuse()
+    const isSent = wanted.length > 0 && (await this.#door.release({ wanted }))
+    if (!isSent) return this.#tell(GAVE_UP)
+    this.session.chain.askedAbout()
+    this.session.noteSent()
+    const signal = AbortSignal.timeout(LOOK.timeoutMs)
+    await this.#comeToFront({ signal, ...LOOK })
+    await this.#runs(signal)(REST_A_MOMENT)
   }
 
   /** Looks at the page, or opens another. */
@@ -297,6 +328,8 @@ export class TaskPage {
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
       }
+      this.#pressed = { tool: mapping.name, action: mapping.classify(input, look.view) }
+      this.#question = question
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
       if (this.#door.wanted.length > 0) {
         return this.#ask(step, trust, await ask(), held?.hasSent || hasSentAgreed)
@@ -310,7 +343,13 @@ export class TaskPage {
       resultOf,
       act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code, this.#name, isTelling) })),
       // It goes on with what opened the dialog.
-      answer: (tool, args) => press(trust === 'agreed' ? trust : 'open', () => call(tool, args)),
+      answer: (tool, args) =>
+        press(trust === 'agreed' ? trust : 'open', async () => {
+          const answer = await call(tool, args)
+          // Behind another dialog, no script runs.
+          const rest = answer.isError ? answer : await call(RUN_SCRIPT, { code: REST_A_MOMENT })
+          return isDone(rest) ? rest : answer
+        }),
       look: async () => {
         await this.#readAgain(signal)
         return this.session
@@ -369,13 +408,30 @@ export class TaskPage {
     return code => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
   }
 
-  /** What the last step put off must not go out while another one is under way. */
-  async #makeWay(isReading: boolean, signal: AbortSignal): Promise<KeptBack | undefined> {
+  /** What a press causes only now, the user decides about before the next step. */
+  async #findLate(isReading: boolean, signal: AbortSignal): Promise<LateDeed | undefined> {
+    // They said no to the last step.
+    if (this.#door.isHeld) this.#refuse()
     // A page that doesn't answer sends nothing either, and the step finds out.
-    const keptBack = await this.#door.makeWay(isReading, this.#runs(signal)).catch(() => undefined)
-    if (keptBack === 'unasked') this.session.noteSending()
-    if (keptBack) this.#keptBack.push({ type: 'text', text: KEPT_BACK[keptBack] })
-    return keptBack
+    if (!isReading) await this.#door.rest(this.#runs(signal)).catch(() => {})
+    const { wanted } = this.#door
+    if (wanted.length === 0 || !this.#pressed) return undefined
+    this.#late = wanted
+    this.session.noteSending()
+    const { tool, action } = this.#pressed
+    const verdict = mostSevere(wanted.map(each => each.verdict))
+    const told = judgedDraft(verdict, summaryAlone(action), action.targets)
+    const { details = [] } = this.#foreseer.tellWanted(this.#question ?? { possible: true }, wanted)
+    return { tool, action: told, details }
+  }
+
+  #refuse(): void {
+    const keptBack = this.#door.refuse()
+    if (keptBack) this.#tell(KEPT_BACK[keptBack])
+  }
+
+  #tell(text: string): void {
+    this.#keptBack.push({ type: 'text', text })
   }
 
   #isLost(): boolean {

@@ -52,7 +52,7 @@ async function begin() {
     if (wanted.length > 0) door.hold(held)
     return held
   }
-  return { door, other, gate, run, sent, send, press }
+  return { door, other, gate, sent, send, press }
 }
 
 test('lets a page send what it likes until somebody acts on it', async () => {
@@ -92,16 +92,16 @@ test('says when the page no longer wants to send what the user agreed to', async
 })
 
 test('keeps to a "no" until somebody agrees to the same step', async () => {
-  const { door, run, sent, send, press } = await begin()
+  const { door, sent, send, press } = await begin()
   await press('open', () => send('/seats/7/book'))
-  expect(await door.makeWay(false, run)).toBe('refused')
+  expect(door.refuse()).toBe('refused')
   expect(await send('/seats/7/book')).toBe('refuse')
   // The page tries it again while the agent does something else.
   expect(await press('open', () => send('/seats/7/book'), 'Help')).toMatchObject({ wanted: [] })
   expect(await press('open', () => send('/seats/7/book'))).toMatchObject({ wanted: [{}] })
-  await door.makeWay(false, run)
+  door.refuse()
   expect(await press('agreed', () => send('/seats/7/book'), 'Row 8')).toMatchObject({ wanted: [{}] })
-  await door.makeWay(false, run)
+  door.refuse()
   expect(sent).toEqual([])
   expect(await press('agreed', () => send('/seats/7/book'))).toMatchObject({ wanted: [] })
   expect(sent).toEqual(['/seats/7/book'])

@@ -54,8 +54,8 @@ interface KnownPress extends Press {
   hasSentAgreed: boolean
 }
 
-/** The user didn't agree to it, agreed to what went out before but not to the rest, or wasn't asked. */
-export type KeptBack = 'refused' | 'refusedRest' | 'unasked'
+/** The user didn't agree to it, or agreed to what went out before but not to the rest. */
+export type KeptBack = 'refused' | 'refusedRest'
 
 /** What a step did, and what the page now wants to send for it. */
 export interface HeldStep {
@@ -123,6 +123,11 @@ export class Door {
     return this.#held?.toolCallId === toolCallId ? this.#held : undefined
   }
 
+  /** Whether the user was asked about something that a call has done. */
+  get isHeld(): boolean {
+    return this.#held !== undefined
+  }
+
   hold(step: HeldStep): void {
     this.#held = step
   }
@@ -159,7 +164,7 @@ export class Door {
    * Lets out what the user agreed to, and what the page wanted to send with it while they were asked, unless that is known to
    * have a consequence of its own. Gives whether the page still wanted to send any of what they agreed to.
    */
-  async release({ wanted }: HeldStep): Promise<boolean> {
+  async release({ wanted }: Pick<HeldStep, 'wanted'>): Promise<boolean> {
     this.#held = undefined
     for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
     this.#doing = 'press'
@@ -176,25 +181,24 @@ export class Door {
     return isSent
   }
 
-  /**
-   * Makes way for another step. While that only reads, what the last one put off may still come; else it is waited for. Gives
-   * why something never goes out, if so.
-   */
-  async makeWay(isReading: boolean, run: Run): Promise<KeptBack | undefined> {
-    const held = this.#held
-    const isDecided = held !== undefined
-    this.#held = undefined
-    if (isReading && !isDecided) return undefined
-    if (this.#mayPutOff && !isDecided) await run(REST)
+  /** Waits until the page has done what it put off since the last press. */
+  async rest(run: Run): Promise<void> {
+    const mayPutOff = this.#mayPutOff
     this.#mayPutOff = false
+    if (mayPutOff) await run(REST)
+  }
+
+  /** The user didn't agree to what waits. Gives whether there was anything. */
+  refuse(): KeptBack | undefined {
+    const held = this.#held
+    this.#held = undefined
     const since = Date.now()
     const refused = this.#waiting
       .refuse()
       .map(({ request }) => ({ request, step: this.#step, since, triedAt: 0 }))
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
     if (refused.length === 0) return undefined
-    if (!isDecided) return 'unasked'
-    return held.hasSent ? 'refusedRest' : 'refused'
+    return held?.hasSent ? 'refusedRest' : 'refused'
   }
 
   /** The browser ends, and takes along what waits. */
