@@ -41,8 +41,10 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   const isCommanded = endsInCommand(path)
   const isCalledSo = isNamed && !isCommanded && !(isAboutOne(address) && file.includes('_'))
   const isEnded = isCommanded || (!isCalledSo && name.length <= maxWordsOf(file))
+  // Alone, the program's own page says nothing of what its code makes of a press.
+  const isStart = parameters.length === 0 && /^index\.\w+$/.test(file)
   // "/app/installations" shows them.
-  const ended = isEnded && !name.every(isThing) ? [name] : []
+  const ended = isEnded && !isStart && !name.every(isThing) ? [name] : []
   const told = parameters.flatMap(actionsIn)
   const gravePart = gravePartIn(address, [...ended, ...told])
   const graveWord = graveWordIn(address, ended, told)
