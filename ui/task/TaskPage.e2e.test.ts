@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AppEvent, ApprovalView, TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
+import { sampleSchedule } from '../testing/automation.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { LOADED_AI } from '../testing/models.ts'
@@ -50,6 +51,20 @@ test('A task leads to the tools of the connection that leaves it little room', a
   const tools = page.getByRole('region', { name: 'Tools of GitHub' })
   await tools.getByRole('checkbox', { name: 'Allowed: create_issue' }).waitFor()
   await expect.poll(() => tools.evaluate(isInSight)).toBe(true)
+})
+
+test('A run that asked leads to where it is allowed for the next ones', async ({ open }) => {
+  const step = { id: 'a1', what: 'Run node sum.js in /home/ana', state: 'asks' } as const
+  const schedule = sampleSchedule(1, 'Sums', { steps: [step] })
+  const origin = { kind: 'schedule', scheduleId: schedule.id } as const
+  const detail = taskDetail({ ...HEADLINES, state: 'completed', origin }, [])
+  const { page } = await open({
+    answers: { ...answerWith(detail), listSchedules: () => [schedule], listAgents: () => [] },
+    route: pageOf(detail),
+  })
+  await page.getByRole('button', { name: 'Allow it for every run' }).click()
+  const allow = page.getByRole('button', { name: 'Allow for every run' })
+  await expect.poll(() => allow.evaluate(isFocused)).toBe(true)
 })
 
 test('What a task does while its page loads is not missed', async ({ open }) => {
