@@ -11,7 +11,8 @@ export function anthropicKey(secrets: Pick<SecretStore, 'get'>): string | undefi
 /** Why the saved key can't be read now, and what to do about it. */
 export function keyTrouble(secrets: Pick<SecretStore, 'isLocked' | 'status'>): string | undefined {
   const { problem } = secrets.status(ANTHROPIC_KEY)
-  return secrets.isLocked(ANTHROPIC_KEY) ? `${problem} Unlock it if it is locked.` : (problem ?? undefined)
+  if (!problem) return undefined
+  return `${problem} ${secrets.isLocked(ANTHROPIC_KEY) ? 'Unlock it if it is locked.' : 'See Settings → Account and AI.'}`
 }
 
 export function environmentKey(): string | undefined {

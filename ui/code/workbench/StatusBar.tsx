@@ -38,9 +38,11 @@ export function StatusBar(props: Props) {
       </span>
       {activePath && <Position tabs={tabs} />}
       {activePath && <span>{languageFor(nameOf(activePath)).label}</span>}
-      <button type="button" title="AI completion as you type (Tab accepts)" onClick={onCompletion}>
-        <Icon name="bolt" size={14} /> Autocomplete {completion ? 'on' : 'off'}
-      </button>
+      {model && (
+        <button type="button" title="AI completion as you type (Tab accepts)" onClick={onCompletion}>
+          <Icon name="bolt" size={14} /> Autocomplete {completion ? 'on' : 'off'}
+        </button>
+      )}
       <span>
         {/* The figures are read only while somebody can see them. */}
         {model?.source === 'local' && visible ? (
