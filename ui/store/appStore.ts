@@ -303,6 +303,11 @@ export class AppStore {
       case 'foreground.changed':
         this.set({ foregroundOwnerId: event.ownerTaskId })
         break
+      case 'task.reading': {
+        const { [event.taskId]: _, ...others } = this.#snapshot.reading
+        this.set({ reading: event.share === null ? others : { ...others, [event.taskId]: event.share } })
+        break
+      }
       case 'app.providers':
         this.set({ providers: event.statuses })
         break

@@ -33,6 +33,8 @@ export interface AppSnapshot {
   readonly automationEnabled: boolean
   /** The task that holds the mouse and keyboard. */
   readonly foregroundOwnerId: string | null
+  /** How much of its request a model on this computer has read, from 0 to 1, by the id of the task that waits for it. */
+  readonly reading: Readonly<Record<string, number>>
   readonly engineReady: boolean
   readonly replayingWelcome: boolean
 }
@@ -53,6 +55,7 @@ export const INITIAL_SNAPSHOT: AppSnapshot = {
   updates: null,
   automationEnabled: true,
   foregroundOwnerId: null,
+  reading: {},
   engineReady: false,
   replayingWelcome: false,
 }

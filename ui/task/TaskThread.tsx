@@ -146,9 +146,17 @@ function AgentName({ state, name }: { readonly state: MarkState; readonly name: 
 }
 
 function Working({ task }: { readonly task: TaskView }) {
-  const { tasks } = useAppStore()
-  const { state } = task
-  const words = state === 'queued' ? turnWords(task, tasks) : state === 'planning' ? 'Planning' : 'Working'
+  const { tasks, reading } = useAppStore()
+  const { id, state } = task
+  const share = reading[id]
+  const words =
+    state === 'queued'
+      ? turnWords(task, tasks)
+      : share !== undefined
+        ? readingWords(share, state === 'planning')
+        : state === 'planning'
+          ? 'Planning'
+          : 'Working'
   return (
     <p className="working" role="status">
       <span className="working-dots" aria-hidden>
@@ -159,4 +167,10 @@ function Working({ task }: { readonly task: TaskView }) {
       {words}
     </p>
   )
+}
+
+/** What a model on this computer is at: reading takes a slow one minutes, and tells how far it is. */
+function readingWords(share: number, isFirst: boolean): string {
+  if (share >= 1) return 'Thinking'
+  return `${isFirst ? 'Reading your request' : 'Reading what it found'}: ${Math.floor(share * 100)} %`
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { PassingPauses, type Task } from '@velmora/core'
+import { messageOf } from '@velmora/ground'
 import { type AiNews, type AiService, PerfService } from '@velmora/models'
 import type { AppContext } from '../app/AppContext.ts'
 import { modelMethods } from '../bridge/models.ts'
@@ -22,6 +23,18 @@ export function modelParts(
     const agent = store.getAgent(agentId)
     return agent !== null && modelFor(agent).id === 'local'
   }
+  const stop = new AbortController()
+  /** The launch whose model has read what tasks begin with. */
+  let prepared: string | undefined
+  /** For the user at the window, who may still be busy with the welcome. */
+  const prepare = () => {
+    const launch = ai.agentEndpoint()?.apiKey
+    if (!launch || launch === prepared || !services.engineReady() || !window.get()) return
+    prepared = launch
+    engine.readAhead(stop.signal).catch(error => {
+      services.log.info(`models: reading ahead ended early: ${messageOf(error)}`)
+    })
+  }
   let isThere = false
   const hear = (news: AiNews) => {
     if (news.type === 'status') window.send({ type: 'ai.status', status: news.status })
@@ -31,6 +44,7 @@ export function modelParts(
     isThere = ai.agentEndpoint() !== undefined
     // The tasks that wait for it go on at once.
     if (isThere && !wasThere) void find(PassingPauses)?.wake()
+    prepare()
   }
   return [
     {
@@ -43,13 +57,21 @@ export function modelParts(
           if (event.type === 'task.updated' && event.task.state === 'queued' && runsHere(event.task))
             ai.need()
         })
+        const offWindow = window.subscribe(event => event === 'listening' && prepare())
         return () => {
           offNews()
           offEngine()
+          offWindow()
         }
       },
-      start: () => ai.start(),
-      stop: () => ai.shutdown(),
+      start() {
+        void services.start().then(prepare, () => {})
+        return ai.start()
+      },
+      stop() {
+        stop.abort()
+        return ai.shutdown()
+      },
       wake: () => ai.wake(),
     },
     {

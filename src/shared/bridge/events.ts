@@ -12,6 +12,7 @@ import type { UpdateStatus } from './updates.ts'
 export type AppEvent =
   | CodeEvent
   | { readonly type: 'task.updated'; readonly task: TaskView }
+  | { readonly type: 'task.reading'; readonly taskId: string; readonly share: number | null }
   | { readonly type: 'toolcall.updated'; readonly toolCall: ToolCallView }
   | { readonly type: 'approval.updated'; readonly approval: ApprovalView }
   | { readonly type: 'task.event'; readonly event: TaskEvent }

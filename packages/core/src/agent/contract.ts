@@ -16,7 +16,10 @@ export interface ModelProvider {
   operatorNote(text: string): TranscriptMessage
   /** Every result of one assistant turn in call order, then the notes. */
   toolResultsMessage(results: readonly ToolResultInput[], notes?: readonly string[]): TranscriptMessage
-  step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep>
+  /** `onReading` hears how much of the request has been read, from 0 to 1, where that takes long enough to tell. */
+  step(request: ModelRequest, signal: AbortSignal, onReading?: (share: number) => void): Promise<ModelStep>
+  /** Reads what later requests begin with, so that they are answered sooner. Any other request goes first. */
+  readAhead?(beginning: RequestBeginning, signal: AbortSignal): Promise<void>
   /** Whether a failure of `step` says that the request was longer than the model can take in. */
   isTooLong?(error: unknown): boolean
   /** How long that request was, where the model's service has counted it. */
@@ -44,10 +47,13 @@ export interface TranscriptMessage {
   readonly content: Json
 }
 
-export interface ModelRequest {
+export interface RequestBeginning {
   readonly system: string
   readonly tools: readonly ModelToolSpec[]
   readonly messages: readonly TranscriptMessage[]
+}
+
+export interface ModelRequest extends RequestBeginning {
   readonly maxTokens: number
   readonly effort: Effort
 }

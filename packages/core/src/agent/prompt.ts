@@ -25,7 +25,8 @@ export function buildTaskMessage(intent: string, successCriteria: readonly strin
   return `${TASK}${intent.trim()}\n\n${goal}`
 }
 
-const TASK = 'Task: '
+/** Begins the message of every task. */
+export const TASK = 'Task: '
 
 export function isTaskMessage(text: string): boolean {
   return text.startsWith(TASK)

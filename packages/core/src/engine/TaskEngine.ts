@@ -19,6 +19,7 @@ import { housekeeping } from './housekeeping.ts'
 import type { TaskDetail, TaskInput } from './inputs.ts'
 import { abortRunner, pauseNow, requeueWaiting } from './lifecycle.ts'
 import type { TaskEngineOptions } from './options.ts'
+import { readAhead } from './readAhead.ts'
 import { recover } from './recovery.ts'
 import { schedule } from './slots.ts'
 import { cancelIfPaused, cancelTask, goOn, pauseTask, resumeTask, startTask } from './userCommands.ts'
@@ -201,6 +202,11 @@ export class TaskEngine {
   /** Oldest first. */
   listPendingApprovals(): Approval[] {
     return this.#engine.store.listApprovals({ states: ['pending'] })
+  }
+
+  /** Prepares a model on this computer for the next task, until there is one. */
+  readAhead(signal: AbortSignal): Promise<void> {
+    return readAhead(this.#engine, signal)
   }
 
   /** What the page or window looked like that a waiting call would act on. */

@@ -137,9 +137,19 @@ export class TaskRun {
   }
 
   async #askModel(request: Omit<ModelRequest, 'messages'>): Promise<Next | undefined> {
+    let isReading = false
+    const tellReading = (share: number | null) =>
+      this.#engine.emit({ type: 'task.reading', taskId: this.#taskId, share })
+    const onReading = (share: number) => {
+      isReading = true
+      tellReading(share)
+    }
     const ask = () =>
-      this.#ask(() => this.#model.step({ ...request, messages: this.#talk.messages }, this.#signal))
+      this.#ask(() =>
+        this.#model.step({ ...request, messages: this.#talk.messages }, this.#signal, onReading),
+      )
     const step = await callModel(this.#engine, this.#taskId, this.#model, ask, this.#signal)
+    if (isReading) tellReading(null)
     return step && this.#goOnAfter(() => this.#takeStep(step))
   }
 

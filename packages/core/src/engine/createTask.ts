@@ -24,6 +24,20 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
   const agent = agentOf(engine, input)
   const parent = input.parentId === undefined ? null : delegatingTask(engine, input.parentId, agent)
 
+  const task = taskRecord(engine, { ...input, intent }, agent, parent)
+  engine.atomic(() => {
+    engine.store.insertTask(task)
+    const { id, title, agentId, origin, execution } = task
+    engine.event(id, 'task.created', { title, agentId, origin, execution })
+    engine.emitTask(id)
+    engine.schedule()
+  })
+  return engine.mustTask(task.id)
+}
+
+/** A new task as it would be stored. */
+export function taskRecord(engine: EngineContext, input: TaskInput, agent: Agent, parent: Task | null): Task {
+  const { intent } = input
   const earlier = input.follows === undefined ? null : engine.store.getTask(input.follows)
 
   const title = input.title?.trim() || intent
@@ -63,15 +77,7 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     startedAt: null,
     endedAt: null,
   }
-  const task: Task = { ...record, execution: executionOf(engine, input, record, agent) }
-  engine.atomic(() => {
-    engine.store.insertTask(task)
-    const { title, agentId, origin, execution } = task
-    engine.event(id, 'task.created', { title, agentId, origin, execution })
-    engine.emitTask(id)
-    engine.schedule()
-  })
-  return engine.mustTask(id)
+  return { ...record, execution: executionOf(engine, input, record, agent) }
 }
 
 function conversationOf(engine: EngineContext, earlier: Task): ConversationStart {

@@ -35,19 +35,7 @@ export async function freeze(
   model: ModelProvider,
   signal: AbortSignal,
 ): Promise<Task> {
-  const environment = await withAbort(Promise.resolve(engine.environment()), signal)
-  const specialists = delegationTargets(engine, task, agent)
-  const tools = toolsFor(engine, task, agent).filter(
-    ({ name }) => name !== DELEGATE_TOOL || specialists.length > 0,
-  )
-  const systemPrompt = buildSystemPrompt({
-    agent,
-    environment,
-    tools,
-  })
-  const toolSpecs = engine.registry
-    .toModelSpecs(tools)
-    .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
+  const { environment, tools, systemPrompt, toolSpecs } = await beginningFor(engine, task, agent, signal)
   return engine.atomic(() => {
     const earlier = [...conversationBefore(engine, task)]
     // The other half is for the task itself.
@@ -64,6 +52,24 @@ export async function freeze(
     const toolNames = tools.map(tool => tool.name)
     return engine.updateTask(task.id, { systemPrompt, toolNames, toolSpecs, model: model.model })
   })
+}
+
+/** What every model request of a task begins with. */
+export async function beginningFor(engine: EngineContext, task: Task, agent: Agent, signal: AbortSignal) {
+  const environment = await withAbort(Promise.resolve(engine.environment()), signal)
+  const specialists = delegationTargets(engine, task, agent)
+  const tools = toolsFor(engine, task, agent).filter(
+    ({ name }) => name !== DELEGATE_TOOL || specialists.length > 0,
+  )
+  const systemPrompt = buildSystemPrompt({
+    agent,
+    environment,
+    tools,
+  })
+  const toolSpecs = engine.registry
+    .toModelSpecs(tools)
+    .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
+  return { environment, tools, systemPrompt, toolSpecs }
 }
 
 /** A goal that another agent set is short. */

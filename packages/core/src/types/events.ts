@@ -105,6 +105,8 @@ export type TaskEvent<Kind extends TaskEventKind = TaskEventKind> = {
 export type EngineEvent =
   | { readonly type: 'task.updated'; readonly task: Task }
   | { readonly type: 'task.event'; readonly event: TaskEvent }
+  /** How much of its latest request a task's model has read, from 0 to 1; null once it has answered. */
+  | { readonly type: 'task.reading'; readonly taskId: string; readonly share: number | null }
   | { readonly type: 'toolcall.updated'; readonly toolCall: ToolCall }
   | { readonly type: 'approval.updated'; readonly approval: Approval }
   | { readonly type: 'foreground.changed'; readonly ownerTaskId: string | null }

@@ -101,6 +101,17 @@ test('the call with which thoughts end is made where nothing was said, and no ot
   expect(offered({ content: '', reasoning_content: `${thoughts}\nOr not.` }).calls).toEqual([])
 })
 
+test('a long request is read first, and tells how far that is; what is read ahead gives way to it', async () => {
+  const { server, model } = await start([{ text: 'Done.' }])
+  const shares: number[] = []
+  const hello = request(model.userMessage('Hi '.repeat(500)))
+  const ahead = model.readAhead(hello, signal).catch(() => 'gave way')
+  expect((await model.step(hello, signal, share => shares.push(share))).text).toBe('Done.')
+  expect(shares).toEqual([0, 0.5, 1])
+  expect(await ahead).toBe('gave way')
+  expect(server.requests).toHaveLength(1)
+})
+
 test('a conversation begun with another provider is translated', () => {
   const text = { type: 'text', text: 'Look.' } as const
   const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AA==' } as const

@@ -6,13 +6,16 @@ import type {
   ModelStep,
   PassingReason,
   Readiness,
+  RequestBeginning,
   ToolResultInput,
   TranscriptMessage,
 } from '@velmora/core'
 import { noteText, stripThinking } from '@velmora/core'
+import { numberIn } from '@velmora/ground'
 import { ModelFailure } from '../ModelFailure.ts'
-import { askLocal, NO_THINKING } from './askLocal.ts'
+import { askLocal, NO_THINKING, readLocal } from './askLocal.ts'
 import { type ChatMessage, toChat, toolText, toWire } from './chatMessages.ts'
+import { habitsOf } from './habits.ts'
 import { exceedsContext, explainLocalError, LACKS_MEMORY, roomTakenBy, TOO_LONG } from './localErrors.ts'
 
 export interface OpenAICompatibleOptions {
@@ -86,7 +89,17 @@ export class OpenAICompatibleProvider implements ModelProvider {
     }
   }
 
-  async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
+  async readAhead({ system, messages, tools }: RequestBeginning, signal: AbortSignal): Promise<void> {
+    const endpoint = this.#options.endpoint()
+    if (endpoint)
+      await readLocal(endpoint, { messages: toChat(system, messages), tools }, signal, { isAhead: true })
+  }
+
+  async step(
+    request: ModelRequest,
+    signal: AbortSignal,
+    onReading?: (share: number) => void,
+  ): Promise<ModelStep> {
     const { endpoint: find, notReady, temperature, timeoutMs } = this.#options
     const endpoint = find()
     if (!endpoint) throw new ModelFailure('off', notReady)
@@ -100,8 +113,12 @@ export class OpenAICompatibleProvider implements ModelProvider {
       temperature,
       ...(saidNothing(messages) && { ...NO_THINKING, max_tokens: Math.min(longest, ENOUGH_FOR_A_CALL) }),
     }
+    const habits = habitsOf(endpoint)
+    const readsFirst = onReading !== undefined && !habits.readsTwice
+    if (readsFirst) await readLocal(endpoint, asked, signal, { timeoutMs, onReading })
     const answer = await askLocal(endpoint, asked, signal, { timeoutMs })
     const { inputTokens = 0, outputTokens = 0 } = answer.usage ?? {}
+    if (readsFirst && (numberIn(answer.timings, 'prompt_n') ?? 0) > inputTokens / 2) habits.readsTwice = true
     const reasoning = answer.reasoning.trim()
     return {
       assistant: { role: 'assistant', content: answer.message },

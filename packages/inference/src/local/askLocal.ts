@@ -69,6 +69,33 @@ export function askLocal(
   })
 }
 
+interface ReadOptions extends AskOptions {
+  readonly isAhead?: boolean
+  /** Hears how much has been read, from 0 to 1, of what the server didn't know yet. */
+  readonly onReading?: (share: number) => void
+}
+
+/** Lets the model read a request without an answer. The server tells only so how far it is, and knows it from then on. */
+export function readLocal(
+  endpoint: LocalEndpoint,
+  request: ChatRequest,
+  signal: AbortSignal,
+  { timeoutMs, isAhead, onReading }: ReadOptions = {},
+): Promise<void> {
+  return inItsWay(endpoint, { ...request, max_tokens: 0 }, async body => {
+    const streamed = { ...body, stream: true, return_progress: true }
+    const posted = { path: '/v1/chat/completions', body: streamed, signal, timeoutMs, isAhead } as const
+    for await (const event of postStream(endpoint, posted)) {
+      const { total = 0, cache = 0, processed = 0 } = recordIn(event, 'prompt_progress')
+      const [read, all] = [Number(processed) - Number(cache), Number(total) - Number(cache)]
+      if (all > WORTH_TELLING) onReading?.(read / all)
+    }
+  })
+}
+
+/** In tokens. Any computer reads fewer in some seconds. */
+const WORTH_TELLING = 512
+
 /** Nothing but a lack of room ends an answer before it has reached its own limit. */
 function cutBy(
   { context }: LocalEndpoint,

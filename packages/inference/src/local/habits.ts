@@ -6,6 +6,8 @@ export interface Habits {
   looseTools: ReadonlySet<string>
   /** It wants to answer each thing that the user says before the next one. */
   takesTurns: boolean
+  /** Its server doesn't find what it has just read: then each request would take it twice as long. */
+  readsTwice: boolean
 }
 
 /** By server and model: whoever asks next needn't learn it again. */
@@ -13,7 +15,7 @@ const known = new Map<string, Habits>()
 
 export function habitsOf({ baseUrl, model }: LocalEndpoint): Habits {
   const key = `${baseUrl} ${model}`
-  const habits = known.get(key) ?? { looseTools: new Set(), takesTurns: false }
+  const habits = known.get(key) ?? { looseTools: new Set(), takesTurns: false, readsTwice: false }
   known.set(key, habits)
   return habits
 }

@@ -19,7 +19,12 @@ export interface Posted {
   readonly signal: AbortSignal | undefined
   /** After it, a server that has nothing in work is given up. */
   readonly timeoutMs?: number | undefined
+  /** Nobody waits for it, so any other request goes first. */
+  readonly isAhead?: boolean | undefined
 }
+
+/** What the servers read ahead, by their address. */
+const ahead = new Map<string, AbortController>()
 
 /** An answer that comes whole. */
 export async function postWhole(endpoint: LocalEndpoint, posted: Posted): Promise<JsonRecord> {
@@ -44,7 +49,12 @@ export async function* postStream(endpoint: LocalEndpoint, posted: Posted): Asyn
   }
 }
 
-async function post(endpoint: LocalEndpoint, { path, body: sent }: Posted, signal: AbortSignal) {
+async function post(endpoint: LocalEndpoint, { path, body: sent, isAhead }: Posted, limit: AbortSignal) {
+  // What it has read by then, the server knows all the same.
+  ahead.get(endpoint.baseUrl)?.abort()
+  const way = new AbortController()
+  if (isAhead) ahead.set(endpoint.baseUrl, way)
+  const signal = isAhead ? AbortSignal.any([limit, way.signal]) : limit
   const { body, length } = requestBody(sent)
   const response = await patientFetch(addressOf(endpoint, path), {
     method: 'POST',

@@ -22,7 +22,7 @@ export interface ChatServer extends TurnServer {
 
 /** Answers `POST /v1/chat/completions` as a local model server does, and refuses what that refuses. */
 export async function startChatServer(script: ServedScript, context = 32_768): Promise<ChatServer> {
-  const service = { path: '/v1/chat/completions', key: KEY, check, answer, fail }
+  const service = { path: '/v1/chat/completions', key: KEY, check, read, answer, fail }
   const server = await startTurnServer(service, script)
   const endpoint = { baseUrl: `${server.origin}/v1`, apiKey: KEY, model: 'test-local-model', context }
   return { ...server, endpoint }
@@ -63,6 +63,17 @@ const LONG_REPETITION = /"(?:max|min)(?:Length|Items)":\d{4}/
 function checkArguments(call: Body): void {
   const args = parseJson(String(isRecord(call.function) && call.function.arguments))
   if (!isRecord(args)) throw new Refusal(500, 'Failed to parse tool call arguments as JSON')
+}
+
+function read({ max_tokens, messages }: Body, response: ServerResponse): boolean {
+  if (max_tokens !== 0) return false
+  const total = JSON.stringify(messages).length
+  const progress = [0, total / 2, total].map(processed => ({ total, cache: 0, processed }))
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  for (const prompt_progress of progress)
+    response.write(`data: ${JSON.stringify({ choices: [], prompt_progress })}\n\n`)
+  response.end('data: [DONE]\n\n')
+  return true
 }
 
 const FINISH: Partial<Record<StopReason, string>> = { tool_use: 'tool_calls', max_tokens: 'length' }

@@ -41,6 +41,8 @@ export interface Service {
   readonly key: string
   /** Throws a `Refusal` for everything that the real service doesn't take. */
   check(request: IncomingMessage, body: Body): void
+  /** Answers what only lets the model read, if the request is such a one. It is no turn. */
+  read?(body: Body, response: ServerResponse): boolean
   answer(turn: ServedTurn, body: Body, step: number, response: ServerResponse): void
   fail(status: number, message: string, response: ServerResponse): void
 }
@@ -67,6 +69,7 @@ export async function startTurnServer(service: Service, script: ServedScript): P
     }
     const body = parseBody(await textOf(request))
     service.check(request, body)
+    if (service.read?.(body, response)) return
     requests.push(body)
     const entry = script[step]
     if (!entry) throw new Refusal(400, `The script has no turn for step ${step}.`)

@@ -22,6 +22,8 @@ export function serverArgs(spec: LaunchSpec, port: number, key: string): readonl
     ['-c', String(context)],
     ['-ngl', gpuLayers === 'all' ? 'all' : String(Math.max(0, Math.floor(gpuLayers)))],
     ['-np', '1'],
+    // So often it can tell how far it has read.
+    ['-b', '512'],
     ['--jinja'],
     // Reasoning comes apart from the answer.
     ['--reasoning-format', 'deepseek'],

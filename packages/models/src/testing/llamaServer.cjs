@@ -25,6 +25,7 @@ const WITH_VALUE = [
   '-c',
   '-ngl',
   '-np',
+  '-b',
   '--reasoning-format',
   '--fit',
   '-cram',
@@ -98,7 +99,10 @@ createServer((request, response) => {
   })
   request.on('end', () => {
     while (hangs && launches === 1);
-    const { stream } = JSON.parse(text)
+    const { stream, max_tokens } = JSON.parse(text)
+    // Such a request only lets the model read.
+    if (max_tokens === 0)
+      return response.writeHead(200, { 'content-type': 'text/event-stream' }).end('data: [DONE]\n\n')
     const { message = { content: answer }, finish = 'stop', error } = answers.shift() ?? {}
     if (error) return send(500, { error: { code: 500, message: error, type: 'server_error' } })
     const words = (message.content ?? '').split(/(?<= )/)

@@ -237,6 +237,8 @@ export class RemoteService {
 
   #onEvent(event: EngineEvent): void {
     this.#notifier.handle(event)
+    // Which comes every few seconds, and says nothing of what has been done.
+    if (event.type === 'task.reading') return
     const { options } = this.#host
     const topic = TOPICS[event.type]
     const following = this.#following()
@@ -257,7 +259,7 @@ export class RemoteService {
   }
 }
 
-const TOPICS: Readonly<Record<EngineEvent['type'], string>> = {
+const TOPICS: Readonly<Record<Exclude<EngineEvent['type'], 'task.reading'>, string>> = {
   'task.updated': 'task',
   'task.event': 'task',
   'approval.updated': 'approval',
