@@ -138,6 +138,24 @@ test('a conversation begun with another provider is translated', () => {
   ])
 })
 
+test('a model whose chat template leaves out its steps reads them as text', async () => {
+  const server = await startChatServer([{ text: 'Done.' }], 32_768, 'No step in sight.')
+  close = server.close
+  const endpoint = { ...server.endpoint, model: 'forgetful' }
+  const model = new OpenAICompatibleProvider({ endpoint: () => endpoint, notReady: '' })
+  const tool_calls = [{ id: 'a', function: { name: 'wait', arguments: '{"seconds":1}' } }]
+  const called = { role: 'assistant', content: read({ content: 'I wait.', tool_calls }).message } as const
+  const results = model.toolResultsMessage([{ modelCallId: 'a', isError: false, content: [] }])
+  await model.step(request(model.userMessage('Hi'), called, results), signal)
+  expect(recordsIn(server.requests[0] ?? {}, 'messages').slice(2)).toEqual([
+    {
+      role: 'assistant',
+      content: 'I wait.\n<tool_call>\n{"name": "wait", "arguments": {"seconds":1}}\n</tool_call>',
+    },
+    { role: 'user', content: 'Result of your call:\n' },
+  ])
+})
+
 test('a tool whose schema the server refuses costs neither the task nor the other tools', async () => {
   const { server, model } = await start([{ text: 'One.' }, { text: 'Two.' }])
   const text = { type: 'string', maxLength: 2_000 }

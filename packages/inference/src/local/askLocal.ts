@@ -9,6 +9,7 @@ import { inTurns } from './chatTurns.ts'
 import { habitsOf } from './habits.ts'
 import { isSchemaRefusal, isTurnsRefusal, mayComeOutBetter } from './localErrors.ts'
 import { postStream, postWhole } from './post.ts'
+import { leftOutBy, stepsAsText } from './stepsAsText.ts'
 
 /** A request for a chat completion. What has the server's own names goes there as it is. */
 export interface ChatRequest {
@@ -133,6 +134,9 @@ async function inItsWay<Answer>(
   send: (body: Readonly<Record<string, unknown>> & Pick<ChatRequest, 'messages'>) => Promise<Answer>,
 ): Promise<Answer> {
   const habits = habitsOf(endpoint)
+  const hasSteps = messages.some(message => message.role === 'assistant' && message.tool_calls)
+  if (hasSteps) habits.leftOut ??= await leftOutBy(endpoint)
+  const told = habits.leftOut ? stepsAsText(messages, habits.leftOut) : messages
   const looser = looserTools(tools, habits.looseTools)
   let loose = habits.looseTools
   let refusal: unknown
@@ -145,7 +149,7 @@ async function inItsWay<Answer>(
         model: endpoint.model,
         ...others,
         ...(!mayRepeat && REPEAT_GUARD),
-        messages: takesTurns ? inTurns(messages) : messages,
+        messages: takesTurns ? inTurns(told) : told,
         ...(tools.length > 0 && {
           tools: toChatTools(tools, loose),
           tool_choice: 'auto',

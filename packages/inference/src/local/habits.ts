@@ -1,4 +1,5 @@
 import type { LocalEndpoint } from '@velmora/core/types'
+import type { LeftOut } from './stepsAsText.ts'
 
 /** What a model on this computer takes and what it doesn't, learnt from its refusals. */
 export interface Habits {
@@ -8,6 +9,8 @@ export interface Habits {
   takesTurns: boolean
   /** Its server doesn't find what it has just read: then each request would take it twice as long. */
   readsTwice: boolean
+  /** Unknown until it is sent the first step. */
+  leftOut?: LeftOut
 }
 
 /** By server and model: whoever asks next needn't learn it again. */

@@ -21,8 +21,17 @@ export interface ChatServer extends TurnServer {
 }
 
 /** Answers `POST /v1/chat/completions` as a local model server does, and refuses what that refuses. */
-export async function startChatServer(script: ServedScript, context = 32_768): Promise<ChatServer> {
-  const service = { path: '/v1/chat/completions', key: KEY, check, read, answer, fail }
+export async function startChatServer(
+  script: ServedScript,
+  context = 32_768,
+  /** What a model is shown of a conversation with a step. */
+  template = 'calls-zq7 results-zq7',
+): Promise<ChatServer> {
+  const besides = ({ url }: IncomingMessage, response: ServerResponse) => {
+    if (url === '/apply-template') sendJson(response, 200, { prompt: template })
+    return url === '/apply-template'
+  }
+  const service = { path: '/v1/chat/completions', key: KEY, check, besides, read, answer, fail }
   const server = await startTurnServer(service, script)
   const endpoint = { baseUrl: `${server.origin}/v1`, apiKey: KEY, model: 'test-local-model', context }
   return { ...server, endpoint }

@@ -41,6 +41,8 @@ export interface Service {
   readonly key: string
   /** Throws a `Refusal` for everything that the real service doesn't take. */
   check(request: IncomingMessage, body: Body): void
+  /** Answers what is asked at another address, if it is known there. */
+  besides?(request: IncomingMessage, response: ServerResponse): boolean
   /** Answers what only lets the model read, if the request is such a one. It is no turn. */
   read?(body: Body, response: ServerResponse): boolean
   answer(turn: ServedTurn, body: Body, step: number, response: ServerResponse): void
@@ -64,6 +66,7 @@ export async function startTurnServer(service: Service, script: ServedScript): P
 
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
     if (request.method === 'HEAD') return void response.end()
+    if (service.besides?.(request, response)) return
     if (request.method !== 'POST' || request.url?.split('?')[0] !== service.path) {
       throw new Refusal(404, `Not found: ${request.method} ${request.url}`)
     }
