@@ -53,3 +53,35 @@ test('keeps ten tabs of ended tasks, and tells a task whose tab was closed what 
   expect(gone.error).toContain(`It showed ${site.origin}/:`)
   expect(await stepsOf('task 11').reads()).toContain('Shoe shop')
 })
+
+/** What it does can be taken back for some seconds. */
+const MAILS = {
+  '/mails': () =>
+    [
+      'Mails',
+      `<p id="said"></p><script>
+         let timer
+         const later = (what, ms) => {
+           said.innerHTML = what + ' <button onclick="clearTimeout(timer); said.textContent = \\'Taken back\\'">Undo</button>'
+           timer = setTimeout(() => fetch('/' + what, { method: 'POST' }), ms)
+         }
+       </script>
+       <button onclick="later('deleted', 6000)">Delete</button>
+       <button onclick="later('sent', 13000)">Send</button>`,
+    ] as const,
+}
+
+test('takes back in time what can be taken back, and leaves no page before it has sent a mail', async () => {
+  const { provider, site, step, opens, reads, ref } = await browse({}, MAILS)
+  await opens('/mails')
+  const click = async (name: string) => {
+    await reads()
+    return await step('click', { ref: ref(`button "${name}"`) })
+  }
+  await click('Delete')
+  expect(await click('Undo')).toMatchObject({ ok: true })
+  expect(await reads()).toContain('Taken back')
+  await click('Send')
+  expect(await provider.finish('task', new AbortController().signal)).toBeUndefined()
+  expect(site.received).toEqual(['/sent '])
+})

@@ -13,6 +13,8 @@ import {
 import { isRecord } from '@velmora/ground'
 import { failedCall, type McpCallOptions, type McpToolResult } from '@velmora/mcp'
 import type { AutomationServer } from '../AutomationServer.ts'
+import { labelOf } from '../consequence/fields.ts'
+import { undoesLastStep } from '../consequence/undoesLastStep.ts'
 import { mostSevere } from '../consequence/verdict.ts'
 import { Foreseer, type Look, type Question, type SeenPage } from '../foresight/Foreseer.ts'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
@@ -26,12 +28,13 @@ import {
   type BrowserMapping,
   judgedDraft,
   type ViewingHands,
+  type ViewingTool,
 } from '../tools/browserTool.ts'
 import { createBrowserMappings } from '../tools/createBrowserMappings.ts'
 import { changedPage, pageData } from '../tools/results.ts'
 import { type Door, type HeldStep, isDone, type KeptBack, type Trust } from '../trial/Door.ts'
 import type { Gatekeeper } from '../trial/Gatekeeper.ts'
-import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
+import { LAST_PATIENCE_MS, NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { PageServer } from './PageServer.ts'
 
@@ -177,7 +180,7 @@ export class TaskPage {
     let own: ToolResult
     try {
       if (this.hasTab || !this.#isLost()) await this.#comeToFront({ signal, ...LOOK })
-      const late = held ? undefined : await this.#findLate(mapping.readOnly, signal)
+      const late = held ? undefined : await this.#findLate(mapping, input, signal)
       if (late) return { ...failure('Something has yet to happen.'), late }
       if (this.#isLost() && !viewing?.runsAnywhere) return await this.#recovery.insteadOfStep()
       const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
@@ -189,7 +192,7 @@ export class TaskPage {
       if (look.refusal) return look.refusal
       running = mapping
       const step = { mapping, input: prepared.input, ctx, look }
-      own = acting ? await this.#act(acting, step, held) : await this.#view(step)
+      own = viewing ? await this.#view(viewing, step) : await this.#act(acting, step, held)
       if (own.judgeAgain || own.unread) return own
     } catch (error) {
       this.session.forget('A browser step did not finish.')
@@ -214,7 +217,7 @@ export class TaskPage {
     const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
     if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
-    const late = await this.#findLate(mapping?.readOnly === true, signal)
+    const late = await this.#findLate(mapping, input, signal)
     if (late) return { possible: true, late }
     if (!mapping?.acting) return { possible: true }
     if (this.isShown()) return this.#foreseer.foresee(mapping, input, signal)
@@ -230,7 +233,7 @@ export class TaskPage {
     this.#keptBack.splice(0)
     if (!this.isShown()) return undefined
     await this.#comeToFront({ signal, ...LOOK })
-    return await this.#findLate(false, signal)
+    return await this.#findLate(undefined, {}, signal)
   }
 
   /** The user has decided about what came late. */
@@ -248,18 +251,20 @@ export class TaskPage {
   }
 
   /** Looks at the page, or opens another. */
-  async #view({ mapping, input, ctx }: Step): Promise<ToolResult> {
-    const { viewing, timeoutMs, name } = mapping
+  async #view(viewing: ViewingTool, { mapping, input, ctx }: Step): Promise<ToolResult> {
+    const { timeoutMs } = mapping
     const { signal } = ctx
     const call: ViewingHands['call'] = (tool, args) => this.#server.call(tool, args, { signal, timeoutMs })
     const resultOf = resultsOf(mapping, input)
     const run = async () =>
-      viewing?.run
+      viewing.run
         ? await viewing.run(input, {
             view: this.session,
             call,
             resultOf,
             read: () => this.#server.read([], { signal, timeoutMs }),
+            dismiss: () =>
+              this.#server.call('browser_handle_dialog', { accept: false }, { signal, timeoutMs }),
             tabs: args => this.#server.manageTabs(args, { signal, timeoutMs }),
             endBrowser: async () => {
               await this.#shared.server.stop()
@@ -267,8 +272,8 @@ export class TaskPage {
             },
             signInAgain: url => this.#shared.signInAgain(url),
           })
-        : resultOf(await call(name, mapping.toServerArgs(input)))
-    if (!viewing?.opensPage) return await run()
+        : resultOf(await call(viewing.name, mapping.toServerArgs(input)))
+    if (!viewing.opensPage) return await run()
     this.session.chain.leave()
     await this.#server.openGate({ signal, ...LOOK })
     await this.#comeToFront({ signal, ...LOOK })
@@ -313,7 +318,12 @@ export class TaskPage {
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
     const agreed = requestsOf(held)
     const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
-    const isTelling = typed.join('').length >= SHORTEST_TOLD
+    const isFilling = mapping.acting?.isFilling?.(input) === true
+    const pressing = {
+      owner: this.#name,
+      isTelling: typed.join('').length >= SHORTEST_TOLD,
+      isTyping: isFilling && trust !== 'agreed',
+    }
     let question: Question | undefined
     // The user decides on this page, whatever the step makes of it.
     const ask = async () => (question ??= (await look.ask?.()) ?? { possible: true })
@@ -323,7 +333,7 @@ export class TaskPage {
         step: mapping.stepOf(input, look.view),
         trust,
         page: look.view.page(),
-        isFilling: mapping.acting?.isFilling?.(input) === true,
+        isFilling,
         typed,
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
@@ -341,7 +351,7 @@ export class TaskPage {
     return {
       view: look.view,
       resultOf,
-      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code, this.#name, isTelling) })),
+      act: code => press(trust, () => call(RUN_SCRIPT, { code: pressScript(code, pressing) })),
       // It goes on with what opened the dialog.
       answer: (tool, args) =>
         press(trust === 'agreed' ? trust : 'open', async () => {
@@ -409,11 +419,21 @@ export class TaskPage {
   }
 
   /** What a press causes only now, the user decides about before the next step. */
-  async #findLate(isReading: boolean, signal: AbortSignal): Promise<LateDeed | undefined> {
+  async #findLate(
+    next: BrowserMapping | undefined,
+    input: ToolInput,
+    signal: AbortSignal,
+  ): Promise<LateDeed | undefined> {
     // They said no to the last step.
     if (this.#door.isHeld) this.#refuse()
+    const pressed = next?.acting && this.session.element(next.refs?.(input).at(-1) ?? '')
+    // Its button is there only until what it takes back has gone out.
+    if (pressed && undoesLastStep(labelOf(pressed))) return undefined
     // A page that doesn't answer sends nothing either, and the step finds out.
-    if (!isReading) await this.#door.rest(this.#runs(signal)).catch(() => {})
+    const mayLeave = !next || next.viewing?.opensPage === true
+    const rest = (code: string) =>
+      this.#server.ask(RUN_SCRIPT, { code }, { signal, timeoutMs: LAST_PATIENCE_MS + LOOK.timeoutMs })
+    if (!next?.readOnly) await this.#door.rest(rest, mayLeave).catch(() => {})
     const { wanted } = this.#door
     if (wanted.length === 0 || !this.#pressed) return undefined
     this.#late = wanted

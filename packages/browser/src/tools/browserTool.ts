@@ -50,8 +50,20 @@ interface AnyTool {
   result?(input: ToolInput, facts: AnswerFacts): ResultExtras
 }
 
+/** Those of the server's tools that only look at a page, or open another. */
+export type ViewingCall =
+  | 'browser_navigate'
+  | 'browser_navigate_back'
+  | 'browser_snapshot'
+  | 'browser_take_screenshot'
+  | 'browser_console_messages'
+  | 'browser_wait_for'
+  | 'browser_tabs'
+  | 'browser_pdf_save'
+
 /** Looks at a page, or opens another. */
 export interface ViewingTool extends AnyTool {
+  readonly name: ViewingCall
   /** It leads to a page by itself. */
   readonly opensPage?: boolean
   /** It also runs where nobody knows what the tab shows. */
@@ -104,7 +116,9 @@ interface AnyHands {
 
 /** What a step can do that doesn't act on a page. */
 export interface ViewingHands extends AnyHands {
-  call(tool: string, args: ToolInput): Promise<McpToolResult>
+  call(tool: ViewingCall, args: ToolInput): Promise<McpToolResult>
+  /** Answers what the page asks in a dialog of the browser's own as "Cancel" does. */
+  dismiss(): Promise<McpToolResult>
   /** Lists, opens, chooses or closes tabs of the task's own. */
   tabs(args: ToolInput): Promise<McpToolResult>
   /** Reads the whole page. */
@@ -132,10 +146,13 @@ export interface PageAnswer {
 }
 
 /** Says both ways what passes between model and server. */
-export interface BrowserMapping extends McpToolMapping, Pick<AnyTool, 'refs' | 'prepare'> {
-  /** What it does to the page; nothing for one that looks at a page or opens another. */
-  readonly acting: ActingTool | undefined
-  readonly viewing: ViewingTool | undefined
+export type BrowserMapping = AnyMapping &
+  (
+    | { readonly acting: ActingTool; readonly viewing: undefined }
+    | { readonly acting: undefined; readonly viewing: ViewingTool }
+  )
+
+interface AnyMapping extends McpToolMapping, Pick<AnyTool, 'refs' | 'prepare'> {
   /** What tells the step from others. */
   stepOf(input: ToolInput, view: PageView): string
   /** What may go out for the step while nobody has agreed to it. */
@@ -163,8 +180,7 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
   }
   return {
     ...spec,
-    acting,
-    viewing: spec.judge ? undefined : spec,
+    ...(spec.judge ? { acting: spec, viewing: undefined } : { acting: undefined, viewing: spec }),
     mcpName: name,
     category: 'browser',
     background: true,

@@ -84,7 +84,7 @@ const MAX_DIALOGS = 5
 /** What the page before asks no longer matters, but for what could be lost there. Counts what was asked. */
 async function dismissDialogs(
   session: BrowserSession,
-  { call, endBrowser }: ViewingHands,
+  { dismiss, endBrowser }: ViewingHands,
   asked: number,
 ): Promise<number> {
   for (let count = asked; ; count++) {
@@ -93,7 +93,7 @@ async function dismissDialogs(
       await endBrowser()
       return count + 1
     }
-    const answer = await call('browser_handle_dialog', { accept: false })
+    const answer = await dismiss()
     session.apply('browser_handle_dialog', answer, {})
   }
 }

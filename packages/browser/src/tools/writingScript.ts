@@ -40,7 +40,10 @@ async function fill(page: ServerPage, { target, text, timeout }: Filling): Promi
   const field = page.locator(target)
   // What a page saves by itself, it would save once more.
   const held = await field.evaluate(({ value }) => value, undefined, { timeout })
-  if (held !== text) await field.fill(text, { timeout })
+  if (held === text) return
+  await field.fill(text, { timeout })
+  // Some pages see only by a key that something was entered.
+  await page.keyboard.press('Shift')
 }
 
 /** What the script fails with when an editor of code didn't give up all that it held. */
@@ -50,7 +53,7 @@ export const HOLDS_OTHER = 'The editor shows other lines, too.'
 const CODE = {
   editor: CODE_EDITOR,
   entry: 'textarea, .cm-content, .native-edit-context',
-  line: '.ace_line, .CodeMirror-code .CodeMirror-line, .cm-line:not(:has(.cm-placeholder)), .view-line',
+  line: '.ace_line, .CodeMirror-code pre, .cm-line:not(:has(.cm-placeholder)), .view-line',
   holdsOther: HOLDS_OTHER,
 }
 

@@ -7,7 +7,7 @@ import type { Question } from '../foresight/Foreseer.ts'
 import { hostnameOf, siteOf } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { DONE, REST } from './gateScripts.ts'
+import { DONE, restScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
@@ -102,6 +102,8 @@ export class Door {
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
   #mayPutOff = false
+  /** The user has agreed to something that the page now does. */
+  #isAgreed = false
   /** What waits for the user's decision. */
   #held: HeldStep | undefined
 
@@ -150,6 +152,7 @@ export class Door {
     this.#typed = [...typed.map(lettersOf).filter(Boolean), ...this.#typed].slice(0, MAX_REMEMBERED)
     this.#step = press.step
     this.#pressedAt = Date.now()
+    this.#isAgreed = press.trust === 'agreed'
     this.#doing = 'press'
     try {
       const answer = await act()
@@ -166,6 +169,8 @@ export class Door {
    */
   async release({ wanted }: Pick<HeldStep, 'wanted'>): Promise<boolean> {
     this.#held = undefined
+    this.#isAgreed = true
+    this.#mayPutOff = true
     for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
     this.#doing = 'press'
     const isAgreed = ({ verdict: { reason, leaves } }: JudgedRequest) =>
@@ -181,11 +186,14 @@ export class Door {
     return isSent
   }
 
-  /** Waits until the page has done what it put off since the last press. */
-  async rest(run: Run): Promise<void> {
+  /**
+   * Waits until the page has done what it put off since the last press. Before it may be left, that takes longer where the user
+   * has agreed to something: a mail can often be taken back for a while.
+   */
+  async rest(run: Run, mayLeave: boolean): Promise<void> {
     const mayPutOff = this.#mayPutOff
-    this.#mayPutOff = false
-    if (mayPutOff) await run(REST)
+    this.#mayPutOff = !mayLeave && mayPutOff && this.#isAgreed
+    if (mayPutOff) await run(restScript(mayLeave && this.#isAgreed))
   }
 
   /** The user didn't agree to what waits. Gives whether there was anything. */

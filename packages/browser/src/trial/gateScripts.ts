@@ -5,6 +5,7 @@ import { followTabs } from './gate/followTabs.ts'
 import { hearPages } from './gate/hearPages.ts'
 import { holdRequests } from './gate/holdRequests.ts'
 import { openGate } from './gate/openGate.ts'
+import type { Pressing } from './gate/serverBrowser.ts'
 import { watchPage } from './gate/watchPage.ts'
 import { watchWorkers } from './gate/watchWorkers.ts'
 import { ACTING, mayAct } from './mayAct.ts'
@@ -19,6 +20,8 @@ export const NEW = 'New gate. '
 const PRESS_PATIENCE_MS = 2_500
 /** For changes that can be taken back a while. */
 const STEP_PATIENCE_MS = 10_000
+/** For mails that can be, before their page is left. */
+export const LAST_PATIENCE_MS = 30_000
 
 const PARTS = `{
   askDoor: ${askDoor},
@@ -54,19 +57,22 @@ export function claimedIn(answer: string): string | undefined {
   return new RegExp(`${DONE} (\\w+)`).exec(answer)?.[1]
 }
 
-/** Runs a script that acts on a task's page. From one that tells it something on, each address is judged that could hold it. */
-export function pressScript(act: string, owner: string, isTelling = false): string {
+/** Runs a script that acts on a task's page. */
+export function pressScript(act: string, pressing: Omit<Pressing, 'patienceMs'>): string {
+  const given = JSON.stringify({ ...pressing, patienceMs: PRESS_PATIENCE_MS })
   return `async page => {
-    await (await page.context().gate).press(page, ${JSON.stringify(owner)}, ${act}, ${PRESS_PATIENCE_MS}, ${isTelling})
+    await (await page.context().gate).press(page, ${act}, ${given})
     throw new Error(${JSON.stringify(DONE)})
   }`
 }
 
-/** Waits for what the page put off. */
-export const REST = `async page => {
-  await (await page.context().gate)?.rest(page, ${STEP_PATIENCE_MS})
-  throw new Error(${JSON.stringify(DONE)})
-}`
+/** Waits for what the page put off, before it may be left or before another step. */
+export function restScript(isLeaving: boolean): string {
+  return `async page => {
+    await (await page.context().gate)?.rest(page, ${isLeaving ? LAST_PATIENCE_MS : STEP_PATIENCE_MS})
+    throw new Error(${JSON.stringify(DONE)})
+  }`
+}
 
 /** Waits for what the site answers, and for what the page makes of it. */
 export const REST_A_MOMENT = `async page => {

@@ -194,7 +194,7 @@ export interface ToolResult {
   readonly isHarmless?: true
   /** Nothing was done: the user decides about this first. Then the call is judged anew, whatever they decided. */
   readonly late?: LateDeed
-  /** Nothing was done, because the call turned out to do more than it was judged by. The engine judges it again. */
+  /** The call has begun, and waits before it has any consequence, since it is more than it was judged by. It is judged again. */
   readonly judgeAgain?: true
   /** What an answer to that would hold for, if it can last. */
   readonly lasting?: Lasting | undefined

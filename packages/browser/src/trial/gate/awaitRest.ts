@@ -8,10 +8,15 @@ import type { GatedBrowser, GatedPage, SeenRequest } from './serverBrowser.ts'
 export interface Rest {
   /** What is left undone from before is no concern of a page's next press. */
   begin(page: GatedPage): void
-  /** A frame of a task's page has put something off. */
-  notePutOff(frame: unknown, owner: string | undefined, untilMs: number): void
-  /** Waits until the pages of a task have done all that, or something waits for the user. */
-  until(page: GatedPage, patienceMs: number): Promise<void>
+  /** A frame of a task's page has put something off, for so many milliseconds each. */
+  notePutOff(frame: unknown, owner: string | undefined, inMs: readonly number[]): void
+  /** Somebody acts on a task's page while a timer of its own runs. */
+  noteClock(owner: string | undefined): void
+  /**
+   * Waits until the pages of a task have done all that, or something waits for the user. What was typed, some pages save only
+   * when their clock says so.
+   */
+  until(page: GatedPage, patienceMs: number, isTyped?: boolean): Promise<void>
 }
 
 /** Knows when pages have come to rest. What those of another task do is no concern of a press. */
@@ -31,7 +36,10 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
     }
   }
   const leaving = new Set<string | undefined>()
-  const putOff = new Map<unknown, { readonly until: number; readonly owner: string | undefined }>()
+  const putOff = new Map<unknown, { readonly until: readonly number[]; readonly owner: string | undefined }>()
+  /** The pages with a clock of their own, and the addresses where it saves nothing that is typed. */
+  const clocks = new Set<string | undefined>()
+  const idle = new Set<string>()
   browser.on('request', request => {
     const frame = frameOf(request)
     const owner = frame && tabs.ownerOf(frame.page())
@@ -63,11 +71,12 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
       leaving.delete(tabs.ownerOf(page))
       countsOf(tabs.ownerOf(page)).changedAt = Date.now()
     },
-    notePutOff: (frame, owner, until) => {
-      putOff.set(frame, { until, owner })
+    noteClock: owner => void clocks.add(owner),
+    notePutOff: (frame, owner, inMs) => {
+      putOff.set(frame, { until: inMs.map(ms => Date.now() + ms), owner })
       countsOf(owner).changedAt = Date.now()
     },
-    until: async (page, patienceMs) => {
+    until: async (page, patienceMs, isTyped) => {
       const counts = countsOf(tabs.ownerOf(page))
       const untraced = countsOf(undefined)
       const begin = Date.now()
@@ -84,10 +93,15 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
         const now = Date.now()
         const isPuttingOff = [...putOff.values()]
           .filter(isOwn)
-          .some(({ until }) => now < until + quietMs && until < end)
+          .some(({ until }) => until.some(at => now < at + quietMs && at < end))
         const isBusy = unjudged + ownBegun().length > 0 || isPuttingOff || now - changedAt < quietMs
         if (!isBusy || now > end) break
         await new Promise(resolve => setTimeout(resolve, 20))
+      }
+      const place = page.url().split('?')[0] ?? ''
+      if (isTyped && clocks.has(tabs.ownerOf(page)) && !idle.has(place)) {
+        while (counts.waiting === 0 && Date.now() < end) await new Promise(resolve => setTimeout(resolve, 20))
+        if (counts.waiting === 0) idle.add(place)
       }
       for (const [request, { since }] of ownBegun())
         if (Date.now() - since > 2_000) slow.add(placeOf(request))

@@ -8,16 +8,21 @@ import type { PageSaid } from './watchPage.ts'
 export interface PageEars {
   /** Answers what `watchPage` says in a frame or a worker. */
   hear(place: object, origin: Promise<Origin>, said: PageSaid): Promise<unknown>
-  /** Somebody is about to act: from now on, pages ask about each message. */
-  notePress(): void
+  /** Somebody is about to act on a task's page: from now on, it asks about each message. */
+  notePress(owner: string): Promise<void>
 }
 
 export function hearPages(door: AskedDoor, rest: Rest): PageEars {
-  const untilPressed = new Set<() => void>()
+  const untilPressed = new Map<() => void, Promise<Origin>>()
   return {
-    notePress: () => {
-      for (const tell of untilPressed) tell()
-      untilPressed.clear()
+    notePress: async owner => {
+      for (const [tell, origin] of untilPressed) {
+        const from = await origin.catch(() => undefined)
+        // Nobody knows yet whose a new page is.
+        if (from?.owner !== undefined && from.owner !== owner) continue
+        untilPressed.delete(tell)
+        tell()
+      }
     },
     hear: async (place, origin, said) => {
       switch (said.kind) {
@@ -26,7 +31,7 @@ export function hearPages(door: AskedDoor, rest: Rest): PageEars {
           door.countsOf((await origin).owner).changedAt = Date.now()
           return await door.tell({ ...said, ...(await origin) })
         case 'untilPressed':
-          return await new Promise<void>(resolve => untilPressed.add(resolve))
+          return await new Promise<void>(resolve => untilPressed.set(resolve, origin))
         case 'message': {
           const request = { method: '', url: '', kind: 'message', body: said.text, to: said.to }
           const wish = { ...(await origin), request }
@@ -40,7 +45,9 @@ export function hearPages(door: AskedDoor, rest: Rest): PageEars {
         case 'outcome':
           return await door.tell(said)
         case 'rests':
-          return rest.notePutOff(place, (await origin).owner, Date.now() + said.inMs)
+          return rest.notePutOff(place, (await origin).owner, said.inMs)
+        case 'ticks':
+          return rest.noteClock((await origin).owner)
       }
     },
   }

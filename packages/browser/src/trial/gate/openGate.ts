@@ -56,13 +56,13 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   return {
     tellTabs: tabs.tell,
     claim: tabs.claim,
-    press: async (pressed, owner, script, patienceMs, isTelling) => {
+    press: async (pressed, script, { owner, patienceMs, isTelling, isTyping }) => {
       isTold ||= isTelling
       // Its own may have closed by itself.
       if (tabs.ownerOf(pressed) !== owner) throw new Error('Another tab is in front.')
       const isWaiting = () => door.countsOf(owner).waiting > 0
       await tabs.notePress(pressed)
-      pages.notePress()
+      await pages.notePress(owner)
       // A busy page hears of it once it can do something again.
       await Promise.race([pressed.evaluate(() => 0), new Promise(resolve => setTimeout(resolve, 300))])
       rest.begin(pressed)
@@ -70,7 +70,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
         () => undefined,
         error => error,
       )
-      await rest.until(pressed, patienceMs)
+      await rest.until(pressed, patienceMs, isTyping)
       // It may have opened others.
       await tabs.told()
       if (failure && !isWaiting()) throw failure

@@ -3,6 +3,7 @@ import type { PageSaid } from './watchPage.ts'
 // As much of the automation server's browser as the gate uses.
 
 export interface GatedPage {
+  url(): string
   context(): GatedBrowser
   evaluate<Result>(run: () => Result): Promise<Result>
   waitForLoadState(state: 'load', limit: { readonly timeout: number }): Promise<void>
@@ -30,9 +31,19 @@ export interface Gate {
   /** Gives a tab to a task's page, with all that it opens. Gives the tab's own name. */
   claim(page: GatedPage, owner: string): Promise<string>
   /** Runs a script that acts on a task's page, until it has come to rest or something waits for the user. */
-  press(page: GatedPage, owner: string, script: Act, patienceMs: number, isTelling: boolean): Promise<void>
+  press(page: GatedPage, script: Act, pressing: Pressing): Promise<void>
   /** Waits until the page has done what it put off, or something waits for the user. */
   rest(page: GatedPage, patienceMs: number): Promise<void>
+}
+
+export interface Pressing {
+  /** The task's page that it is meant for. */
+  readonly owner: string
+  readonly patienceMs: number
+  /** It tells the page something on: from now on, each address is judged that could hold it. */
+  readonly isTelling: boolean
+  /** It types something that the user has yet to agree to. */
+  readonly isTyping: boolean
 }
 
 /** Can ask whether the page wants to send something already, so as not to do twice what does it. */

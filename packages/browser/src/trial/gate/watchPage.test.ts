@@ -80,7 +80,7 @@ test('says nothing over a connection that has closed meanwhile, and tells so', a
 test('tells how long it takes to do what was put off', async () => {
   press()
   self.setTimeout(() => {}, 5_000)
-  expect(said.at(-1)).toEqual({ kind: 'rests', inMs: 5_000 })
+  expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [5_000] })
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(said.at(-1)).toEqual({ kind: 'rests', inMs: 0 })
+  expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [] })
 })

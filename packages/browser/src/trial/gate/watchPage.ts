@@ -12,8 +12,10 @@ export type PageSaid =
   /** What was decided about one that had to wait, and what became of it. */
   | { readonly kind: 'decision'; readonly id: number }
   | { readonly kind: 'outcome'; readonly id: number; readonly isSent: boolean }
-  /** In how many milliseconds the last is done of what the page put off; 0 when nothing is. */
-  | { readonly kind: 'rests'; readonly inMs: number }
+  /** In how many milliseconds each thing is done that the page put off. */
+  | { readonly kind: 'rests'; readonly inMs: readonly number[] }
+  /** Somebody acts while a timer of the page's own runs. */
+  | { readonly kind: 'ticks' }
 
 /** The answers to those, in their order. */
 interface PageVoice {
@@ -50,9 +52,14 @@ declare const self: {
 export function watchPage(say: PageVoice): void {
   let pressedAt = 0
   let isFree = false
+  /** Timers of the page's own, for which nobody pressed. */
+  const running = new Set<number>()
+  let isTicking = false
   const notePress = () => {
     pressedAt = Date.now()
     isFree = false
+    if (running.size > 0 && !isTicking) say({ kind: 'ticks' }).catch(() => {})
+    isTicking ||= running.size > 0
   }
   const begin = async () => {
     isFree = await say({ kind: 'isFree' })
@@ -104,10 +111,10 @@ export function watchPage(say: PageVoice): void {
   }
 
   // Many a page saves only after a moment, or once nobody took it back.
-  const [leastMs, mostMs, pressMs] = [100, 10_000, 2_500]
+  const [leastMs, mostMs, pressMs, countedMs] = [100, 30_000, 2_500, 10_000]
   const due = new Map<number, number>()
   const tellRest = () => {
-    const inMs = due.size > 0 ? Math.max(1, Math.max(...due.values()) - Date.now()) : 0
+    const inMs = [...due.values()].map(at => Math.max(1, at - Date.now()))
     say({ kind: 'rests', inMs }).catch(() => {})
   }
   /** What the page does again and again by itself, by its code and its time. */
@@ -123,7 +130,15 @@ export function watchPage(say: PageVoice): void {
       const habit = `${ms} ${String(work).slice(0, 200)}`
       const isPressed = isPutOffAgain || Date.now() - pressedAt < pressMs
       if (!isPressed || isPutOffAgain) note(habit)
-      if (!isPressed || isHabit(habit, ms)) return set(work, ms, ...given)
+      if (!isPressed || isHabit(habit, ms)) {
+        const own: Work = (...values) => {
+          if (kind === 'setTimeout') running.delete(timer)
+          work(...values)
+        }
+        const timer = set(own, ms, ...given)
+        running.add(timer)
+        return timer
+      }
       const run: Work = (...values) => {
         if (kind === 'setInterval') note(habit)
         const isOver = kind === 'setTimeout' || isHabit(habit, ms)
@@ -136,7 +151,7 @@ export function watchPage(say: PageVoice): void {
         }
       }
       const timer = set(run, ms, ...given)
-      due.set(timer, kind === 'setTimeout' ? Date.now() + ms : pressedAt + mostMs)
+      due.set(timer, kind === 'setTimeout' ? Date.now() + ms : pressedAt + countedMs)
       tellRest()
       return timer
     }
@@ -145,6 +160,7 @@ export function watchPage(say: PageVoice): void {
     const clear = self[kind]
     self[kind] = timer => {
       if (timer !== undefined && due.delete(timer)) tellRest()
+      if (timer !== undefined) running.delete(timer)
       clear(timer)
     }
   }
