@@ -49,7 +49,7 @@ test('a service is connected by its name, and a task uses the one tool that the 
   await person.sees('connections: Every Thing')
   await person.keys('ctrl+n')
   await person.types('Say hello\n')
-  await person.sees('Needs your approval', 'Every Thing: echo {"message":"Hello"}')
+  await person.sees('Needs your approval', 'Every Thing: echo', 'message: Hello')
   await person.press('Approve once')
   await person.sees('Completed', 'It answered.')
   const said = JSON.stringify(service.requests)
