@@ -62,6 +62,8 @@ type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 const LOOK: Running = { readOnly: true, timeoutMs: 20_000 }
 /** Shorter entries are words that stand in every text. */
 const SHORTEST_TOLD = 12
+/** As much as a page may send of a file without a question. */
+const LONG_ENTRIES = 96
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
 
@@ -328,7 +330,9 @@ export class TaskPage {
     // The user decides on this page, whatever the step makes of it.
     const ask = async () => (question ??= (await look.ask?.()) ?? { possible: true })
     const press = async (trust: Trust, act: () => Promise<McpToolResult>): Promise<ToolResult> => {
-      if (trust === 'open') await ask()
+      const entered = this.session.chain.entries().reduce((sum, { value }) => sum + value.length, 0)
+      // While what was written there waits, a page that gives way to the next can't be looked at.
+      if (trust === 'open' || entered >= LONG_ENTRIES) await ask()
       const pressed = {
         step: mapping.stepOf(input, look.view),
         trust,
