@@ -574,7 +574,9 @@ test('opens an address though the page before asks without end', async () => {
 })
 
 test('gets rid of a page that blocks the whole browser', async () => {
-  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 10_000, actionTimeoutMs: 5_000 })
+  const limits = { navigationTimeoutMs: 10_000, actionTimeoutMs: 5_000 }
+  const { step, stepsOf, opens, reads, ref } = await browse(limits)
+  await stepsOf('other').opens('/hives')
   await opens('/dialogs')
   await reads()
   const click = await step('click', { ref: ref('button "Work for ever"') })
@@ -582,8 +584,11 @@ test('gets rid of a page that blocks the whole browser', async () => {
     error: 'The browser gave up waiting after 5 seconds.',
     sideEffect: 'unknown',
   })
-  expect((await opens('/')).error).toContain('Velmora could not stop it. Open another address to continue.')
+  // Another task keeps its page meanwhile.
+  const other = stepsOf('other')
+  expect((await opens('/')).error).toContain('The tab now shows a blank page; open another address')
   expect(await opens('/')).toMatchObject({ ok: true, data: { title: 'Shoe shop' } })
+  expect(await other.reads()).toContain('Page Title: Hives')
 })
 
 test('says what is missing when there is no browser', async () => {

@@ -53,6 +53,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #gatekeeper = new Gatekeeper()
   readonly #pages: TaskPages
   readonly userPages: BrowserPages
+  readonly looksBeside = true
   /** What is done in the browser, one after another: all of it goes to the tab in front. */
   readonly #turns = new Queue()
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined

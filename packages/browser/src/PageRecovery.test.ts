@@ -13,7 +13,8 @@ async function recover(answering: readonly string[]) {
   }
   const session = new BrowserSession()
   const stopServer = async () => void called.push('stop')
-  const server = { call: answer, find: () => answer('browser_tabs') }
+  const closeStuck = async () => false
+  const server = { call: answer, closeStuck, find: () => answer('browser_tabs') }
   const recovery = new PageRecovery({ server, session, navigationTimeoutMs: 1_000, stopServer })
   const result = await recovery.afterStuckCall({ readOnly: false, timeoutMs: 45_000 })
   return { called, page: session.page().kind, error: JSON.stringify(result.error) }

@@ -9,9 +9,10 @@ import { pageData, wholeSeconds } from './tools/results.ts'
 export const RECOVERY_TIMEOUT_MS = 10_000
 
 const ANSWER_TIMEOUT_MS = 3_000
+const CLOSING_MS = 7_000
 
 interface Deps {
-  readonly server: Pick<PageServer, 'call' | 'find'>
+  readonly server: Pick<PageServer, 'call' | 'closeStuck' | 'find'>
   readonly session: BrowserSession
   readonly navigationTimeoutMs: number
   /** Ends the server, and the browser with it. The next step starts another. */
@@ -135,6 +136,11 @@ export class PageRecovery {
     const { server, session, stopServer } = this.#deps
     const input = { url: 'about:blank' }
     try {
+      // A page that hangs takes no other address, and other tasks still need theirs.
+      if (await server.closeStuck({ timeoutMs: CLOSING_MS })) {
+        await this.findPage()
+        return session.page().kind === 'blank'
+      }
       const answer = await server.call('browser_navigate', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
       if (!session.apply('browser_navigate', answer, input).isError) return true
     } catch {

@@ -10,7 +10,7 @@ import { RUN_SCRIPT } from '../session/script.ts'
 import type { PageAnswer } from '../tools/browserTool.ts'
 import { downloadsIn } from '../tools/results.ts'
 import type { Gatekeeper } from '../trial/Gatekeeper.ts'
-import { claimedIn, claimScript } from '../trial/gateScripts.ts'
+import { CLOSE_STUCK, claimedIn, claimScript } from '../trial/gateScripts.ts'
 import { ownTabsOnly } from './ownTabsOnly.ts'
 
 /** A frame that never loads, such as an advertisement, would keep the whole page from being read. */
@@ -83,6 +83,12 @@ export class PageServer {
       await this.toFront(options)
     }
     return await this.call('browser_tabs', { action: 'list' }, options)
+  }
+
+  /** Closes what hangs: the page's own tab, or else any other. Gives whether it was its own. */
+  async closeStuck(options: McpCallOptions): Promise<boolean> {
+    await this.#runs(options)(CLOSE_STUCK)
+    return !this.#gatekeeper.tabs.isInFront(this.#owner)
   }
 
   /** Closes all tabs of the page. */

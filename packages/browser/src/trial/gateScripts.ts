@@ -1,6 +1,7 @@
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { askDoor, type GateLine } from './gate/askDoor.ts'
 import { awaitRest } from './gate/awaitRest.ts'
+import { findStuck } from './gate/findStuck.ts'
 import { followTabs } from './gate/followTabs.ts'
 import { hearPages } from './gate/hearPages.ts'
 import { holdRequests } from './gate/holdRequests.ts'
@@ -26,6 +27,7 @@ export const LAST_PATIENCE_MS = 30_000
 const PARTS = `{
   askDoor: ${askDoor},
   awaitRest: ${awaitRest},
+  findStuck: ${findStuck},
   followTabs: ${followTabs},
   hearPages: ${hearPages},
   holdRequests: ${holdRequests},
@@ -77,6 +79,12 @@ export function restScript(isLeaving: boolean): string {
 /** Waits for what the site answers, and for what the page makes of it. */
 export const REST_A_MOMENT = `async page => {
   await (await page.context().gate)?.rest(page, ${PRESS_PATIENCE_MS})
+  throw new Error(${JSON.stringify(DONE)})
+}`
+
+/** Closes the page if it hangs, or else any other that does. */
+export const CLOSE_STUCK = `async page => {
+  await (await page.context().gate)?.closeStuck(page)
   throw new Error(${JSON.stringify(DONE)})
 }`
 

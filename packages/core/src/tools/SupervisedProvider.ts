@@ -17,6 +17,7 @@ export class SupervisedProvider implements ToolProvider {
   readonly id: string
   readonly title: string
   readonly foresee?: NonNullable<ToolProvider['foresee']>
+  readonly looksBeside: boolean
   readonly userPages?: NonNullable<ToolProvider['userPages']>
   readonly #inner: ToolProvider
   readonly #log: Logger
@@ -28,6 +29,7 @@ export class SupervisedProvider implements ToolProvider {
     this.title = inner.title
     this.#inner = inner
     this.#log = log
+    this.looksBeside = inner.looksBeside === true
     if (inner.foresee) this.foresee = inner.foresee.bind(inner)
     if (inner.userPages) this.userPages = inner.userPages
   }

@@ -27,6 +27,8 @@ export interface ToolProvider {
    * fails or takes more than a few seconds, the user is asked without it.
    */
   foresee?(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight>
+  /** Each task has a place of its own there, so that it can look ahead also while another one uses these tools. */
+  readonly looksBeside?: boolean
   /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */
   stayReady?(): void
   /** Waits for what the steps of a task have put off, before it ends. Gives what never happened, or what is to be asked. */

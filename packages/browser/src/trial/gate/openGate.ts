@@ -1,5 +1,6 @@
 import type { askDoor, GateLine } from './askDoor.ts'
 import type { awaitRest } from './awaitRest.ts'
+import type { findStuck } from './findStuck.ts'
 import type { followTabs } from './followTabs.ts'
 import type { hearPages } from './hearPages.ts'
 import type { holdRequests } from './holdRequests.ts'
@@ -15,6 +16,7 @@ export interface GateParts {
   readonly followTabs: typeof followTabs
   readonly holdRequests: typeof holdRequests
   readonly awaitRest: typeof awaitRest
+  readonly findStuck: typeof findStuck
   readonly hearPages: typeof hearPages
   readonly watchWorkers: typeof watchWorkers
   readonly mayAct: (url: string, isPart: boolean) => boolean
@@ -27,6 +29,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const session = await browser.browser().newBrowserCDPSession()
   const door = parts.askDoor(parts.line)
   const tabs = await parts.followTabs(browser, session, said => door.tell(said))
+  const stuck = parts.findStuck(browser)
   const rest = parts.awaitRest(browser, door, tabs)
   const pages = parts.hearPages(door, rest)
   // Pages never get to see it.
@@ -54,6 +57,13 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
     isTold && (url.length > 150 || /\?.*(?:[a-z%+]{8}|\d{14}|[\w%+/-]{40})/is.test(url))
   await parts.holdRequests(session, door, tabs, { mayAct: parts.mayAct, mayTell })
   return {
+    closeStuck: async own => {
+      const found = await stuck()
+      const closing = found.includes(own) ? [own] : found
+      const late = new Promise(resolve => setTimeout(resolve, 2_000))
+      await Promise.race([Promise.allSettled(closing.map(each => each.close())), late])
+      await tabs.told()
+    },
     tellTabs: tabs.tell,
     claim: tabs.claim,
     press: async (pressed, script, { owner, patienceMs, isTelling, isTyping }) => {

@@ -7,7 +7,8 @@ export interface GatedPage {
   context(): GatedBrowser
   evaluate<Result>(run: () => Result): Promise<Result>
   waitForLoadState(state: 'load', limit: { readonly timeout: number }): Promise<void>
-  on(event: 'close', listener: () => void): void
+  close(): Promise<void>
+  on(event: 'close' | 'dialog' | 'dialogclosed', listener: () => void): void
 }
 
 export interface GatedBrowser {
@@ -26,6 +27,8 @@ export interface GatedBrowser {
 
 /** Stands between all pages and their sites: what a page wants to send goes out once `Door` has agreed. */
 export interface Gate {
+  /** Closes a page that hangs, or else any other that does, since all have to answer the server. */
+  closeStuck(page: GatedPage): Promise<void>
   /** Tells the door anew which tabs are open. */
   tellTabs(): Promise<unknown>
   /** Gives a tab to a task's page, with all that it opens. Gives the tab's own name. */

@@ -47,7 +47,9 @@ async function foresee(
   signal: AbortSignal,
 ): Promise<Foresight> {
   // Another task's page or window would show there.
-  const isTaken = resources.some(resource => ![null, task.id].includes(engine.locks.owner(resource)))
+  const isTaken =
+    !provider.looksBeside &&
+    resources.some(resource => ![null, task.id].includes(engine.locks.owner(resource)))
   if (isTaken || !provider.foresee) return UNKNOWN
   const carries = (sent: string | Sending) => carriedBy(engine, task, sent)
   return provider.foresee(tool.name, input, {
