@@ -67,7 +67,7 @@ function triedCommand(
   const key = programKey(program)
   const line = [key, ...args].join(' ')
   if (LOOKING_PROGRAMS.test(line) && !DOES_MORE.test(line)) return undefined
-  const hasRun = isRecord(call.resultData) && typeof call.resultData.exitCode === 'number'
+  const hasRun = hasExited(call)
   if (key === 'git') {
     const git = gitLine(args)
     return isLook(git) ? undefined : { thing: `git ${git.command}` }
@@ -81,6 +81,11 @@ function triedCommand(
   // What could not even start was one way among others.
   const isVague = call.state === 'failed' && !hasRun
   return { thing: line, isVague, hasRun: hasRun && call.action?.class === 'execute' }
+}
+
+/** Whether a program ran to its end, which may be "failed" only by its own count. */
+export function hasExited({ resultData }: ToolCall): boolean {
+  return isRecord(resultData) && typeof resultData.exitCode === 'number'
 }
 
 const OWN_CODE = 'own code'

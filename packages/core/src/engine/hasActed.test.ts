@@ -6,6 +6,7 @@ import { testEngine } from './testing/testEngine.ts'
 
 const look = testTool('look')
 const fails = testTool('fails', { run: () => answer('', { ok: false, error: 'No such folder.' }) })
+const tests = testTool('tests', { run: () => answer('', { ok: false, data: { exitCode: 1 } }) })
 const asks = call('agents_delegate', { agent: 'clerk', goal: 'Sort it' })
 
 it.each([
@@ -17,13 +18,14 @@ it.each([
   ['one that claims to be done', [finish('Done! I checked every file.')], true],
   ['one that said so on the way', [call('task_note', { message: 'At it.' }), finish('Done.')], true],
   ['one whose only step failed', [call('fails'), finish('Done.')], true],
+  ['one that ran tests which fail', [call('tests'), finish('Two fail.')], undefined],
   ['one that looked', [call('look'), finish('Two files.')], undefined],
   ['one whose specialist only talked', [asks, finish('Sorted.')], true],
 ])('tells of %s whether anything was done', async (_, script, onlyAnswered) => {
   const { engine } = await testEngine({
     scripts: { operator: script, clerk: [finish('Sorted.')] },
     agents: [specialist('clerk')],
-    tools: [look, fails],
+    tools: [look, fails, tests],
   })
   const { id } = engine.createTask({ intent: 'Sort it' })
   await engine.idle()

@@ -1,4 +1,5 @@
 import { NOT_OBSERVING } from '../completion/evaluateCompletion.ts'
+import { hasExited } from '../completion/triedChange.ts'
 import { undoneSteps } from '../completion/undoneSteps.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { Task } from '../types/task.ts'
@@ -12,8 +13,11 @@ const DONE: readonly ToolCallState[] = ['succeeded', 'uncertain']
 
 /** Whether anything was looked at or changed for a task, or at least `tried`, be it by those to whom it was handed on. */
 export function hasActed(engine: EngineContext, taskId: string, { tried = false } = {}): boolean {
-  const isStep = ({ tool, state }: ToolCall) =>
-    (tried || DONE.includes(state)) && tool !== DELEGATE_TOOL && !NOT_OBSERVING.includes(tool)
+  const isStep = (call: ToolCall) => {
+    const { tool, state } = call
+    const isDone = tried || DONE.includes(state) || hasExited(call)
+    return isDone && tool !== DELEGATE_TOOL && !NOT_OBSERVING.includes(tool)
+  }
   return familyCalls(engine, taskId).some(isStep)
 }
 
