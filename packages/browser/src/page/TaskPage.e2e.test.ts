@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { until } from '@velmora/ground'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startDesktop } from '../../../../test/support/desktop.ts'
 import { browse } from '../testing/browse.ts'
 
 // The real automation server and the real browser, for several tasks at once.
@@ -84,4 +86,23 @@ test('takes back in time what can be taken back, and leaves no page before it ha
   await click('Send')
   expect(await provider.finish('task', new AbortController().signal)).toBeUndefined()
   expect(site.received).toEqual(['/sent '])
+})
+
+test('opens the page of each task again after one of them has signed in', async () => {
+  const desktop = await startDesktop()
+  onTestFinished(() => desktop.stop())
+  vi.stubEnv('DISPLAY', desktop.display)
+  const { provider, site, stepsOf } = await browse()
+  const [mail, plants] = [stepsOf('mail'), stepsOf('plants')]
+  await mail.opens('/account')
+  await plants.opens('/plants')
+  await plants.reads()
+  const window = await provider.userPages.open('mail', site.origin)
+  expect(await until(() => site.received.includes('/signed-in '), 20_000)).toBe(true)
+  await window.close()
+  expect(await window.closed).toBe('changed')
+  expect(await plants.reads()).toContain('Page Title: Plants')
+  expect(await mail.reads()).toContain('user=ann T4711')
+  await plants.opens('/account')
+  expect(await plants.reads()).toContain('user=ann')
 })
