@@ -62,7 +62,7 @@ test('a task asks what it must, does what it may, and shows what its result rest
   resumed.open()
   await person.press('Resume')
   await person.sees(
-    'Verified',
+    'Not everything was done',
     'No invoice twice',
     'One was deleted.',
     'Nothing else gone',
