@@ -72,7 +72,7 @@ export function classifyButton(
   }
   const announced = announcedBy([...names, question])
   // They may only lead to where the user is asked.
-  const leadsOn = !isAsked && labels.every(asksFirst)
+  const leadsOn = !isAsked && (labels.every(asksFirst) || (question === '' && mayAskItself(announced, page)))
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
@@ -118,6 +118,15 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
 /** "Share…" has something to ask first. */
 function asksFirst(label: string): boolean {
   return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
+}
+
+/**
+ * Whether "Delete" may be tried: many a page asks before it does so. Nothing is lost meanwhile where its code has what it shows from
+ * the site, which only a request can change.
+ */
+function mayAskItself(announced: readonly ConsequenceVerdict[], page: PageState): boolean {
+  const asked = page.kind === 'page' ? (page.reading?.asked ?? []) : []
+  return announced.every(({ cls }) => cls === 'delete') && asked.length > 0
 }
 
 /** Whether a button sends a name and a password, to which the user has agreed, and nothing else. */

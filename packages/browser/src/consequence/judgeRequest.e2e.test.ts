@@ -1,3 +1,4 @@
+import { toolContext } from '@velmora/core/testing'
 import { expect, test } from 'vitest'
 import { browse } from '../testing/browse.ts'
 
@@ -33,4 +34,23 @@ test('asks what a page fetches for a press only where that may do something', as
   await reads()
   // By now it is known to send something, so the question comes before the press.
   expect(await step('click', { ref: ref('Row 2') })).toMatchObject({ cls: 'communicate' })
+})
+
+test('presses "Delete" without a question where the page asks by itself', async () => {
+  const boats = `<button onclick="really.showModal()">Delete the boat</button>
+    <button onclick="fetch('/oars', { method: 'DELETE' })">Delete the oars</button>
+    <dialog id="really">Delete it for ever? <button onclick="fetch('/boat', { method: 'DELETE' })">Delete</button></dialog>
+    <script>fetch('/boats/list')</script>`
+  const { step, opens, reads, ref, site, provider } = await browse({}, { '/boats': () => ['Boats', boats] })
+  await opens('/boats')
+  await reads()
+  const oars = await step('click', { ref: ref('Delete the oars') })
+  expect(oars.judgeAgain).toBe(true)
+  expect((await oars.again()).reads[0]).toContain('deletes')
+  await reads()
+  expect(await step('click', { ref: ref('Delete the boat') })).toMatchObject({ ok: true, cls: 'input' })
+  await reads()
+  const click = provider.list().find(({ name }) => name === 'browser_click')
+  expect(click?.classify({ ref: ref('button "Delete"') }, toolContext()).class).toBe('delete')
+  expect(site.received.filter(each => each.startsWith('DELETE'))).toEqual([])
 })
