@@ -1,4 +1,10 @@
-import { NOTE_LIMIT, type OfferedFolder, summaryAlone } from '@velmora/core/types'
+import {
+  type AlikeStep,
+  type ApprovalDetail,
+  NOTE_LIMIT,
+  type OfferedFolder,
+  summaryAlone,
+} from '@velmora/core/types'
 import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
@@ -25,7 +31,7 @@ interface ApprovalCardProps {
 
 /** What an agent wants to do, and the user's word on it. */
 export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }: ApprovalCardProps) {
-  const { id, action, said, grantTargets, folder, expiresAt } = approval
+  const { id, action, said, grantTargets, folder, alike = [], expiresAt } = approval
   const { busy, error, act } = useDecision()
   const [note, setNote] = useDraft(`reject/${id}`, '')
   const [form, setForm] = useState<'unopened' | 'open' | 'closed'>(note ? 'open' : 'unopened')
@@ -36,12 +42,15 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const text = useRef<HTMLDivElement>(null)
 
   const { heading, others } = actionParts({ ...action, summary: action.heading ?? summaryAlone(action) })
-  const shown = { details: approval.details ?? [], targets: others }
+  const shown = { details: [...(approval.details ?? []), ...alsoDeleted(alike)], targets: others }
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())
   const unread = !whole && isCut(shown)
-  const approve = (options: { readonly remember?: boolean; readonly folder?: boolean }) =>
-    act(() => velmora.decideApproval(id, 'approve', { remember: false, ...options }))
+  const approve = (options: {
+    readonly remember?: boolean
+    readonly folder?: boolean
+    readonly alike?: boolean
+  }) => act(() => velmora.decideApproval(id, 'approve', { remember: false, ...options }))
   const main = first ? 'button primary' : 'button'
   const approving = { type: 'button', disabled: busy || expired } as const
   const showWhole = () => {
@@ -75,6 +84,8 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
           <p id={becauseId} className="asks-because">
             {approval.opens ? <span className="opens">{approval.opens}</span> : reason}
             {approval.opens && ' “Approve and always allow” does so in every conversation.'}
+            {alike.length > 0 &&
+              ` “${deleteAll(alike)}” answers the next questions, too, unless a file changes before its turn.`}
             {folder && ` ${offered(folder, grantTargets.length > 0)}`}
             {warnings.map((notice, index) => [' ', <strong key={index}>{notice}</strong>])}
           </p>
@@ -101,6 +112,11 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
               ) : (
                 <button key="approve" {...approving} className={main} onClick={() => approve({})}>
                   Approve once
+                </button>
+              )}
+              {!unread && alike.length > 0 && (
+                <button {...approving} className="button" onClick={() => approve({ alike: true })}>
+                  {deleteAll(alike)}
                 </button>
               )}
               {!unread && folder && (
@@ -140,6 +156,17 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
       </div>
     </DecisionCard>
   )
+}
+
+/** Nothing that is deleted stays out of sight: none of it folds. */
+function alsoDeleted(alike: readonly AlikeStep[]): readonly ApprovalDetail[] {
+  return alike.length === 0
+    ? []
+    : [{ label: 'Asks next about', value: alike.map(({ value }) => value).join('\n') }]
+}
+
+function deleteAll({ length }: readonly AlikeStep[]): string {
+  return length === 1 ? 'Delete both' : `Delete all ${length + 1}`
 }
 
 /** Names the folder, since the agent may have asked for another one in it. */

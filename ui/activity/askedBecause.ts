@@ -24,10 +24,6 @@ export function askedBecause(approval: ApprovalView): AskedBecause {
   }
 }
 
-function isCommand({ targets }: ApprovalView['action']): boolean {
-  return targets.some(({ kind }) => kind === 'command')
-}
-
 const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
   observe: 'Velmora asks before it looks at this.',
   navigate: 'Velmora asks before it opens a page.',
@@ -54,9 +50,8 @@ function plainReason({ cause, reason, action, grantTargets }: ApprovalView): str
         : CLASS_REASONS[action.class]
     case 'outside_grants': {
       // Such an answer opens nothing.
-      if (isCommand(action) && grantTargets.length === 0) return CLASS_REASONS[action.class]
-      const targets = grantTargets.length > 0 ? grantTargets : cause.targets
-      return `Velmora asks before it first uses ${nounOf(targets)}.`
+      if (grantTargets.length === 0) return CLASS_REASONS[action.class]
+      return `Velmora asks before it first uses ${nounOf(grantTargets)}.`
     }
     default:
       return reason

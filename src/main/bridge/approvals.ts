@@ -30,17 +30,23 @@ export function approvalMethods({ engine, store }: ApprovalServices): Handlers<A
       return picture ? `data:${picture.mediaType};base64,${picture.dataBase64}` : ''
     },
     decideApproval: (approvalId, decision, options) => {
-      const fields = optionalRecord(options, 'The decision options', ['note', 'remember', 'folder'])
+      const fields = optionalRecord(options, 'The decision options', ['note', 'remember', 'folder', 'alike'])
       const note = optionalStr(fields.note, 'The note', { max: NOTE_LIMIT })
       const remember = fields.remember !== undefined && bool(fields.remember, 'Remember')
       const folder = fields.folder !== undefined && bool(fields.folder, 'Folder')
+      const alike = fields.alike !== undefined && bool(fields.alike, 'Alike')
       const decided = oneOf(decision, 'The decision', ['approve', 'reject'])
       const approves = decided === 'approve'
       const approval = engine.decideApproval(
         entityId(approvalId, 'Approval id'),
         decided,
         { kind: 'local' },
-        { ...(note !== undefined && { note }), remember: remember && approves, folder: folder && approves },
+        {
+          ...(note !== undefined && { note }),
+          remember: remember && approves,
+          folder: folder && approves,
+          alike: alike && approves,
+        },
       )
       return approvalView(approval, store)
     },

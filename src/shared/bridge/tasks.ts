@@ -163,7 +163,12 @@ export interface ApprovalMethods {
   decideApproval(
     approvalId: string,
     decision: 'approve' | 'reject',
-    options?: { readonly note?: string; readonly remember?: boolean; readonly folder?: boolean },
+    options?: {
+      readonly note?: string
+      readonly remember?: boolean
+      readonly folder?: boolean
+      readonly alike?: boolean
+    },
   ): Promise<ApprovalView>
   listRules(): Promise<readonly PolicyRule[]>
   deleteRule(ruleId: string): Promise<readonly PolicyRule[]>

@@ -2,7 +2,14 @@ import { newId } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Action } from '../types/action.ts'
-import type { Approval, ApprovalDetail, Decider, OfferedFolder, OpenedTarget } from '../types/approval.ts'
+import type {
+  AlikeStep,
+  Approval,
+  ApprovalDetail,
+  Decider,
+  OfferedFolder,
+  OpenedTarget,
+} from '../types/approval.ts'
 import type { DecisionCause } from '../types/decisionCause.ts'
 import { NOTE_LIMIT } from '../types/limits.ts'
 
@@ -21,6 +28,7 @@ export interface ApprovalRequest {
   /** Targets that approving adds to the grants. */
   readonly grantTargets?: readonly OpenedTarget[]
   readonly folder?: OfferedFolder | undefined
+  readonly alike?: readonly AlikeStep[]
   readonly late?: Approval['late']
   readonly ttlMs?: number
 }
@@ -71,6 +79,7 @@ export class ApprovalService {
       pictured,
       grantTargets = [],
       folder,
+      alike = [],
       late,
       ttlMs = DEFAULT_APPROVAL_TTL_MS,
     } = request
@@ -90,6 +99,7 @@ export class ApprovalService {
       ...(pictured && { pictured }),
       grantTargets,
       ...(folder && { folder }),
+      ...(alike.length > 0 && { alike }),
       ...(late && { late }),
       state: 'pending',
       requestedAt: now.toISOString(),

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
@@ -34,6 +34,8 @@ it.each([
   const root = temporaryFolder()
   execFileSync('git', ['init', '-q'], { cwd: root })
   writeFileSync(join(root, 'report.js'), '')
+  mkdirSync(join(root, '.keys'))
+  for (const file of ['.keys/own', 'letter.txt']) writeFileSync(join(root, file), 'text')
   symlinkSync('report.js', join(root, 'numbers.txt'))
   const { engine } = await testEngine({
     script: [

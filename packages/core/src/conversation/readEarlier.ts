@@ -1,5 +1,5 @@
 import { isRecord, type Json } from '@velmora/ground/json'
-import { runsAtHome } from '../engine/commandFolder.ts'
+import { opensNoPlace } from '../engine/ownPlace.ts'
 import { givenIn } from '../tools/resultText.ts'
 import type { Target } from '../types/action.ts'
 import type { Task } from '../types/task.ts'
@@ -74,10 +74,10 @@ function entryOf(
   }
 }
 
-/** An answer to a command in the home folder opens nothing, but what the command gave was for the agent. */
+/** Where an answer opened no place, what the step gave was for the agent all the same. */
 function touchedBy({ action }: ToolCall): readonly Target[] {
   if (!action) return []
-  return runsAtHome(action) ? action.targets.filter(({ kind }) => kind !== 'path') : action.targets
+  return opensNoPlace(action) ? action.targets.filter(({ kind }) => kind !== 'path') : action.targets
 }
 
 /** Texts stand as they are, not as JSON, so that they can be put back as they were. */

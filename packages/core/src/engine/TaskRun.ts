@@ -16,6 +16,7 @@ import type { Task } from '../types/task.ts'
 import type { RepeatedFailure, RepeatedStep } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { callModel } from './callModel.ts'
+import { alikeSteps } from './calls/alikeSteps.ts'
 import { askLate } from './calls/askLate.ts'
 import { endingText, failed } from './calls/callEndings.ts'
 import { executeCall } from './calls/executeCall.ts'
@@ -107,7 +108,8 @@ export class TaskRun {
   async #lookAhead(call: JudgedCall): Promise<Next | undefined> {
     const seen = await foreseeCall(this.#engine, call, this.#signal)
     if (!seen) return undefined
-    return this.#goOnAfter(() => this.#mayGoOn() && askForeseen(this.#engine, call, seen) === 'done')
+    const alike = await alikeSteps(this.#engine, call, seen, this.#signal)
+    return this.#goOnAfter(() => this.#mayGoOn() && askForeseen(this.#engine, call, seen, alike) === 'done')
   }
 
   async #runTool(call: JudgedCall): Promise<Next | undefined> {

@@ -19,6 +19,8 @@ export interface DecisionOptions {
   readonly remember?: boolean
   /** Allows the whole folder that the approval offers, in this conversation. */
   readonly folder?: boolean
+  /** Also approves the later steps that the question lists, as long as what they change stays as it is. */
+  readonly alike?: boolean
 }
 
 /** Who found the words of an answer. What the user typed to a question for a secret is one. */
@@ -83,9 +85,11 @@ function applyDecision(
   approvalId: string,
   decision: 'approve' | 'reject',
   decider: Decider,
-  { note, remember, folder }: DecisionOptions,
+  { note, remember, folder, alike }: DecisionOptions,
 ): Approval {
-  const approval = engine.approvals.decide(approvalId, decision, decider, note)
+  const decided = engine.approvals.decide(approvalId, decision, decider, note)
+  const isForAlike = alike && decision === 'approve' && decider.kind === 'local'
+  const approval = isForAlike ? engine.store.updateApproval(approvalId, { isForAlike }) : decided
   const task = engine.mustTask(approval.taskId)
   const offered = folder ? approval.folder : undefined
   const isFirstUse = approval.grantTargets.length > 0

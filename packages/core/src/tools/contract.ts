@@ -157,6 +157,8 @@ export type Foresight =
       /** What the call amounts to, now that the tool has looked. */
       readonly action?: ForeseenAction
       readonly details?: readonly ApprovalDetail[]
+      /** Of the file that the call deletes. With it, several deletions that can be undone may be approved at once. */
+      readonly version?: string
       /** Of the page or window that the call acts on. It is never stored. */
       readonly picture?: ImagePart
       /** The user decides about this first, and then the call is judged anew. */

@@ -30,6 +30,16 @@ export interface OfferedFolder extends Target {
   readonly forNewTexts?: true
 }
 
+/** A later step of the same turn, about which the user would read the same as about the one that asks. */
+export interface AlikeStep {
+  readonly toolCallId: string
+  /** Of its action. */
+  readonly digest: string
+  /** What it changes, and the version of that. */
+  readonly value: string
+  readonly version: string
+}
+
 export interface Approval {
   readonly id: string
   readonly taskId: string
@@ -48,6 +58,10 @@ export interface Approval {
   /** Targets that approving adds to the grants. */
   readonly grantTargets: readonly OpenedTarget[]
   readonly folder?: OfferedFolder
+  /** What the user can approve with it. */
+  readonly alike?: readonly AlikeStep[]
+  /** They did. */
+  readonly isForAlike?: true
   /** It is about what an earlier call causes only now. */
   readonly late?: {
     /** The own approval of the call that it came before still counts. */

@@ -4,13 +4,14 @@ import { targetsOutsideGrants } from '../../policy/grants.ts'
 import type { Foresight } from '../../tools/contract.ts'
 import { asForeseen } from '../../tools/describeAction.ts'
 import type { Target } from '../../types/action.ts'
-import type { OpenedTarget } from '../../types/approval.ts'
+import type { AlikeStep, Approval, OpenedTarget } from '../../types/approval.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
-import { runsAtHome } from '../commandFolder.ts'
+import { decideApproval } from '../answers.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { ancestorFirstUse } from '../effectiveGrants.ts'
 import { wordsWith } from '../lastWords.ts'
 import { suspend } from '../lifecycle.ts'
+import { opensNoPlace } from '../ownPlace.ts'
 import { feedsPrograms } from '../runPermissions.ts'
 import { rejected } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
@@ -48,18 +49,39 @@ export function askFirst(
   return provider.foresee || isPlace ? 'foresee' : ask(engine, judged, { possible: true })
 }
 
+type Possible = Extract<Foresight, { readonly possible: true }>
+
+interface Beside {
+  readonly places?: Places
+  readonly alike?: readonly AlikeStep[]
+}
+
 /** Asks the user, who reads what the tool saw when it looked ahead. */
 export function ask(
   engine: EngineContext,
   judged: JudgedCall,
-  seen: Extract<Foresight, { readonly possible: true }>,
-  places: Places = new Map(),
+  seen: Possible,
+  beside: Beside = {},
 ): 'suspended' {
   const action = asForeseen(judged.action, seen.action)
-  engine.updateCall(judged.call.id, { action })
   const foreseen = { ...judged, action }
-  requestApproval(engine, foreseen, seen, places)
+  const approval = requestApproval(engine, foreseen, seen, beside)
+  engine.emit({ type: 'approval.updated', approval })
+  // The request stands without it.
+  showWhereLinksLead(engine, approval).catch(() => {})
   return wait(engine, foreseen)
+}
+
+/** Records the answer that the user has given already, when they were asked about an earlier step. */
+export function noteApproved(
+  engine: EngineContext,
+  judged: JudgedCall,
+  seen: Possible,
+  places: Places,
+): void {
+  const action = asForeseen(judged.action, seen.action)
+  const { id } = requestApproval(engine, { ...judged, action }, seen, { places })
+  decideApproval(engine, id, 'approve', { kind: 'local' }, {})
 }
 
 function wait(engine: EngineContext, { task, action }: JudgedCall): 'suspended' {
@@ -70,9 +92,9 @@ function wait(engine: EngineContext, { task, action }: JudgedCall): 'suspended' 
 function requestApproval(
   engine: EngineContext,
   judged: JudgedCall,
-  { details = [], picture }: Parameters<typeof ask>[2],
-  places: Places,
-): void {
+  { details = [], picture }: Possible,
+  { places = new Map(), alike = [] }: Beside,
+): Approval {
   const { task, call, action, decision } = judged
   const maybeDone = uncertainTwin(engine, judged) !== undefined
   withdrawApproval(engine, call)
@@ -95,9 +117,10 @@ function requestApproval(
     pictured: picture !== undefined,
     grantTargets: targets.map(target => openedTarget(target, places)),
     folder: offeredFolder(engine, judged, targets),
+    alike,
     ttlMs: engine.options.approvalTtlMs,
   })
-  engine.updateCall(call.id, { state: 'awaiting_approval', approvalId: approval.id })
+  engine.updateCall(call.id, { action, state: 'awaiting_approval', approvalId: approval.id })
   engine.event(task.id, 'approval.requested', {
     approvalId: approval.id,
     toolCallId: call.id,
@@ -105,9 +128,7 @@ function requestApproval(
     class: action.class,
     reason: decision.reason,
   })
-  engine.emit({ type: 'approval.updated', approval })
-  // The request stands without it.
-  showWhereLinksLead(engine, approval).catch(() => {})
+  return approval
 }
 
 function openedTarget(target: Target, places: Places): OpenedTarget {
@@ -120,14 +141,14 @@ const FEEDS_PROGRAMS =
 
 /** What approving a first use adds to the grants. */
 function grantTargets(engine: EngineContext, { task, grants, action, decision }: JudgedCall): Target[] {
-  if (runsAtHome(action)) return []
+  if (opensNoPlace(action)) return []
   if (decision.layer === 'grant') return targetsOutsideGrants(action.targets, grants)
   if (decision.layer === 'parent') return ancestorFirstUse(engine, task, action.targets)
   return []
 }
 
 /** A call of the same delegation tree that was cut off in exactly this action. */
-function uncertainTwin(
+export function uncertainTwin(
   engine: EngineContext,
   { task, call, tool, action }: JudgedCall,
 ): ToolCall | undefined {

@@ -4,8 +4,8 @@ import type { Sending } from '../../leaving/ReadTexts.ts'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { failure } from '../../tools/failure.ts'
-import { withCommandFolder } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
+import { withOwnPlace } from '../ownPlace.ts'
 import { taskRoom } from '../taskRoom.ts'
 import { stopped } from './callEndings.ts'
 import { carriedBy } from './carriedBy.ts'
@@ -31,7 +31,7 @@ export async function executeCall(
   let isOver = false
   const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
   const approved = ApprovalService.authorises(approval, call.id, action) ? approval : null
-  const grants = approved || permission ? withCommandFolder(judged.grants, action) : judged.grants
+  const grants = approved || permission ? withOwnPlace(judged.grants, action) : judged.grants
   const stop = new AbortController()
   if (tool.mayTakeHours) engine.stops.set(call.id, stop)
   const context = {

@@ -14,10 +14,10 @@ import type { StepPermission } from '../../types/runPermission.ts'
 import type { Task } from '../../types/task.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import { isAutomationEnabled } from '../automation.ts'
-import { withCommandFolder } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { effectiveGrants, holdsConnectionOf } from '../effectiveGrants.ts'
 import { chain, rootOrigin } from '../family.ts'
+import { withOwnPlace } from '../ownPlace.ts'
 import { asPermitted, permissionFor, runPermissions } from '../runPermissions.ts'
 import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
 import { carriedBy } from './carriedBy.ts'
@@ -45,29 +45,10 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   const refuse = (ending: CallEnding): undefined => {
     settleCall(engine, call, ending)
   }
-  const agent = engine.agentFor(task)
-  const found = task.toolNames.includes(call.tool) ? engine.registry.resolve(call.tool) : undefined
-  if (!found || !holdsConnectionOf(engine, task, agent, found.tool)) return refuse(unavailable(call.tool))
-  const { tool, provider } = found
-  const { input } = call
-  const checked = engine.registry.validate(tool, input)
-  if (!checked.ok) return refuse(invalidInput(checked.errors))
-  if (!isRecord(input)) return refuse(invalidInput('(input) must be object'))
-
-  const grants = effectiveGrants(engine, task, agent)
-  const carries = (sent: string | Sending) => carriedBy(engine, task, sent)
-  let action: Action
-  let resources: readonly string[]
-  try {
-    action = asAsked(engine, call, describeAction(tool, input, { task, grants, carries }))
-    resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
-  } catch (error) {
-    return refuse(unclassified(messageOf(error)))
-  }
-  const covering = permissionFor(action, runPermissions(engine, task))
-  const decision = decide(engine, { task, agent, grants, action, permission: covering })
-  const permission = decision.cause?.kind === 'allowed_in_runs' ? covering : undefined
-  const judged = engine.updateCall(call.id, { action, decision })
+  const judged = judgeAhead(engine, task, call)
+  if ('error' in judged) return refuse(judged)
+  const { tool, action, decision } = judged
+  const updated = engine.updateCall(call.id, { action, decision })
   engine.event(task.id, 'tool.decision', {
     toolCallId: call.id,
     tool: tool.name,
@@ -78,8 +59,34 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
     layer: decision.layer,
     ...(decision.cause && { cause: decision.cause }),
   })
-  if (decision.effect === 'deny') return refuse(denied(decision.reason))
-  return { task, agent, call: judged, tool, provider, input, grants, action, decision, permission, resources }
+  return decision.effect === 'deny' ? refuse(denied(decision.reason)) : { ...judged, call: updated }
+}
+
+/** The same without a trace, for a call whose turn may never come. Gives how it would end, or what the policy says. */
+export function judgeAhead(engine: EngineContext, task: Task, call: ToolCall): JudgedCall | CallEnding {
+  const agent = engine.agentFor(task)
+  const found = task.toolNames.includes(call.tool) ? engine.registry.resolve(call.tool) : undefined
+  if (!found || !holdsConnectionOf(engine, task, agent, found.tool)) return unavailable(call.tool)
+  const { tool, provider } = found
+  const { input } = call
+  const checked = engine.registry.validate(tool, input)
+  if (!checked.ok) return invalidInput(checked.errors)
+  if (!isRecord(input)) return invalidInput('(input) must be object')
+
+  const grants = effectiveGrants(engine, task, agent)
+  const carries = (sent: string | Sending) => carriedBy(engine, task, sent)
+  let action: Action
+  let resources: readonly string[]
+  try {
+    action = asAsked(engine, call, describeAction(tool, input, { task, grants, carries }))
+    resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
+  } catch (error) {
+    return unclassified(messageOf(error))
+  }
+  const covering = permissionFor(action, runPermissions(engine, task))
+  const decision = decide(engine, { task, agent, grants, action, permission: covering })
+  const permission = decision.cause?.kind === 'allowed_in_runs' ? covering : undefined
+  return { task, agent, call, tool, provider, input, grants, action, decision, permission, resources }
 }
 
 /** The action as the user read it, if an answer to that question counts. Else the tool has to look ahead anew. */
@@ -129,7 +136,7 @@ function decide(
     if (!permission) return usual
     const isFirstUse = usual.effect === 'ask' && usual.layer === 'grant'
     return asPermitted(
-      isFirstUse ? evaluatePolicy({ ...given, grants: withCommandFolder(grants, action) }) : usual,
+      isFirstUse ? evaluatePolicy({ ...given, grants: withOwnPlace(grants, action) }) : usual,
     )
   }
   let decision = judge(task, agent, grants)

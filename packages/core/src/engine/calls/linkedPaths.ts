@@ -1,8 +1,8 @@
 import { plainLine, realpathEffective, shareBehind } from '@velmora/ground'
 import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
 import type { Approval, ApprovalDetail } from '../../types/approval.ts'
-import { leadsHome } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
+import { leadsHome } from '../ownPlace.ts'
 
 /**
  * Adds to an open request where links take its paths: a folder that somebody gave the user can hold a link to the

@@ -4,13 +4,15 @@ import { decidedAnew } from '../../policy/decisionReason.ts'
 import { taskControlOf } from '../../tools/builtin/task/taskControl.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { callHeader } from '../../tools/resultText.ts'
+import type { AlikeStep } from '../../types/approval.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import { collectDelegation, startDelegation } from '../delegation.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { completeTask, pauseNow, suspend } from '../lifecycle.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
 import { hasUnread } from '../userMessages.ts'
-import { ask, askFirst } from './askFirst.ts'
+import { isApprovedAhead } from './alikeSteps.ts'
+import { ask, askFirst, noteApproved } from './askFirst.ts'
 import { askLate, awaitsLate } from './askLate.ts'
 import { READ_FIRST } from './callEndings.ts'
 import { markStarted } from './executeCall.ts'
@@ -75,11 +77,17 @@ export function resolveCall(
 export function askForeseen(
   engine: EngineContext,
   judged: JudgedCall,
-  { foresight, places }: Foreseen,
+  seen: Foreseen,
+  alike: readonly AlikeStep[],
 ): 'done' | 'suspended' {
+  const { foresight, places } = seen
   if (readFirst(engine, judged.call)) return 'done'
   if (foresight.possible && foresight.late) return askLate(engine, judged.call, foresight.late)
-  if (foresight.possible) return ask(engine, judged, foresight, places)
+  if (foresight.possible) {
+    if (!isApprovedAhead(engine, judged, seen)) return ask(engine, judged, foresight, { places, alike })
+    noteApproved(engine, judged, foresight, places)
+    return 'done'
+  }
   recordResult(
     engine,
     judged,

@@ -78,10 +78,15 @@ export class FilesProvider extends BuiltInProvider {
     )
     if (result) return { possible: false, result }
     const problem = await check.then(result => result && (toldIn(result) || NOTHING), problemOf)
-    const { action, details } = await this.#outlook(tool, input, { abs: path, real }, real)
+    const { action, details, version } = await this.#outlook(tool, input, { abs: path, real }, real)
     const isNoted = details.some(({ label }) => label === NOTE)
     const notes = problem && !isNoted ? [{ label: NOTE, value: problem }] : []
-    return { possible: true, ...(action && { action }), details: [...notes, ...details] }
+    return {
+      possible: true,
+      ...(action && { action }),
+      details: [...notes, ...details],
+      ...(version && { version }),
+    }
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
@@ -153,7 +158,7 @@ export class FilesProvider extends BuiltInProvider {
 
   /** What the user reads of a call before deciding, beside problems. */
   async #outlook(tool: FileTool, input: ToolInput, place: Place, at: string) {
-    const { action, details = [] } = (await tool.foresee?.(place.abs, input, at)) ?? {}
+    const { action, details = [], version } = (await tool.foresee?.(place.abs, input, at)) ?? {}
     const fate = await this.#fateOf(tool, input, place, at)
     // The passage that is replaced stands in the question.
     const isTold = fate !== undefined && !textIn(input, 'replace')
@@ -172,6 +177,7 @@ export class FilesProvider extends BuiltInProvider {
         ...details,
         ...(isTold ? [{ label: 'What it holds now', value: FATES[fate] }] : []),
       ],
+      version,
     }
   }
 

@@ -46,7 +46,7 @@ interface Given
   readonly action: (path: string, input: ToolInput) => FileAction
 }
 
-type Foreseen = Pick<Extract<Foresight, { readonly possible: true }>, 'action' | 'details'>
+type Foreseen = Pick<Extract<Foresight, { readonly possible: true }>, 'action' | 'details' | 'version'>
 
 type FileAction = Pick<
   ActionDraft,

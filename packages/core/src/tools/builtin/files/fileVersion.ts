@@ -1,4 +1,5 @@
 import { createHash, type Hash } from 'node:crypto'
+import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { ifPresent } from '@velmora/ground'
 import { AdvisedError } from '../../problem.ts'
@@ -24,6 +25,11 @@ export async function versionOf(at: string): Promise<string | undefined> {
 
 export function versionOfBytes(bytes: Uint8Array): string {
   return versionFrom(createHash('sha256').update(bytes))
+}
+
+/** Changes with whatever lies there, however large it is, but also when the same is saved once more. */
+export function stampOf({ ino, size, mtimeMs }: Stats): string {
+  return `${ino} ${size} ${mtimeMs}`
 }
 
 /** Fails when a file isn't that version any more: somebody may save it while a step is about to replace it. */

@@ -5,7 +5,7 @@ import type { ToolResult } from '../../contract.ts'
 import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
-import { ABSENT } from './fileVersion.ts'
+import { ABSENT, stampOf } from './fileVersion.ts'
 
 export const filesDelete = fileTool({
   name: 'files_delete',
@@ -35,6 +35,10 @@ export const filesDelete = fileTool({
     if (!entry.isDirectory()) return undefined
     const advice = 'files_delete removes single files only; it does not delete folders.'
     return refusal(advised(`"${path}" is a folder.`, advice))
+  },
+  async foresee(_path, _input, at) {
+    const entry = await ifPresent(lstat(at))
+    return entry ? { version: stampOf(entry) } : {}
   },
   async run(path, _input, ctx, at) {
     // The bin may have taken it already.
