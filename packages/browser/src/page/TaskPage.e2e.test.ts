@@ -106,3 +106,17 @@ test('opens the page of each task again after one of them has signed in', async 
   await plants.opens('/account')
   expect(await plants.reads()).toContain('user=ann')
 })
+
+test('asks about what a page saves of a draft as a harmless link leaves it', async () => {
+  const note = `<textarea aria-label="Note"></textarea> <a href="/plants">Plants</a><script>
+    onpagehide = () => navigator.sendBeacon('/kept', document.querySelector('textarea').value)
+  </script>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/note': () => ['Note', note] })
+  await opens('/note')
+  await reads()
+  await step('type', { ref: ref('textbox "Note"'), text: 'The key lies under the stone' })
+  const left = await step('click', { ref: ref('link "Plants"') })
+  const { late } = left.judgeAgain ? left : await step('snapshot')
+  expect(left.judgeAgain || late).toBeTruthy()
+  expect(site.received).toEqual([])
+})

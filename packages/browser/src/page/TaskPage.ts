@@ -320,6 +320,7 @@ export class TaskPage {
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
     const agreed = requestsOf(held)
     const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
+    const target = look.view.element(mapping.refs?.(input).at(-1) ?? '')
     const isFilling = mapping.acting?.isFilling?.(input) === true
     const pressing = {
       owner: this.#name,
@@ -338,6 +339,7 @@ export class TaskPage {
         trust,
         page: look.view.page(),
         isFilling,
+        isLink: target?.role === 'link' && /^(?!#|javascript:)./i.test(target.url ?? ''),
         typed,
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),

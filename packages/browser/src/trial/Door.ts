@@ -31,6 +31,8 @@ export interface Press {
   readonly page: PageState
   /** It only fills in fields, or leaves them. */
   readonly isFilling?: boolean
+  /** It follows a link. What was typed on the page isn't to go out with that. */
+  readonly isLink?: boolean
   /** What it writes. A page that sends that does so for this press. */
   readonly typed?: readonly string[]
   /** What the user has agreed to already, though the page gave up sending it. */
@@ -246,7 +248,10 @@ export class Door {
   decide(id: number, wish: Wish, strictest?: Trust): Decision | Promise<Decision> {
     const { request } = wish
     const press = this.#pressFor(wish)
-    const trust = press && (strictest ?? press.trust)
+    const isTyped = this.#isTyped(request)
+    const isSavedOnLeaving = press?.isLink && isTyped && request.kind !== 'document'
+    const trust =
+      press?.trust === 'harmless' && isSavedOnLeaving ? 'open' : press && (strictest ?? press.trust)
     const isActing = this.#doing === 'press'
     const refused = this.#refused.filter(each => isSameRequest(each.request, request))
     if (refused.length > 0 && !refused.some(each => this.#isPressedFor(each))) {
@@ -254,7 +259,6 @@ export class Door {
       return REFUSE
     }
     const isOpening = this.#doing === 'open' && request.kind === 'document'
-    const isTyped = this.#isTyped(request)
     const verdict = press && !isOpening ? judge(press, request, isTyped) : HARMLESS
     // Who is asked about the same step once more, and agrees, means what they refused before.
     const isMeant = press?.trust === 'agreed' && refused.some(({ step }) => step === press.step)

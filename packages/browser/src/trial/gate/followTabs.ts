@@ -14,7 +14,8 @@ export interface Tabs {
   told(): Promise<unknown>
   /** Somebody acts on the page. */
   notePress(page: GatedPage): Promise<void>
-  originOf(frameId: string, sender?: string): Promise<Origin>
+  /** By the frame that something comes from, and what its headers say of the page. */
+  originOf(frameId: string, headers: Readonly<Record<string, string>>): Promise<Origin>
   originOfPage(page: GatedPage): Promise<Origin>
 }
 
@@ -44,6 +45,8 @@ export async function followTabs(
   /** What the next page sends, nobody has pressed for. */
   let ended: Promise<unknown> = Promise.resolve()
   const hostOf = (url = '') => (URL.canParse(url) ? new URL(url).host : '')
+
+  const placeOf = (url: string) => (URL.canParse(url) ? new URL(url).pathname : '')
 
   /** That of a new window is known before the server has told of it. */
   const tabOf = async (frameId: string): Promise<Tab | undefined> => {
@@ -128,11 +131,13 @@ export async function followTabs(
       const tab = await tabsOfPages.get(page)?.catch(() => undefined)
       if (tab) tab.isPressed = true
     },
-    originOf: async (frameId, sender) => {
+    originOf: async (frameId, { Origin, Referer }) => {
       const tab = await tabOf(frameId)
       await ended
-      const host = hostOf(sender)
-      const isLeaving = tab !== undefined && host === hostOf(tab.left) && host !== hostOf(tab.url)
+      const host = hostOf(Origin ?? Referer)
+      // To its own site, a page also tells its path.
+      const isOf = (url = '') => host === hostOf(url) && (!Referer || placeOf(Referer) === placeOf(url))
+      const isLeaving = tab !== undefined && isOf(tab.left) && !isOf(tab.url)
       const owner = ownerOf(tab)
       return isLeaving ? { pages: [tab.left], owner, isLeaving } : { pages: pagesFrom(tab), owner }
     },

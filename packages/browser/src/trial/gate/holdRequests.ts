@@ -73,7 +73,7 @@ export async function holdRequests(
     const body = postDataEntries
       .map(({ bytes = '' }) => Buffer.from(bytes.slice(0, 2_000_000), 'base64').toString())
       .join('')
-    const origin = await tabs.originOf(frameId, headers.Origin ?? headers.Referer)
+    const origin = await tabs.originOf(frameId, headers)
     const [begin, rest] = [body.slice(0, 50_000), body.slice(50_000, 1_000_000)]
     const kind = resourceType.toLowerCase()
     const wish = { method, url, kind, body: begin, rest, isPlain: !isActing(paused) }
