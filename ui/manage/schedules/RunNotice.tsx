@@ -46,6 +46,8 @@ function textOf({ enabled, isStuck, missed, lastTask, lastRun }: ScheduleView): 
       return `The last run waits for you. ${why}`
     case 'failed':
       return `The last run failed. ${failureWords(lastTask).what}`
+    case 'completed':
+      return lastTask.cause?.kind === 'undone' ? `The last run didn’t do everything. ${why}` : undefined
     default:
       return undefined
   }

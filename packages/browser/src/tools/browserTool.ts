@@ -236,7 +236,7 @@ export function refField(description?: string) {
     type: 'string',
     pattern: REF_PATTERN,
     maxLength: 24,
-    description: description ?? 'Element ref from the latest browser_snapshot, for example "e12" or "f1e5".',
+    description: description ?? 'Ref in the latest browser_snapshot, such as "e12".',
   }
 }
 
@@ -249,8 +249,7 @@ export function refsIn(...names: readonly string[]): (input: ToolInput) => reado
 export const NOTE = {
   type: 'string',
   maxLength: 300,
-  description:
-    'Optional note on what you mean to use. Velmora identifies the element from the snapshot, not from this text.',
+  description: 'Optional note. Only the ref counts.',
 }
 
 /** Cut between words at a length that an approval card can show. */
