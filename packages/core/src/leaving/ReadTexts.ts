@@ -7,19 +7,23 @@ import { Knowledge, type Source, type Told } from './Knowledge.ts'
 import { lettersOf, plainWords, weightOf } from './plainWords.ts'
 import { readingsOf } from './readingsOf.ts'
 
+/** What sends something. */
+type Sender =
+  /** An address that is opened. Others may have written it. */
+  | 'address'
+  /** A page, which knows what was entered on pages, and nothing else of the user's. */
+  | 'page'
+  /** A program that an agent wrote. */
+  | 'program'
+  /** A question to a service that the user chose, such as a search engine or a connection. */
+  | 'question'
+
 /** What is about to go to somebody. */
 export interface Sending {
   /** Who gets it: a site by its host, or a service by its name. */
   readonly to: string
   readonly text: string
-  readonly by: /** An address that is opened. Others may have written it. */
-    | 'address'
-    /** A page, which knows what was entered on pages, and nothing else of the user's. */
-    | 'page'
-    /** A program that an agent wrote. */
-    | 'program'
-    /** A question to a service that the user chose, such as a search engine or a connection. */
-    | 'question'
+  readonly by: Sender
 }
 
 /** Where a tool's results come from: the web, the user's own files, or a service that knows them. */
@@ -47,7 +51,7 @@ interface Secret {
  * How much may go unasked, at once and in sum, in letters. Of an address, that is less than a sentence; people search for
  * the whole message of an error.
  */
-const LIMITS: Readonly<Record<Sending['by'], readonly [atOnce: number, inSum: number]>> = {
+const LIMITS: Readonly<Record<Sender, readonly [atOnce: number, inSum: number]>> = {
   address: [48, 160],
   page: [96, 160],
   program: [96, 160],
@@ -116,8 +120,8 @@ export class ReadTexts {
     }
     this.addEntry(call)
     const text = givenIn(resultText ?? '')
-    if (origin !== 'web' && origin) this.#addRead(text, action, origin)
-    else if (origin && !this.#hasTyped) this.#agents.addFree(text)
+    if (origin === 'web' && !this.#hasTyped) this.#agents.addFree(text)
+    else if (origin && origin !== 'web') this.#addRead(text, action, origin)
   }
 
   /** Who let something go to somebody lets go all of it, and isn't asked again. */
@@ -136,70 +140,71 @@ export class ReadTexts {
   leaving(sending: Sending, wroteSite: WroteSite): Leaving | undefined {
     const { to, by } = sending
     if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#hasTyped)) return undefined
-    const isAddress = by === 'address'
-    let told = this.#toldBy(sending)
-    if (isAddress && told.length > 0) {
-      const given = this.#read.filter(({ source, path }) => {
-        const isFound = told.some(each => each.source === source)
-        return isFound && !this.#written.has(to) && (path === undefined || !wroteSite(path, to))
-      })
-      const text = beyond(sending.text, [
-        ...this.#said.map(lettersOf),
-        ...given.map(({ letters }) => letters),
-      ])
-      told = this.#toldBy({ ...sending, text })
-    }
-    const [atOnce, inSum] = LIMITS[by]
-    const isTooMuch = ({ source: { from }, letters, pieces }: Told) =>
-      (isAddress ? letters : sumOf(pieces)) >= atOnce ||
-      sumOf(new Map([...(this.#gone.get(pairOf({ from, to })) ?? []), ...pieces])) >= inSum
+    const told = by === 'address' ? this.#toldByAddress(sending, wroteSite) : this.#toldBy(sending)
     const isAgreed = ({ source: { from } }: Told) => this.#agreed.has(pairOf({ from, to }))
     const unasked = told.filter(each => !isAgreed(each))
-    const tooMuch = unasked.find(isTooMuch)
+    const [atOnce, inSum] = LIMITS[by]
+    const tooMuch = unasked.find(each => {
+      const { letters, pieces } = each
+      const isLong = (by === 'address' ? letters : sumOf(pieces)) >= atOnce
+      return isLong || sumOf(this.#goneWith(each, to)) >= inSum
+    })
     if (tooMuch) return { from: tooMuch.source.from, to }
-    for (const {
-      source: { from },
-      pieces,
-    } of unasked) {
-      const pair = pairOf({ from, to })
-      this.#gone.set(pair, new Map([...(this.#gone.get(pair) ?? []), ...pieces]))
-    }
+    for (const each of unasked)
+      this.#gone.set(pairOf({ from: each.source.from, to }), this.#goneWith(each, to))
     const agreed = told.find(isAgreed)
     return agreed && { from: agreed.source.from, to, isAgreed: true }
+  }
+
+  /** What has gone there of a source, together with what would go now. */
+  #goneWith({ source: { from }, pieces }: Told, to: string): ReadonlyMap<string, number> {
+    return new Map([...(this.#gone.get(pairOf({ from, to })) ?? []), ...pieces])
+  }
+
+  /** Not by an address that the user or a file of theirs names, as long as no agent wrote of its site. */
+  #toldByAddress(sending: Sending, wroteSite: WroteSite): readonly Told[] {
+    const { to, text } = sending
+    const told = this.#toldBy(sending)
+    if (told.length === 0) return told
+    const given = this.#read.filter(({ source, path }) => {
+      const isFound = told.some(each => each.source === source)
+      return isFound && !this.#written.has(to) && (path === undefined || !wroteSite(path, to))
+    })
+    const texts = [...this.#said.map(lettersOf), ...given.map(({ letters }) => letters)]
+    return this.#toldBy({ ...sending, text: beyond(text, texts) })
   }
 
   #toldBy({ to, text, by }: Sending): readonly Told[] {
     const readings = readingsOf(text, by === 'address')
     if (by === 'page') {
-      const lately = (this.#lately.get(to) ?? '') + lettersOf(readings[1] ?? '').slice(-MOST_LATELY)
+      const [, parts = ''] = readings
+      const lately = (this.#lately.get(to) ?? '') + lettersOf(parts).slice(-MOST_LATELY)
       this.#lately.set(to, lately.slice(-MOST_LATELY))
-      readings.push(lately)
+      return this.#pages.toldBy([...readings, lately])
     }
-    const told = (by === 'page' ? this.#pages : this.#agents).toldBy(readings)
-    const secret = this.#secretIn(readings, to, by === 'address' ? SHORTEST_SECRET : LONG_CODE)
-    return [
-      ...told.filter(({ source }) => source.service !== to),
-      ...(secret
-        ? [{ source: secret.source, letters: WHOLE, pieces: new Map([[secret.words, WHOLE]]) }]
-        : []),
-    ]
+    const told = this.#agents.toldBy(readings).filter(({ source }) => source.service !== to)
+    // Whoever looks something up names it.
+    const secret = by === 'question' ? undefined : this.#secretIn(readings, to)
+    if (!secret) return told
+    const { source, words } = secret
+    return [...told, { source, letters: WHOLE, pieces: new Map([[words, WHOLE]]) }]
   }
 
   /** A short one stands there for itself, a longer one also in pieces. */
-  #secretIn(readings: readonly string[], to: string, shortest: number): Secret | undefined {
+  #secretIn(readings: readonly string[], to: string): Secret | undefined {
     if (this.#secrets.length === 0) return undefined
     const all = readings.map(plainWords)
     const letters = all.map(words => words.replaceAll(' ', ''))
     const holds = (words: string) => {
       const own = words.replaceAll(' ', '')
-      if (own.length < shortest) return false
       return (
         all.join('').includes(words) || (own.length >= LONG_CODE && letters.some(each => each.includes(own)))
       )
     }
-    return this.#secrets.find(
-      ({ words, site }) => site !== to && holds(words) && !this.#said.some(said => said.includes(words)),
-    )
+    const isKnown = (words: string) =>
+      this.#said.some(said => said.includes(words)) ||
+      this.#secrets.some(each => each.site === to && each.words.includes(words))
+    return this.#secrets.find(({ words }) => holds(words) && !isKnown(words))
   }
 
   #addRead(text: string, action: Action, origin: 'user' | { readonly service: string }): void {

@@ -211,11 +211,19 @@ it.each(STEPS)('lets everyday steps with $file go without a question', ({ file, 
   const path = `/home/ana/${file}`
   reads(path, text)
   const asked = steps.filter(step => {
-    const [receiver = '', sent] = step.split(' | ')
-    if (receiver.startsWith('page ')) types(sent ?? '', `https://${receiver.slice(5)}/`)
-    const leaves = goes(receiver, sent)
-    if (leaves) agrees(leaves)
-    return leaves
+    const [receiver = '', sent = ''] = step.split(' | ')
+    const [, site] = /^page (.*)/.exec(receiver) ?? []
+    if (site) for (const text of valuesIn(sent)) types(text, `https://${site}/`)
+    // Many a page sends what it is told to a part of its site, and to others that search for it.
+    const receivers = site ? [receiver, `page api.${site}`, 'page search.example'] : [receiver]
+    const leaves = receivers.flatMap(each => goes(each, sent) ?? [])
+    for (const each of leaves) agrees(each)
+    return leaves.length > 0
   })
   expect(asked).toEqual(steps.filter(step => ASK.includes(step)))
 })
+
+function valuesIn(sent: string): readonly string[] {
+  const values = sent.startsWith('{') ? JSON.parse(sent) : Object.fromEntries(new URLSearchParams(sent))
+  return Object.values(values).flat().map(String)
+}
