@@ -1,8 +1,9 @@
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { deedsOf } from '../consequence/commands.ts'
+import { isDate } from '../consequence/dates.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
-import { GRAVE } from '../consequence/words/index.ts'
+import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
+import { GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
 
@@ -68,9 +69,17 @@ export function isCommand(element: SnapshotElement): boolean {
   if (!isAction(element)) return false
   const { role, flags } = element
   const label = shownText(element) || element.name
-  if (isPicture(element) || flags.includes('jumps') || isHarmlessName(label)) return true
+  // Many a button shows the day that was chosen.
+  if (flags.includes('opens') && isDate(label)) return false
+  const isSign = !/[\p{L}\p{N}]/u.test(label)
+  if (isSign || isPicture(element) || flags.includes('jumps') || isHarmlessName(label)) return true
   if (role === 'link') return GRAVE(normalizeLabel(label)) && wordsIn(label).length <= MAX_WORDS
-  return role === 'button' && !SHOWING.some(flag => flags.includes(flag)) && isOrder(label)
+  return (
+    role === 'button' &&
+    !SHOWING.some(flag => flags.includes(flag)) &&
+    isOrder(label) &&
+    !isPerson(element, label)
+  )
 }
 
 /** A button that has these shows what is chosen. */
@@ -79,12 +88,25 @@ const SHOWING = ['opens', 'expanded', 'pressed', 'selected', 'checked']
 const MAX_WORDS = 4
 
 function isOrder(label: string): boolean {
-  const words = wordsIn(label)
-  const ends = [words[0], words.at(-1)].filter(word => word !== undefined)
-  const isDeed = ends.some(word => deedsOf(word).some(({ cls }) => cls !== undefined))
-  return isDeed || /(?:…|\.{3})$/.test(label) || consequenceOfLabel(label).length > 0
+  const name = withoutSigns(normalizeLabel(label))
+  const [first = '', ...more] = wordsIn(label)
+  const last = more.length < MAX_WORDS - 1 && !MAY.test(first) ? more.at(-1) : undefined
+  const isDeed = [first, last ?? ''].some(word => deedsOf(word).some(({ cls }) => cls !== undefined))
+  const isKnown = [GOES_ON, LEAVES].some(matches => matches(name))
+  return isDeed || isKnown || /(?:…|\.{3})$/.test(label) || consequenceOfLabel(label).length > 0
 }
+
+/** "Can edit" is a right. */
+const MAY = /^(?:can|may|kann|darf|peut|puede|puo|pode|kan|mag|moze|может|μπορει)$/
 
 function wordsIn(label: string): readonly string[] {
   return normalizeLabel(label).match(/[\p{L}\p{N}]+/gu) ?? []
+}
+
+/** "From: Mark Okafor" names somebody, though "mark" is a command, too. */
+function isPerson(button: SnapshotElement, label: string): boolean {
+  const beside = button.parent?.content ?? []
+  const before = beside[beside.indexOf(button) - 1]
+  const isCalled = typeof before === 'string' || (before !== undefined && !isAction(before))
+  return isCalled && /^\p{Lu}\S*(?: \p{Lu}\S*){1,3}$/u.test(label)
 }

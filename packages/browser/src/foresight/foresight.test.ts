@@ -96,6 +96,9 @@ ${tools.join('\n')}
     - generic:
       - spinbutton "Discount" [form=0] [ref=e3]: "10"
       - text: "%"
+    - generic:
+      - text: Most customers read no more than this
+      - textbox "Summary" [form=0]
     - text: No more than one for each customer
     - button "Add a condition"
   - button "Create" [form=0] [ref=e1]`)
@@ -473,7 +476,7 @@ ${tools}
         - option "Sent" [selected]
         - option "Drafts"
   - button "Send" [ref=e1]`
-  expect(read(mail)).toEqual(expect.arrayContaining(['Entered: Dear Yusuf', 'Entered: Sent']))
+  expect(read(mail)).toEqual(expect.arrayContaining(['Entered: Dear Yusuf', 'Chosen: Sent']))
 })
 
 test.each([

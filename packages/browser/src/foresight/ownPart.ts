@@ -1,4 +1,4 @@
-import { labelOf } from '../consequence/fields.ts'
+import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { repeatedRow, rowAround, rowText } from '../session/rows.ts'
@@ -8,7 +8,7 @@ import { calendarEntry } from './calendarEntry.ts'
 import { isTool } from './controls.ts'
 import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
-import { linesIn } from './ownWords.ts'
+import { hasSum, linesIn } from './ownWords.ts'
 import { isSelectedRow, looksSelected } from './selectedRows.ts'
 
 /** The part of a page to which a button belongs. */
@@ -99,13 +99,38 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
 function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {
   const elements = [...elementsIn(element)]
   const isToldByField = toldByFields(elements)
+  const help = kind === 'section' ? new Set<string>() : new Set(helpIn(element, elements))
   // They are told with what else is chosen there.
   const isOn = ({ role, flags }: SnapshotElement) => role === 'switch' && flags.includes('checked')
   const chosen = kind === 'section' ? [] : elements
   const names = new Set([...chosen.filter(isOn).map(labelOf), ...chosen.filter(isChecked).map(labelOfBox)])
-  const isTold = (text: string) => isToldByField(text) || names.has(text)
+  const isTold = (text: string) => isToldByField(text) || names.has(text) || help.has(text)
   return { kind, lines: withoutEmptyHeads(linesIn(element, { isOut, isTold }), elements), elements }
 }
+
+/**
+ * What stands beside a single field of several explains how to fill it in, unless it names somebody or a sum: that may be what
+ * the page makes of it.
+ */
+function helpIn(part: SnapshotElement, elements: readonly SnapshotElement[]): readonly string[] {
+  const isWritten = ({ role }: SnapshotElement) => FIELD_ROLES.has(role) && !isTicked({ role })
+  const countIn = (element: SnapshotElement) => [...elementsIn(element)].filter(isWritten).length
+  const fields = elements.filter(isWritten)
+  if (fields.length < 2) return []
+  return fields.flatMap(field => {
+    const boxes = [...elementsAround(field)]
+    const box = boxes.slice(0, boxes.indexOf(part)).findLast(each => countIn(each) === 1)
+    const texts = box ? [box, ...elementsIn(box)].flatMap(({ content }) => content) : []
+    const said = texts.filter(text => typeof text === 'string').map(text => text.trim())
+    const isEmpty = contentOf(field) === ''
+    return said.filter(
+      text => (isEmpty && /[:：]$/.test(text)) || (isSentence(text) && !hasSum(text) && !NAMED.test(text)),
+    )
+  })
+}
+
+/** A word that begins with a capital letter within a sentence. */
+const NAMED = /\p{Ll}[,;]? \p{Lu}/u
 
 /** Under many a heading stands nothing that is told. */
 function withoutEmptyHeads(

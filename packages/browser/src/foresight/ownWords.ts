@@ -87,7 +87,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   const all = isSaid ? lines : [name, ...lines.filter(line => !name.includes(line))]
   const isPlain = all.every(line => isHarmlessName(line) || !/[\p{L}\p{N}]/u.test(line))
   if (isPlain && isPicture(element)) return []
-  if (isAction(element) && (isPlain || isCommand(element) || saysHeading(element, all))) return []
+  if (isCommand(element) || (isAction(element) && saysHeading(element, all))) return []
   return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
 }
 

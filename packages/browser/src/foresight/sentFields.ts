@@ -30,7 +30,8 @@ export function sentFields(
     [filled[index - 1], filled[index + 1]].some(other => isNew(other) && /^\d/.test(other?.text ?? ''))
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
   const told = filled.map(field => {
-    const whole = detail(labelOfField(field), contentOf(field) + unitOf(field))
+    const label = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
+    const whole = detail(label, contentOf(field) + unitOf(field))
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
