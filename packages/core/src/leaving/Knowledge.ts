@@ -39,8 +39,9 @@ export class Knowledge {
   readonly #numbers = new Map<string, KnownNumber>()
   readonly #free = new Set<string>()
 
-  add(text: string, source: Source): void {
-    this.#texts.add(lettersOf(text), source)
+  /** `letters` are those of the text. */
+  add(text: string, letters: string, source: Source): void {
+    this.#texts.add(letters, source)
     const { money, contacts } = numbersIn(text)
     for (const number of contacts) this.#numbers.set(number, { source, tells: CONTACT })
     for (const number of money) this.#numbers.set(number, { source, tells: MONEY })

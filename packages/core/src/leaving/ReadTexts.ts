@@ -213,13 +213,13 @@ export class ReadTexts {
     const named = defaultRedactor.beginningOf(command ?? action.summary, MAX_NAMED, '…')
     const from = path ?? (command ? `the output of "${named}"` : `what "${named}" gave`)
     const words = plainWords(text)
-    const letters = lettersOf(words)
+    const letters = words.replaceAll(' ', '')
     const known = this.#read.filter(each => each.source.from === from)
     if (known.some(each => each.letters === letters)) return
     const service = origin === 'user' ? undefined : origin.service
     const source = known[0]?.source ?? { from, service, isList: isList(text) }
     this.#read.push({ source, path, words, letters })
-    this.#agents.add(text, source)
+    this.#agents.add(text, letters, source)
     if (!path || weightOf(letters) >= LONG_PIECE) return
     for (const part of [text, ...text.split(/\s+/)])
       if (isCode(part)) this.#secrets.push({ source, words: plainWords(part) })

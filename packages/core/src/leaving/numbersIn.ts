@@ -17,7 +17,7 @@ export function numbersIn(text: string): Numbers {
   return { money: [...accounts, ...cards], contacts: [...mails, ...others] }
 }
 
-const MAIL = /[\w.+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,4}/g
+const MAIL = /(?<![\w.+-])[\w.+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,4}/g
 /** No date, and no number that goes on. */
 const LONG_NUMBER =
   /(?<![\w.])(?!(?:19|20)\d\d[-/. ]?[01]\d[-/. ]?[0-3]\d(?!\d))\d(?:[ ()/-]{0,2}\d){6,18}(?![\w.]*\d)/g

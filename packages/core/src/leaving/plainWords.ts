@@ -1,11 +1,14 @@
 /** The letters and digits of a text, in small letters without accents, word by word with a blank around each. */
 export function plainWords(text: string): string {
-  return ` ${text
-    .normalize('NFKD')
-    .replace(/\p{M}+/gu, '')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()} `
+  // Most letters have no accents to be taken away, which takes its time.
+  const words = /[^\0-\x7f]/.test(text)
+    ? text
+        .normalize('NFKD')
+        .replace(/\p{M}+/gu, '')
+        .toLowerCase()
+        .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    : text.toLowerCase().replace(/[^a-z\d]+/g, ' ')
+  return ` ${words.trim()} `
 }
 
 /** How much a text says, in Latin letters: a sign of Chinese or Japanese stands for a syllable or a word. */
