@@ -24,6 +24,7 @@ export function sampleUpdates(changes: Partial<UpdateStatus> = {}): UpdateStatus
   const checkedAt = new Date().toISOString()
   return {
     version: '0.1.0',
+    isHosted: true,
     channel: 'stable',
     packaged: true,
     automatic: true,

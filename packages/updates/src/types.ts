@@ -7,6 +7,8 @@ export type { Channel, UpdateTarget }
 export interface UpdateStatus {
   /** The one that runs. */
   readonly version: string
+  /** Somebody offers new versions. */
+  readonly isHosted: boolean
   readonly channel: Channel
   /** An installed build, no checkout. */
   readonly packaged: boolean

@@ -2,6 +2,7 @@ import '../items.css'
 import './devices.css'
 import { EmptyState } from '../../kit/index.ts'
 import { SharePanel } from '../../share/SharePanel.tsx'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { SettingsPanel } from '../settings/SettingsPanel.tsx'
 import type { SettingsSectionProps } from '../settings/SettingsSectionProps.ts'
@@ -18,12 +19,13 @@ export function DevicesSection({ label }: SettingsSectionProps) {
   const remote = useReload(velmora.getRemoteStatus, { on: devicesChanged, everyMs: STATUS_MS })
   const devices = useReload(velmora.listDevices, { on: devicesChanged })
   const requests = useReload(velmora.listDeviceApprovals, { on: devicesChanged })
+  const account = useAppValue('account')
   const waiting = requests.value ?? []
   const status = remote.value
   return (
     <SettingsPanel
       title={label}
-      lede="Your phone or another computer: use this computer’s model, start tasks, follow progress and answer approvals from there, with only the permissions you give each one."
+      lede={`Your phone or another computer: ${account?.apiOrigin ? 'use this computer’s model, ' : ''}start tasks, follow progress and answer approvals from there, with only the permissions you give each one.`}
     >
       <div className="devices items">
         <SharePanel />

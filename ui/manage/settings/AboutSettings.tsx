@@ -49,7 +49,9 @@ function VersionFacts() {
       <dd>
         {updates?.automatic
           ? 'Checked at start and every 6 hours; installed only when you choose.'
-          : 'Checked when you ask.'}{' '}
+          : updates?.isHosted === false
+            ? 'Not available yet.'
+            : 'Checked when you ask.'}{' '}
         <SettingsLink section="updates" />
       </dd>
     </dl>

@@ -35,6 +35,15 @@ export function UpdateSettings() {
       </SettingsPanel>
     )
   }
+  if (!status.isHosted) {
+    return (
+      <SettingsPanel title="Updates" lede={LEDE}>
+        <SettingsSection anchor="updates" title="This version">
+          <SettingRow label={`Velmora ${status.version}`} hint="Updates aren’t available yet." />
+        </SettingsSection>
+      </SettingsPanel>
+    )
+  }
   const controls: UpdateControls = {
     busy,
     run: request => void act(async () => show(await request())),

@@ -117,6 +117,7 @@ test('The section is readable in every state and size', async ({ open }) => {
       notice: { kind: 'not_installed', from: '0.1.0', to: '0.2.0', canRetry: true },
     },
     development: { state: READY, packaged: false, automatic: false, canInstall: false },
+    nobody: { state: { phase: 'idle' }, isHosted: false, automatic: false },
   }
   const faults: string[] = []
   for (const [name, changes] of Object.entries(states)) {
@@ -130,5 +131,8 @@ test('The section is readable in every state and size', async ({ open }) => {
       faults.push(...(await lookAt(page, `updates-${name}-${width}`)))
     }
   }
+  // Where nobody offers any, there is nothing to press.
+  await page.getByText('Updates aren’t available yet.').waitFor()
+  expect(await page.getByRole('button', { name: 'Check now' }).count()).toBe(0)
   expect(faults).toEqual([])
 })

@@ -80,6 +80,7 @@ export class UpdatesService {
       const why = packaged ? 'smoke run' : 'development build'
       return log.info(`updates: automatic checks are off (${why}); Settings → Updates checks on request`)
     }
+    if (!this.#isHosted) return log.info('updates: nobody signs releases yet; checks are off')
     if (!platform) {
       const computer = `${process.platform}-${process.arch}`
       return log.info(`updates: no Velmora build for ${computer}; checks are off`)
@@ -97,15 +98,21 @@ export class UpdatesService {
     const { version, packaged, automatic, platform } = this.#with
     return {
       version,
+      isHosted: this.#isHosted,
       channel: this.channel(),
       packaged,
-      automatic: automatic && platform !== undefined,
+      automatic: automatic && platform !== undefined && this.#isHosted,
       canInstall: packaged && platform !== undefined,
       state: this.#stateView(),
       rollback: this.#rollback(),
       notice: this.#notice,
       lastCheckedAt: this.#lastCheckedAt === null ? null : isoTime(this.#lastCheckedAt),
     }
+  }
+
+  /** Without a key that signs them, no release would be taken, so nobody offers any yet. */
+  get #isHosted(): boolean {
+    return this.#with.keys.length > 0
   }
 
   channel(): Channel {
