@@ -38,7 +38,8 @@ export function triedChange(
       // Small models invent folders, and find the right one at the next try.
       const name = nameOf(textIn(input, 'path'))
       written.add(name)
-      return { thing: `${tool.name} ${name}` }
+      // What isn't kept any more can be written anew.
+      return { thing: `${tool.name === 'files_restore' ? 'files_write' : tool.name} ${name}` }
     }
     case 'terminal':
       return triedCommand(call, input, written)

@@ -73,6 +73,11 @@ it.each<[string, ToolCall[], string[]]>([
 
   ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
   ['tests that fail', [run('python -m pytest', 1), run('node --test', 1)], []],
+  [
+    'an earlier text that was written anew',
+    [step('files_restore', { path: '/a' }, 'failed'), write('/a')],
+    [],
+  ],
   ['a look that found a difference', [run('git diff --exit-code', 1)], []],
   ['looks that failed', [step('files_read', { path: 'a' }, 'failed'), step('read_pdf', {}, 'failed')], []],
   [

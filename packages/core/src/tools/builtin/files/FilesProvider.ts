@@ -33,6 +33,8 @@ import { guardEntry, guardPath, type PathRules, type Place } from './guardPath.t
 import { holdPlace } from './heldPath.ts'
 import { makeFolders, missingFolders } from './newFolders.ts'
 
+const MAX_BELOW_BYTES = 262_144
+
 const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
 
 /** Where what is replaced or deleted goes. */
@@ -135,7 +137,9 @@ export class FilesProvider extends BuiltInProvider {
       // Who approved it at this computer has read all that is written. Other devices show the beginning.
       const isRead = ctx.approved?.decidedBy?.kind === 'local' && !tool.isUnread
       if (!problem && !tool.descriptor.readOnly && !isRead) this.#writes.add(path.real)
-      const fate = problem ? undefined : await this.#fateOf(tool, input, path, held.at)
+      const fate = problem
+        ? undefined
+        : ((await this.#fateOf(tool, input, path, held.at)) ?? (await this.#fateBelow(tool, input, held.at)))
       await this.#save(fate, path, held.at, ctx)
       const result = problem ?? withFate(await tool.run(path.abs, input, ctx, held.at), fate)
       const left = isRecord(result.data) ? textIn(result.data, 'version') : ''
@@ -190,6 +194,14 @@ export class FilesProvider extends BuiltInProvider {
     if (await earlier.canKeep(entry)) return 'kept'
     const mayTake = entry.isFile() && !this.#binless.has(systemPath().dirname(real))
     return mayTake && (await bin.has(real)) ? 'bin' : 'gone'
+  }
+
+  /** What a file held before a call only added to it. Logs grow by a line at a time, and aren't copied for each. */
+  async #fateBelow(tool: FileTool, input: ToolInput, at: string): Promise<Fate | undefined> {
+    if (!this.#keeping || !tool.adds?.(input)) return undefined
+    const entry = await ifPresent(lstat(at))
+    if (!entry || entry.size > MAX_BELOW_BYTES) return undefined
+    return (await this.#keeping.earlier.canKeep(entry)) ? 'kept' : undefined
   }
 
   /** Puts what a file holds where it can be had again. */

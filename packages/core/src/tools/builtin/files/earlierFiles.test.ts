@@ -91,6 +91,18 @@ it('puts back what was replaced also while the file is there, and leaves alone w
   expect(readFileSync(card, 'utf8')).toBe('my own notes')
 })
 
+it('undoes the latest step on a list, also when that only added a line', async () => {
+  const { root, step, earlier } = workplace()
+  const list = join(root, 'shopping.txt')
+  writeFileSync(list, 'oats\n')
+  await step('files_write', 'shopping.txt', { content: 'rice\n', mode: 'overwrite' })
+  const added = await step('files_write', 'shopping.txt', { content: 'tea\n', mode: 'append' })
+  await step('files_restore', 'shopping.txt')
+  expect(readFileSync(list, 'utf8')).toBe('rice\n')
+  await earlier().putBack(added.toolCallId)
+  expect(readFileSync(list, 'utf8')).toBe('rice\n')
+})
+
 it('names what came later before the user puts back what was there', async () => {
   const { root, step, earlier } = workplace()
   const guests = join(root, 'guests.txt')

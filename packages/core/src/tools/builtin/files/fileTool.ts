@@ -19,6 +19,8 @@ export interface FileTool {
   readonly ofLinks?: boolean
   /** Whether a call takes away what its file holds. */
   readonly replaces?: (input: ToolInput) => boolean
+  /** Whether a call only adds to what its file holds. */
+  readonly adds?: (input: ToolInput) => boolean
   /** Writes what the user doesn't read before. */
   readonly isUnread?: boolean
   /** Makes the folder that its file lacks. */
@@ -62,6 +64,7 @@ export function fileTool({
   makesFolders = false,
   isUnread = false,
   replaces,
+  adds,
   check,
   run,
   foresee,
@@ -86,6 +89,7 @@ export function fileTool({
     run,
     ...(foresee && { foresee }),
     ...(replaces && { replaces }),
+    ...(adds && { adds }),
     descriptor: { ...given, inputSchema, provider: 'files', category: 'files', background: true, classify },
   }
 }

@@ -15,7 +15,7 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
     name: 'files_restore',
     title: 'Put back file',
     description:
-      'Put back what a file held before files_write, files_delete or git replaced or deleted it, up to a month ago. Without "step" it undoes the latest step that changed that file, which may be one of files_restore. You are not shown what it held.',
+      'Put back what a file held before files_write, files_delete or git changed or deleted it, up to a month ago. Without "step" it undoes the latest step that changed that file, which may be one of files_restore. You are not shown what it held.',
     verb: 'put back',
     readOnly: false,
     idempotent: false,
@@ -39,7 +39,7 @@ export function filesRestore(earlier: EarlierFiles): FileTool {
       const found = await find(path, input)
       if (!found)
         return refusal(
-          advised(`Nothing is kept of "${path}".`, 'Only what these tools replaced or deleted there is.'),
+          advised(`Nothing is kept of "${path}".`, 'Only what these tools changed or deleted there is.'),
         )
       // What is kept now is what they didn't want.
       return found.isBack ? refusal(`The user has already put back what "${path}" held before.`) : undefined

@@ -53,6 +53,7 @@ export const filesWrite = fileTool({
   verb: 'write',
   makesFolders: true,
   replaces: input => modeOf(input) === 'overwrite',
+  adds: input => modeOf(input) === 'append',
   readOnly: false,
   idempotent: false,
   timeoutMs: 15_000,

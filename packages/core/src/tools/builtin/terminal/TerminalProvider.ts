@@ -47,6 +47,7 @@ import {
 import { DroppedPlaces } from './DroppedPlaces.ts'
 import { endingOf } from './endingOf.ts'
 import { CHANGED, changesSince, lastingCommand } from './lastingCommand.ts'
+import { hadNothingToCommit } from './nothingToCommit.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
@@ -234,13 +235,14 @@ export class TerminalProvider extends BuiltInProvider {
     return prepareGit({
       ...run,
       signal,
-      refusalOf: async place => {
-        if (asked !== undefined && isWithin(place, asked)) return undefined
-        const named = await asGranted(place, grants.directories)
-        const guarded = await guardPath(named, grants, this.#paths)
-        return guarded.ok ? undefined : guarded.error
-      },
+      refusalOf: async place =>
+        asked !== undefined && isWithin(place, asked) ? undefined : this.#refusalOf(place, grants),
     })
+  }
+
+  async #refusalOf(place: string, grants: ToolContext['grants']): Promise<string | undefined> {
+    const guarded = await guardPath(await asGranted(place, grants.directories), grants, this.#paths)
+    return guarded.ok ? undefined : guarded.error
   }
 
   async #run(
@@ -257,6 +259,9 @@ export class TerminalProvider extends BuiltInProvider {
       stopped: ctx.stopped,
     })
     const { closing, note, error, sideEffect } = endingOf(program, end, seconds)
+    const refusalOf = (place: string) => this.#refusalOf(place, ctx.grants)
+    const isFine =
+      !error || (end.kind === 'exited' && (await hadNothingToCommit({ program, args, cwd }, refusalOf)))
     // Only now: a history that can't be written must not keep the program running.
     if (end.kind === 'timeout') ctx.log(`Terminal: timed out after ${seconds}s; stopping the process.`)
     if (note) ctx.log(note)
@@ -275,7 +280,7 @@ export class TerminalProvider extends BuiltInProvider {
       closing,
     ]
     return {
-      ok: !error,
+      ok: isFine,
       content: [{ type: 'text', text: sections.join('\n') }],
       data: {
         program: run.file,
@@ -284,7 +289,7 @@ export class TerminalProvider extends BuiltInProvider {
         truncated: stdout.length + stderr.length > room,
         ...(end.kind !== 'exited' && end.kind !== 'not-started' && { stopped: end.kind }),
       },
-      ...(error && { error }),
+      ...(!isFine && { error }),
       sideEffect,
       untrusted: true,
     }

@@ -168,6 +168,18 @@ it('joins what others did when it pulls, as the user has set it or else by a mer
   expect(parents()).toBe(1)
 })
 
+it('takes a commit for done that had nothing to hold, and for failed one that a hook refused', async () => {
+  expect(await git('commit -qm Same')).toMatchObject({
+    ok: true,
+    text: expect.stringContaining('[exit code 1]'),
+  })
+  writeFileSync(join(root, 'new.txt'), 'new\n')
+  expect((await git('commit -am New')).ok).toBe(false)
+  own('add', '.')
+  writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  expect((await agreed('commit -m New')).ok).toBe(false)
+})
+
 it('needs nobody to close an editor', async () => {
   expect((await git('commit --amend')).text).toContain('[exit code 0]')
   for (const name of ['left', 'right']) {
