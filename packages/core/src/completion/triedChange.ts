@@ -7,10 +7,11 @@ import { commandOf, programKey, runsInlineCode } from '../tools/builtin/terminal
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 
-interface TriedChange {
-  readonly thing: string
-  /** What else is done when this is. */
-  readonly with?: readonly string[]
+export interface TriedChange {
+  /** The thing under all its names: once one of them is done, it is. */
+  readonly things: readonly string[]
+  /** What is done when this is, if that is more. */
+  readonly does?: readonly string[]
   /** Nobody can tell what it was for, so any later change may have been it. */
   readonly isVague?: boolean
   /** It changed nothing that anybody wanted, and can't be missing. */
@@ -30,16 +31,19 @@ export function triedChange(
 ): TriedChange | undefined {
   const { action } = call
   const input = isRecord(call.input) ? call.input : {}
-  if (!tool) return LOOKS.test(call.tool) ? undefined : { thing: call.tool, isVague: true }
-  if (tool.name === DELEGATE_TOOL) return { thing: `${tool.name} ${textIn(input, 'agent')}`, isVague: true }
+  if (!tool) return LOOKS.test(call.tool) ? undefined : { things: [call.tool], isVague: true }
+  if (tool.name === DELEGATE_TOOL)
+    return { things: [`${tool.name} ${textIn(input, 'agent')}`], isVague: true }
   if (tool.readOnly || action?.onlyLooks || action?.class === 'observe') return undefined
   switch (tool.category) {
     case 'files': {
-      // Small models invent folders, and find the right one at the next try.
+      // Small models invent folders, and find the right one at the next try. Where the name is taken, they take another.
       const name = nameOf(textIn(input, 'path'))
       written.add(name)
       // What isn't kept any more can be written anew.
-      return { thing: `${tool.name === 'files_restore' ? 'files_write' : tool.name} ${name}` }
+      const change = tool.name === 'files_restore' ? 'files_write' : tool.name
+      const content = textIn(input, 'content')
+      return { things: [`${change} ${name}`, ...(content ? [`${change}: ${content}`] : [])] }
     }
     case 'terminal':
       return triedCommand(call, input, written)
@@ -48,11 +52,16 @@ export function triedChange(
       const place = action?.targets.find(({ kind }) => kind === 'url' || kind === 'app')?.value ?? ''
       const page = `${tool.category} ${URL.parse(place)?.host ?? place}`
       // Whoever gets on has found another way than the key or the field that didn't work.
-      if (action?.class === 'navigate') return { thing: page, isStep: true }
-      return action?.class === 'input' ? { thing: page } : { thing: `${page} ${action?.class}`, with: [page] }
+      if (action?.class === 'navigate') return { things: [page], isStep: true }
+      if (action?.class === 'input') return { things: [page] }
+      const act = `${page} ${action?.class}`
+      return { things: [act], does: [act, page] }
     }
+    case 'memory':
+      // Agents offer by themselves to remember something, and the user may well say no.
+      return call.state === 'rejected' ? undefined : { things: [tool.name] }
     default:
-      return LOOKS.test(tool.name) ? undefined : { thing: `${tool.name} ${firstName(input)}` }
+      return LOOKS.test(tool.name) ? undefined : { things: [`${tool.name} ${firstName(input)}`] }
   }
 }
 
@@ -71,17 +80,17 @@ function triedCommand(
   const hasRun = hasExited(call)
   if (key === 'git') {
     const git = gitLine(args)
-    return isLook(git) ? undefined : { thing: `git ${git.command}` }
+    return isLook(git) ? undefined : { things: [`git ${git.command}`] }
   }
   const script = args.includes('--test') ? undefined : args.find(arg => !arg.startsWith('-'))
   const isOwn = runsInlineCode(key, args) || (script !== undefined && written.has(nameOf(script)))
   // Of code that the user turned down, other code does nothing, unless they said what to change in it.
   const isAnother =
     call.state !== 'denied' && (call.state !== 'rejected' || call.resultText?.includes(USER_SAID))
-  if (isOwn) return isAnother ? { thing: OWN_CODE, with: [line] } : { thing: line }
+  if (isOwn) return { things: [isAnother ? OWN_CODE : line], does: [OWN_CODE, line] }
   // What could not even start was one way among others.
   const isVague = call.state === 'failed' && !hasRun
-  return { thing: line, isVague, hasRun: hasRun && call.action?.class === 'execute' }
+  return { things: [line], isVague, hasRun: hasRun && call.action?.class === 'execute' }
 }
 
 /** Whether a program ran to its end, which may be "failed" only by its own count. */

@@ -17,6 +17,7 @@ const tools = [
   testTool('browser_type', { class: 'input', category: 'browser', action: page }).descriptor,
   testTool('browser_click', { class: 'input', category: 'browser', action: page }).descriptor,
   testTool('browser_send', { class: 'communicate', category: 'browser', action: page }).descriptor,
+  testTool('memory_save', { class: 'write_local', category: 'memory' }).descriptor,
   testTool('mail_send', { class: 'communicate', category: 'connection' }).descriptor,
 ]
 const toolOf = (name: string) => tools.find(tool => tool.name === name)
@@ -31,8 +32,8 @@ function step(
   const action = known ? describeAction(known, input, toolContext()) : null
   return sampleCall(tool, { tool, input, action, state, ...given })
 }
-const write = (path: string, state?: ToolCallState) =>
-  step('files_write', { path, content: 'x', mode: 'create' }, state)
+const write = (path: string, state?: ToolCallState, content = 'x') =>
+  step('files_write', { path, content, mode: 'create' }, state)
 const run = (
   line: string,
   exitCode: number | null,
@@ -49,7 +50,7 @@ const script = { program: 'python', args: ['-c', 'sort()'], cwd: '/home/ana' }
 it.each<[string, ToolCall[], string[]]>([
   ['a change that failed after a look', [look, write('/a/contract.txt', 'failed')], ['contract.txt']],
   ['one that the user rejected', [look, write('/a/contract.txt', 'rejected'), look], ['contract.txt']],
-  ['one file of three', [write('/a'), write('/b', 'failed'), write('/c')], ['/b']],
+  ['one file of three', [write('/a'), write('/b', 'failed', 'y'), write('/c')], ['/b']],
   ['a tool that the model made up', [look, step('edit_file', { path: 'a' }, 'failed')], ['edit file']],
   ['a push that was refused', [run('git push', 1)], ['git push']],
   ['a commit that a hook stopped', [run('git commit -m x', 1), run('git status', 0)], ['git commit']],
@@ -72,6 +73,8 @@ it.each<[string, ToolCall[], string[]]>([
   ['a program that was cut off', [run('python -c sort()', null, 'uncertain')], ['sort()']],
 
   ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
+  ['a name that was taken', [write('/a/list.txt', 'failed'), write('/a/list-2.txt')], []],
+  ['a memory that nobody wanted', [step('memory_save', { text: 'Likes tea' }, 'rejected')], []],
   ['tests that fail', [run('python -m pytest', 1), run('node --test', 1)], []],
   [
     'an earlier text that was written anew',

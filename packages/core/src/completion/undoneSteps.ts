@@ -1,7 +1,11 @@
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { UndoneStep } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
-import { triedChange } from './triedChange.ts'
+import { type TriedChange, triedChange } from './triedChange.ts'
+
+interface Undone extends UndoneStep {
+  readonly tried: TriedChange
+}
 
 /**
  * What an agent tried to change and didn't, whatever it says. Of each thing the last try counts, so the calls come in the
@@ -11,9 +15,9 @@ export function undoneSteps(
   calls: readonly ToolCall[],
   toolOf: (name: string) => ToolDescriptor | undefined,
 ): readonly UndoneStep[] {
-  const undone = new Map<string, UndoneStep & { readonly isVague: boolean }>()
-  const forget = (isOver: (step: UndoneStep & { readonly isVague: boolean }) => boolean) => {
-    for (const [thing, step] of undone) if (isOver(step)) undone.delete(thing)
+  let undone: readonly Undone[] = []
+  const forget = (isOver: (step: Undone) => boolean) => {
+    undone = undone.filter(step => !isOver(step))
   }
   /** The names of the files that were written on the way. */
   const written = new Set<string>()
@@ -21,16 +25,15 @@ export function undoneSteps(
     const tool = toolOf(call.tool)
     const tried = triedChange(call, tool, written)
     const how = howItEnded(call, tried?.hasRun)
-    if (!how) continue
     // Who has looked since knows what became of a step that was cut off.
     if (how === 'done') forget(step => step.how === 'unsure')
-    if (!tried || (tried.isStep && how !== 'done')) continue
-    const { thing, with: others = [], isVague = false } = tried
-    for (const each of [thing, ...others]) undone.delete(each)
-    if (how !== 'done') undone.set(thing, { what: whatOf(call, tool), how, isVague })
-    else if (!tried.isStep) forget(step => step.isVague)
+    if (!how || !tried || (tried.isStep && how !== 'done')) continue
+    const { things, does = things } = tried
+    forget(step => step.tried.things.some(thing => (how === 'done' ? does : things).includes(thing)))
+    if (how !== 'done') undone = [...undone, { what: whatOf(call, tool), how, tried }]
+    else if (!tried.isStep) forget(step => step.tried.isVague === true)
   }
-  return [...undone.values()].map(({ what, how }) => ({ what, how }))
+  return undone.map(({ what, how }) => ({ what, how }))
 }
 
 function howItEnded(call: ToolCall, hasRun = false): 'done' | UndoneStep['how'] | undefined {
