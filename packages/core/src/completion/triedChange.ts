@@ -31,7 +31,7 @@ export function triedChange(
 ): TriedChange | undefined {
   const { action } = call
   const input = isRecord(call.input) ? call.input : {}
-  if (!tool) return LOOKS.test(call.tool) ? undefined : { things: [call.tool], isVague: true }
+  if (!tool) return soundsLikeLook(call.tool) ? undefined : { things: [call.tool], isVague: true }
   if (tool.name === DELEGATE_TOOL)
     return { things: [`${tool.name} ${textIn(input, 'agent')}`], isVague: true }
   if (tool.readOnly || action?.onlyLooks || action?.class === 'observe') return undefined
@@ -61,12 +61,16 @@ export function triedChange(
       // Agents offer by themselves to remember something, and the user may well say no.
       return call.state === 'rejected' ? undefined : { things: [tool.name] }
     default:
-      return LOOKS.test(tool.name) ? undefined : { things: [`${tool.name} ${firstName(input)}`] }
+      return soundsLikeLook(tool.name) ? undefined : { things: [`${tool.name} ${firstName(input)}`] }
   }
 }
 
-/** What isn't known by a tool's own word is by its name: models make some up. */
-const LOOKS = /(?:^|_)(?:read|list|get|find|search|look|show|view|fetch|count|stat|ls|cat)(?:_|$)/i
+/** What isn't known by a tool's own word is by its name, such as "get-env" or "listFiles": models make some up. */
+function soundsLikeLook(tool: string): boolean {
+  return tool.split(/[^a-zA-Z]+|(?<=[a-z])(?=[A-Z])/).some(word => LOOKS.test(word))
+}
+
+const LOOKS = /^(?:read|list|get|find|search|look|show|view|fetch|count|stat|ls|cat)$/i
 
 function triedCommand(
   call: ToolCall,
