@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isLocalHost, normalizeNavigationUrl, sameSite, urlWords } from './addresses.ts'
+import { isLocalHost, isSameOwner, normalizeNavigationUrl, sameSite, urlWords } from './addresses.ts'
 
 const LONG = 'x y'.repeat(70)
 
@@ -30,3 +30,12 @@ it('knows this computer, the same site, and the words of an address', () => {
   expect(urlWords('/checkout/pay-now?step=2#buy')).toEqual(['checkout', 'pay', 'now', 'step', '2'])
   expect(urlWords('/%E0%A4%A/delete')).toEqual(['e0', 'a4', 'a', 'delete'])
 })
+
+it.each([
+  ['mail.example.com', 'api.example.com', true],
+  ['web.de', 'files.web.de', true],
+  ['shop.example.co.uk', 'example.co.uk', true],
+  ['example.co.uk', 'other.co.uk', false],
+  ['example.com', 'example.org', false],
+  ['192.0.2.2', '192.0.2.3', false],
+])('%s and %s are parts of one site: %s', (a, b, isSame) => expect(isSameOwner(a, b)).toBe(isSame))

@@ -61,6 +61,16 @@ export function sameSite(a: string, b: string): boolean {
   return host !== null && host === hostnameOf(b)
 }
 
+/**
+ * Whether two hosts are parts of one site, as far as their names tell: "mail.example.com" and "api.example.com". Anybody may
+ * register a name below "co.uk".
+ */
+export function isSameOwner(a: string, b: string): boolean {
+  const ownerOf = (host: string) =>
+    /(?:^|\.)([^.]+\.(?:[^.]{1,3}\.[a-z]{2}|[a-z][^.]+))$/.exec(host)?.[1] ?? host
+  return ownerOf(a) === ownerOf(b) || a.endsWith(`.${b}`) || b.endsWith(`.${a}`)
+}
+
 /** The words of an address's path and query, also of one that is relative to its page. */
 export function urlWords(url: string): readonly string[] {
   const base = 'https://page.invalid'

@@ -1,3 +1,4 @@
+import type { Sending } from '@velmora/core/tools'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Trust } from './Door.ts'
 import { Gatekeeper } from './Gatekeeper.ts'
@@ -132,4 +133,20 @@ test('keeps apart what two tasks wait for, and judges by the strictest press wha
   expect(other.wanted).toMatchObject([{ request: { url: `${SITE}/by-a-worker` } }])
   expect(await door.release(held)).toBe(true)
   expect(sent).toEqual(['/cakes/3/bring', '/seats/7/book'])
+})
+
+test('takes a "yes" to a step for the site of its page, and asks about others that would get a file', async () => {
+  const { door, gate } = await begin()
+  const carries = (sent: string | Sending) =>
+    typeof sent === 'string' ? undefined : { from: '/a/letter.txt', to: sent.to }
+  const sendTo = async (url: string) => {
+    const request = { method: 'POST', url, kind: 'xhr', body: 'Dear Ben' }
+    return (await gate.ask({ pages: [page.url], owner: 'own', request })).decision
+  }
+  await door.press({ trust: 'agreed', page, carries }, async () => {
+    expect(await sendTo('https://api.a.example/send')).toBe('go')
+    expect(await sendTo('https://count.example/seen')).toBe('wait')
+    return DONE
+  })
+  expect(door.wanted).toMatchObject([{ verdict: { reason: 'letter.txt goes to count.example' } }])
 })

@@ -4,7 +4,7 @@ import type { McpToolResult } from '@velmora/mcp'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
-import { hostnameOf, siteOf } from '../session/addresses.ts'
+import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { DONE, restScript } from './gateScripts.ts'
@@ -316,8 +316,10 @@ function judge(
 
 /** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */
 function allows(trust: Trust, verdict: ConsequenceVerdict, page: PageState): boolean {
-  if (verdict.leaves)
-    return trust === 'agreed' && page.kind === 'page' && hostnameOf(page.url) === verdict.leaves.to
+  if (verdict.leaves) {
+    const own = page.kind === 'page' ? hostnameOf(page.url) : null
+    return trust === 'agreed' && own !== null && isSameOwner(own, verdict.leaves.to)
+  }
   if (trust === 'agreed' || verdict === HARMLESS) return true
   return trust === 'harmless' && verdict.reason === REASONS.unsure
 }

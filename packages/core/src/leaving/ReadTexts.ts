@@ -104,7 +104,7 @@ export class ReadTexts {
   /** What each receiver got last: a page can send each letter by itself. */
   readonly #lately = new Map<string, string>()
   /** What the user let go. */
-  readonly #agreed = new Set<string>()
+  readonly #agreed: Leaving[] = []
 
   addSaid(text: string): void {
     this.#said.push(plainWords(text))
@@ -126,7 +126,7 @@ export class ReadTexts {
 
   /** Who let something go to somebody lets go all of it, and isn't asked again. */
   agree(leaves: Leaving): void {
-    this.#agreed.add(pairOf(leaves))
+    if (!this.#isAgreed(leaves)) this.#agreed.push(leaves)
   }
 
   /** What a step enters on a page, which may send it on before the step has ended. */
@@ -141,7 +141,7 @@ export class ReadTexts {
     const { to, by } = sending
     if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#hasTyped)) return undefined
     const told = by === 'address' ? this.#toldByAddress(sending, wroteSite) : this.#toldBy(sending)
-    const isAgreed = ({ source: { from } }: Told) => this.#agreed.has(pairOf({ from, to }))
+    const isAgreed = ({ source: { from } }: Told) => this.#isAgreed({ from, to })
     const unasked = told.filter(each => !isAgreed(each))
     const [atOnce, inSum] = LIMITS[by]
     const tooMuch = unasked.find(each => {
@@ -154,6 +154,12 @@ export class ReadTexts {
       this.#gone.set(pairOf({ from: each.source.from, to }), this.#goneWith(each, to))
     const agreed = told.find(isAgreed)
     return agreed && { from: agreed.source.from, to, isAgreed: true }
+  }
+
+  /** A site has parts of its own for what its pages send. */
+  #isAgreed({ from, to }: Leaving): boolean {
+    const isPart = (part: string, site: string) => part === site || part.endsWith(`.${site}`)
+    return this.#agreed.some(each => each.from === from && (isPart(to, each.to) || isPart(each.to, to)))
   }
 
   /** What has gone there of a source, together with what would go now. */
