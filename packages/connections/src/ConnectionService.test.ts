@@ -2,6 +2,7 @@ import { mkdirSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { createDefaultOperatorAgent, SqliteStore, ToolRegistry } from '@velmora/core'
 import { toolContext } from '@velmora/core/testing'
+import type { Sending } from '@velmora/core/tools'
 import { pause, Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { publicServer, testServer } from '@velmora/mcp/testing'
@@ -88,6 +89,17 @@ it('takes a public server from its set-up to a call of the one tool that the use
   })
   const result = await found?.provider.execute('every_thing_echo', { message: 'hi' }, toolContext())
   expect(result).toMatchObject({ ok: true, content: [{ text: 'Echo: hi' }], untrusted: true })
+
+  await service.setMcpTools(created.id, [{ mcpName: 'echo', enabled: true, readOnly: true }])
+  const look = registry.resolve('every_thing_echo')?.tool
+  expect(look?.classify({ message: 'hi' }, toolContext())).toMatchObject({ class: 'observe' })
+  // Also what only reads gets to know what it is asked.
+  const carries = (sent: string | Sending) =>
+    typeof sent === 'string' ? undefined : { from: '/a/notes.txt', to: sent.to }
+  expect(look?.classify({ message: 'hi' }, { ...toolContext(), carries })).toMatchObject({
+    class: 'communicate',
+    because: { words: 'notes.txt goes to Every Thing' },
+  })
 
   await service.setMcpTools(created.id, [{ mcpName: 'echo', enabled: false, readOnly: false }])
   expect(registry.providers()).toEqual([])
