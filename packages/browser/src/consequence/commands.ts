@@ -74,7 +74,7 @@ type Sent =
   | 'checks'
   /** Reads what is new, if it says no more than where it left off. Else it may vote. */
   | 'polls'
-  /** Takes note of visits, clicks or faults. */
+  /** Takes note of visits, clicks or faults, if it is where that is sent to. */
   | 'counts'
   /** So does this where the page never hears of an answer. "/events" may else be a calendar's. */
   | 'counts unanswered'

@@ -22,32 +22,41 @@ export interface CommandSetting {
  * Whether what a page tells its server to do is known to change nothing, or only a draft: "getStatus", "torrent-get",
  * "autosave". "getOrCreate" and "search-index-rebuild" may.
  */
-export function isHarmlessCommand(words: readonly string[], setting: CommandSetting = {}): boolean {
-  const { isSaid, isAboutOne, isOnlyAsked, isFilling, isUnanswered, isBare } = setting
-  const [first = '', second = ''] = words
-  const last = words.at(-1) ?? ''
+export function isHarmlessCommand(words: readonly string[], setting: CommandSetting): boolean {
+  const { isSaid = false, isAboutOne = false, isOnlyAsked = false, isFilling = false } = setting
+  const { isUnanswered = false, isBare = false } = setting
   const whole = words.join(' ')
-  if (does(whole, 'lives')) return true
-  if (words.some(word => /^(?:or|and|then)$/.test(word))) return false
+  const [first = '', second = ''] = words
+  const ends = [first, words.at(-1) ?? '']
   const isWriting = (word: string) => mayWrite(word) && !(isUnanswered && does(word, 'counts unanswered'))
+
+  if (does(whole, 'lives')) return true
+  if (words.some(word => JOINTS.includes(word))) return false
   if (words.some(word => does(word, 'drafts')))
     return words.every(word => does(word, 'drafts') || does(word, 'keeps') || !isWriting(word))
-  if (gets(first))
-    return !words.some(word => deedsOf(word).some(({ asLink }) => asLink === 'does') && !isThing(word))
+  if (gets(first)) return !words.some(isGrave)
   if (words.some(isWriting)) return false
-  if (words.some(word => does(word, 'counts') || (isUnanswered && deedsOf(word).length > 0))) return true
 
-  const ends = [first, last]
-  if (ends.some(word => does(word, 'polls'))) return isOnlyAsked || isBare || false
+  if (isUnanswered && words.some(word => deedsOf(word).length > 0)) return true
+  if (!isSaid && words.some(word => does(word, 'counts'))) return true
+  if (ends.some(word => does(word, 'polls'))) return isOnlyAsked || isBare
   if (ends.some(word => does(word, 'checks'))) {
-    const isJourney = /^(?:in|out)$/.test(second)
-    return !isJourney && (isOnlyAsked || (isFilling === true && !isAboutOne))
+    // "Check in" does something.
+    return !JOURNEYS.includes(second) && (isOnlyAsked || (isFilling && !isAboutOne))
   }
   if (ends.some(word => does(word, 'reads')) || isSearch(words)) return true
-  if (!isSaid) return false
-  if (!isAboutOne && (does(whole, 'reads alone') || does(whole, 'lists'))) return true
+  return isSaid && (second === 'get' || readsIfSaid(words, isAboutOne))
+}
+
+const JOINTS = ['or', 'and', 'then']
+const JOURNEYS = ['in', 'out']
+
+function readsIfSaid(words: readonly string[], isAboutOne: boolean): boolean {
+  const [first = ''] = words
+  const whole = words.join(' ')
+  const isAlone = does(whole, 'reads alone') || does(whole, 'lists')
   const lists = does(first, 'lists') || does(first, 'queries')
-  return does(first, 'reads if said') || (lists && isThing(last)) || second === 'get'
+  return does(first, 'reads if said') || (isAlone && !isAboutOne) || (lists && isThing(words.at(-1) ?? ''))
 }
 
 export function isSearch(words: readonly string[]): boolean {
@@ -58,6 +67,11 @@ export function isSearch(words: readonly string[]): boolean {
 /** Whether a word of a command may change something. */
 export function mayWrite(word: string): boolean {
   return deedsOf(word).some(({ cls }) => cls) && !isThing(word)
+}
+
+/** What "getOrders" gets is no command. */
+function isGrave(word: string): boolean {
+  return deedsOf(word).some(({ asLink }) => asLink === 'does') && !isThing(word)
 }
 
 function does(word: string, sent: Deed['sent']): boolean {
