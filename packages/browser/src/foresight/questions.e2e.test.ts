@@ -55,6 +55,10 @@ const PAGES: Pages = {
      <dialog id="sure"><p>Leave the club?</p><button style="text-transform: uppercase"><span><svg aria-hidden="true" width="9" height="9"></svg></span>Confirm</button></dialog>
      <p>The <a onclick="document.title = 'Rules'">rules</a> are short. <a id="fees">Fees</a> are due in May. <a href="#fees">Why?</a></p>`,
   ],
+  '/letter': () => [
+    'Letter',
+    `<div contenteditable aria-label="Text" onfocus="if (textContent === 'Type here') textContent = ''">Type here</div><button>Send</button>`,
+  ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
 
@@ -141,6 +145,15 @@ test('goes on beside a window that the page opened, whatever the page asks', asy
   expect(await reads()).toContain('Page Title: Gone')
   await step('tabs', { action: 'select', index: 1 })
   expect(await reads()).toContain('Dear Ann')
+})
+
+test('tells all that was written where the page’s own hint went first', async () => {
+  const { ask, step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/letter')
+  await reads()
+  await step('type', { ref: ref('"Text"'), text: 'The trees are here' })
+  await reads()
+  expect((await ask('click', { ref: ref('"Send"') })).reads).toContain('Text: The trees are here')
 })
 
 test('calls buttons what they show, presses links without an address, and asks about no dialog that isn’t there', async () => {

@@ -22,19 +22,25 @@ export function rewriteScript(target: string, old: string, wanted: string): stri
   const changes = textChanges(old, wanted).toReversed()
   const { length } = signsIn(old)
   const steps = changes.map((change, index): Step => ({ ...change, length: index === 0 ? length : null }))
-  return `page => (${rewrite})(page, ...${JSON.stringify([target, steps, HOLDS_MORE])}, ${select}, ${enter})`
+  return `page => (${rewrite})(page, ...${JSON.stringify([target, steps, wanted, HOLDS_MORE])}, ${select}, ${enter})`
 }
 
 async function rewrite(
   page: ServerPage,
   target: string,
   steps: readonly Step[],
+  wanted: string,
   holdsMore: string,
   selectIn: typeof select,
   enterText: typeof enter,
 ): Promise<void> {
   const editor = page.locator(target)
   const frame = await (await editor.elementHandle({ timeout: 5000 })).ownerFrame()
+  // "Type your message here" goes as soon as somebody comes to write there.
+  await editor.evaluate(text => text.focus(), undefined, { timeout: 5000 })
+  await page.waitForTimeout(50)
+  const isEmpty = await editor.evaluate(text => text.innerText.trim() === '', undefined, { timeout: 5000 })
+  if (isEmpty && steps.some(({ length }) => length)) return await enterText(page, frame, wanted)
   for (const step of steps) {
     if (!(await editor.evaluate(selectIn, step, { timeout: 5000 }))) throw new Error(holdsMore)
     await (step.entry ? enterText(page, frame, step.entry) : page.keyboard.press('Delete'))
