@@ -5,7 +5,10 @@ import { isInstalled } from '@velmora/programs'
 
 /** Whether a program was installed for this computer or its user. One of a project can be anything, such as a script. */
 export async function belongsToSystem(file: string): Promise<boolean> {
-  const [place, home] = await Promise.all([realpath(file), realpath(homedir()).catch(homedir)])
+  const places = [file, process.execPath, homedir()].map(each => realpath(each).catch(() => each))
+  const [place = file, own, home = ''] = await Promise.all(places)
+  // Velmora itself runs on it.
+  if (place === own) return true
   if (isInstalled(place)) return false
   // Managers of versions keep theirs in the home folder, where no project is.
   if (isWithin(place, home)) return /^(?:\.|AppData[\\/])/i.test(systemPath().relative(home, place))
