@@ -9,6 +9,10 @@ it.each([
   [{ ALL_PROXY: 'socks5://proxy:1080' }, undefined],
   [{ HTTPS_PROXY: 'proxy.example:3128' }, { httpsProxy: 'http://proxy.example:3128', noProxy: here }],
   [
+    { http_proxy: 'http://ana:100%@proxy:1', https_proxy: 'http://ana:a%20b@proxy:1' },
+    { httpProxy: 'http://ana:100%25@proxy:1', httpsProxy: 'http://ana:a%20b@proxy:1', noProxy: here },
+  ],
+  [
     {
       https_proxy: 'http://own:1',
       HTTPS_PROXY: 'http://other:1',

@@ -11,7 +11,7 @@ export function proxySettings(env: NodeJS.ProcessEnv = process.env): ProxySettin
   const named = (name: string) => (env[name] || env[name.toUpperCase()] || '').trim()
   const addressOf = (name: string) =>
     [named(name), named('all_proxy')]
-      .map(proxy => (proxy.includes('://') || !proxy ? proxy : `http://${proxy}`))
+      .map(proxy => decodable(proxy.includes('://') || !proxy ? proxy : `http://${proxy}`))
       // Other kinds, such as SOCKS, aren't spoken here.
       .find(proxy => /^https?:/i.test(proxy) && URL.canParse(proxy))
   const [httpProxy, httpsProxy, direct] = [
@@ -39,6 +39,16 @@ export function proxyFor({ protocol, hostname, port }: URL): string | undefined 
   })
   if (isDirect) return undefined
   return protocol === 'https:' ? (settings.httpsProxy ?? settings.httpProxy) : settings.httpProxy
+}
+
+/** Clients fail at a password with a percent sign, unless that is written as in any other address. */
+function decodable(address: string): string {
+  try {
+    decodeURIComponent(address)
+    return address
+  } catch {
+    return address.replaceAll('%', '%25')
+  }
 }
 
 /** A proxy would look for the local model on its own computer. Some clients want the brackets, some don't. */

@@ -163,10 +163,9 @@ export class DesktopApp {
     void firstPicture(this.#window.get())
       // Node.js reads what it needs for encrypted connections only then, too.
       .then(() => import('../start/joinNetwork.ts'))
-      .then(({ joinNetwork }) => {
-        joinNetwork(log)
-        this.#startBehindWindow()
-      })
+      .then(({ joinNetwork }) => joinNetwork(log))
+      .catch(error => log.warn(`the network's settings can't be used: ${messageOf(error)}`))
+      .then(() => this.#startBehindWindow())
   }
 
   /** The folder that the interface is served from now. */
