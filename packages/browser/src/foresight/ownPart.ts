@@ -114,12 +114,15 @@ function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): O
  */
 function helpIn(part: SnapshotElement, elements: readonly SnapshotElement[]): readonly string[] {
   const isWritten = ({ role }: SnapshotElement) => FIELD_ROLES.has(role) && !isTicked({ role })
-  const countIn = (element: SnapshotElement) => [...elementsIn(element)].filter(isWritten).length
   const fields = elements.filter(isWritten)
   if (fields.length < 2) return []
+  const counts = new Map<SnapshotElement, number>()
+  for (const each of fields.flatMap(field => [...elementsAround(field)])) {
+    counts.set(each, (counts.get(each) ?? 0) + 1)
+  }
   return fields.flatMap(field => {
     const boxes = [...elementsAround(field)]
-    const box = boxes.slice(0, boxes.indexOf(part)).findLast(each => countIn(each) === 1)
+    const box = boxes.slice(0, boxes.indexOf(part)).findLast(each => counts.get(each) === 1)
     const texts = box ? [box, ...elementsIn(box)].flatMap(({ content }) => content) : []
     const said = texts.filter(text => typeof text === 'string').map(text => text.trim())
     const isEmpty = contentOf(field) === ''

@@ -21,7 +21,7 @@ export function sentFields(
   entries: readonly KnownEntry[],
   { firstTexts }: PageReading,
 ): SentFields {
-  const filled = fields.filter(field => contentOf(field) !== '').filter(isToldOnce)
+  const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
   const isNew = (field: SnapshotElement | undefined) =>
     field !== undefined && entries.some(entry => isEntryOf(entry, field))
   // A number means what is chosen beside it: "Percentage", "Minutes".
@@ -57,15 +57,14 @@ function isEntryOf({ ref, label, value }: KnownEntry, field: SnapshotElement): b
 }
 
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */
-function isToldOnce(field: SnapshotElement, index: number, fields: readonly SnapshotElement[]): boolean {
-  const wordsIn = (text: string) => text.replace(/[\s\p{P}]+/gu, '')
-  return !fields
-    .slice(0, index)
-    .some(
-      other =>
-        labelOfField(other) === labelOfField(field) &&
-        wordsIn(contentOf(other)) === wordsIn(contentOf(field)),
-    )
+function toldOnce(fields: readonly SnapshotElement[]): readonly SnapshotElement[] {
+  const told = new Map(
+    fields.toReversed().map(field => {
+      return [`${labelOfField(field)}: ${contentOf(field).replace(/[\s\p{P}]+/gu, '')}`, field]
+    }),
+  )
+  const first = new Set(told.values())
+  return fields.filter(field => first.has(field))
 }
 
 /** A single line is read as it stands. */

@@ -44,15 +44,11 @@ export function isRow(element: SnapshotElement): boolean {
 
 /** What tells a row from the others, without the button that is pressed there and those that they all have. */
 export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string {
-  const others = besides(row)
-    .map(other => new Set([...elementsIn(other)].filter(isAction).map(keyOf)))
-    .filter(({ size }) => size > 0)
-  // Several rows may name the same person, and only some a command that the others have no use for.
   const isCommand = (link: SnapshotElement) => {
     const name = normalizeLabel(shownBy(link))
-    const has = (keys: ReadonlySet<string>) => keys.has(keyOf(link))
-    const isKnown = isHarmlessName(name) || GRAVE(name) || DECIDES(name)
-    return others.some(has) && (isKnown || others.every(has))
+    const { some, every } = inOtherRows(row, keyOf(link))
+    // Several rows may name the same person, and only some have a command that the others have no use for.
+    return some && (every || isHarmlessName(name) || GRAVE(name) || DECIDES(name))
   }
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
@@ -73,6 +69,35 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
   return texts.join(' · ') || textBefore(row)
+}
+
+interface RowActions {
+  readonly ofRow: ReadonlyMap<SnapshotElement, ReadonlySet<string>>
+  /** In how many rows each of them is. */
+  readonly counts: ReadonlyMap<string, number>
+}
+
+/** Lists are long, and each of their rows is told by itself. */
+const ACTIONS = new WeakMap<SnapshotElement, RowActions>()
+
+function inOtherRows(row: SnapshotElement, key: string): { readonly some: boolean; readonly every: boolean } {
+  if (!row.parent) return { some: false, every: false }
+  const { ofRow, counts } = ACTIONS.get(row.parent) ?? actionsOfRows(row.parent)
+  const own = ofRow.get(row)
+  const count = (counts.get(key) ?? 0) - (own?.has(key) ? 1 : 0)
+  return { some: count > 0, every: count === ofRow.size - (own ? 1 : 0) }
+}
+
+function actionsOfRows(list: SnapshotElement): RowActions {
+  const rows = list.content.filter(part => typeof part !== 'string')
+  const keys = rows.map(row => [row, new Set([...elementsIn(row)].filter(isAction).map(keyOf))] as const)
+  const ofRow = new Map(keys.filter(([, { size }]) => size > 0))
+  const counts = new Map<string, number>()
+  for (const key of [...ofRow.values()].flatMap(each => [...each]))
+    counts.set(key, (counts.get(key) ?? 0) + 1)
+  const actions = { ofRow, counts }
+  ACTIONS.set(list, actions)
+  return actions
 }
 
 const CELL_ROLES: ReadonlySet<string> = new Set(['cell', 'gridcell', 'columnheader', 'rowheader'])
