@@ -61,6 +61,15 @@ it.each([
   expect(await droppedBy(line)).toEqual({ unknown, changed })
 })
 
+it.each([
+  ['-fd', []],
+  ['-ffd', ['inner/']],
+  ['--force -d --force', ['inner/']],
+])('tells of a repository in the folder what "git clean %s" does with it', async (options, dropped) => {
+  execFileSync('git', ['init', '-q', join(root, 'inner')])
+  expect(await droppedBy(`clean ${options} inner`)).toEqual({ unknown: dropped, changed: [] })
+})
+
 it.each(['checkout theirs', 'restore --staged .', 'clean -nd', 'commit -m x', 'branch -D theirs'])(
   'tells nothing of "git %s", which takes no file away',
   async line => expect(await droppedBy(line)).toBeUndefined(),

@@ -22,7 +22,7 @@ export async function droppedFiles(
     const { ok, out } = await lookInto(repository, folder, args, git)
     return ok ? out : undefined
   }
-  const [first] = gitWords(line)
+  const [first] = useOf(line)?.given.words ?? []
   const namesVersion =
     first !== undefined &&
     VERSION_FIRST.includes(line.command) &&
@@ -43,10 +43,6 @@ function drops(use: Use | undefined): use is Use {
   return use?.before === 'lost' && use.changes === 'files'
 }
 
-function gitWords(line: GitLine): readonly string[] {
-  return useOf(line)?.given.words ?? []
-}
-
 async function cleaned(
   { given }: Use,
   { rest }: GitLine,
@@ -55,8 +51,7 @@ async function cleaned(
 ): Promise<readonly string[]> {
   const { options, values, words, paths } = given
   const kinds = ['-d', '-x', '-X'].filter(name => options.has(name))
-  // Given twice, it takes repositories, too.
-  const force = rest.join(' ').match(/(?<=^| )(?:-\w*f\w*f|-\w*f.* -\w*f)/) ? ['-ff'] : []
+  const force = (rest.join(' ').match(FORCE)?.length ?? 0) > 1 ? ['-ff'] : []
   const excluded = values.map(([, pattern]) => `--exclude=${pattern}`)
   const args = ['-n', ...kinds, ...force, ...excluded, '--', ...words, ...paths]
   const told = (await look('-c', 'core.quotepath=false', 'clean', ...args)) ?? ''
@@ -66,6 +61,9 @@ async function cleaned(
     return systemPath().resolve(folder, plain) + (plain.endsWith('/') ? '/' : '')
   })
 }
+
+/** Given twice, it takes repositories, too. */
+const FORCE = /(?<=^| )--f\w*|(?<=(?:^| )-\w*)f/g
 
 async function replaced(
   { given }: Use,
