@@ -18,6 +18,7 @@ import {
   ifPresent,
   newId,
   numberIn,
+  parseRecord,
   replaceFile,
   systemPath,
   textIn,
@@ -26,7 +27,6 @@ import {
   writeNew,
 } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
-import { isRecord } from '@velmora/ground/json'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { MAX_BYTES, mustBe, versionOf, versionOfBytes } from './fileVersion.ts'
 import type { Place } from './guardPath.ts'
@@ -113,7 +113,7 @@ export class EarlierFiles {
     at: string,
     isTold: boolean,
   ): Promise<void> {
-    const name = `${nameOf(path)}-${id}`
+    const name = entryName(path, id)
     // A step that was cut off and runs again finds its own work there.
     if (await this.#read(`${name}.json`)) return
     const kept = await this.#copy(at)
@@ -123,24 +123,24 @@ export class EarlierFiles {
   }
 
   /** Notes the version that the step put there, so that it shows when something came later. */
-  async noteLeft(id: string, { abs: path }: Pick<Place, 'abs'>, left: string): Promise<void> {
-    const name = `${nameOf(path)}-${id}`
+  async noteLeft(id: string, path: string, left: string): Promise<void> {
+    const name = entryName(path, id)
     const kept = await this.#read(`${name}.json`)
     if (kept) await this.#write(name, { ...kept, left })
   }
 
   /** The same, unless the step has left the file as it was: then nothing needs to be kept. Gives whether it is. */
   async settle(id: string, path: string): Promise<boolean> {
-    const kept = await this.find({ id, path })
+    const name = entryName(path, id)
+    const kept = await this.#read(`${name}.json`)
     if (!kept) return false
     const content = this.#at(kept.content)
     const left = await versionOf(path)
     const isSame = kept.isLink
-      ? (await ifPresent(readlink(path))) === (await readFile(content, 'utf8'))
-      : left === (await versionOf(content))
-    if (!isSame) await this.noteLeft(id, { abs: path }, left ?? '')
-    else
-      for (const place of [content, this.#at(`${nameOf(path)}-${id}.json`)]) await rm(place, { force: true })
+      ? (await readlink(path).catch(() => undefined)) === (await readFile(content, 'utf8'))
+      : left !== undefined && left === (await versionOf(content))
+    if (isSame) await this.#forget(kept)
+    else await this.#write(name, { ...kept, left })
     return !isSame
   }
 
@@ -225,7 +225,7 @@ export class EarlierFiles {
     await mkdir(systemPath().dirname(place), { recursive: true })
     const left = await this.write(earlier, place, present)
     const keptAt = this.#clock.now().toISOString()
-    await this.#write(`${nameOf(path)}-${id}`, {
+    await this.#write(entryName(path, id), {
       ...earlier,
       ...(replaced && { ...replaced, keptAt }),
       isBack: !earlier.isBack,
@@ -259,8 +259,11 @@ export class EarlierFiles {
     if (names.length <= MAX_UNTOLD) return
     const kept = (await Promise.all(names.map(name => this.#read(name)))).filter(each => each !== undefined)
     const untold = kept.filter(({ isTold }) => !isTold).sort((a, b) => b.keptAt.localeCompare(a.keptAt))
-    for (const { id, content } of untold.slice(MAX_UNTOLD))
-      for (const name of [`${nameOf(path)}-${id}.json`, content]) await rm(this.#at(name), { force: true })
+    for (const each of untold.slice(MAX_UNTOLD)) await this.#forget(each)
+  }
+
+  async #forget({ id, path, content }: EarlierFile): Promise<void> {
+    for (const name of [`${entryName(path, id)}.json`, content]) await rm(this.#at(name), { force: true })
   }
 
   async #names(): Promise<readonly string[]> {
@@ -309,9 +312,13 @@ function nameOf(path: string): string {
   return digestOf(path).slice(0, 16)
 }
 
+function entryName(path: string, id: string): string {
+  return `${nameOf(path)}-${id}`
+}
+
 function earlierFileIn(text: string): EarlierFile | undefined {
-  const read: unknown = JSON.parse(text)
-  if (!isRecord(read) || !textIn(read, 'content')) return undefined
+  const read = parseRecord(text)
+  if (!read || !textIn(read, 'content')) return undefined
   return {
     id: textIn(read, 'id'),
     path: textIn(read, 'path'),

@@ -145,7 +145,7 @@ export class FilesProvider extends BuiltInProvider {
       const left = isRecord(result.data) ? textIn(result.data, 'version') : ''
       // Where it can't be noted, putting it back names more than it has to.
       if (fate === 'kept' && left)
-        await this.#keeping?.earlier.noteLeft(ctx.toolCallId, path, left).catch(() => {})
+        await this.#keeping?.earlier.noteLeft(ctx.toolCallId, path.abs, left).catch(() => {})
       // Where a place can't be held, nothing is shown of what has taken its name.
       const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)

@@ -76,8 +76,10 @@ export class DroppedPlaces {
     const files = this.#all.flatMap(({ isKept, files = [] }) => (isKept ? files : []))
     for (const abs of files) await this.#earlier.keep(id, { abs, real: abs }, abs, isTold)
     return async () => {
-      const changes = await Promise.all(files.map(abs => this.#earlier.settle(id, abs)))
-      return changes.includes(true)
+      let isAnyKept = false
+      // What can't be looked at any more stays kept.
+      for (const abs of files) if (await this.#earlier.settle(id, abs).catch(() => true)) isAnyKept = true
+      return isAnyKept
     }
   }
 

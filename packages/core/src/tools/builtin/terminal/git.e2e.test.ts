@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { AgreedPrograms } from '@velmora/git'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -232,4 +240,14 @@ it.each([
   await earlier.putBack('call')
   expect(holds()).not.toEqual(after)
   for (const [name, text] of Object.entries(mine)) expect(readFileSync(join(root, name), 'utf8')).toBe(text)
+})
+
+it('keeps a link in whose place git puts a file again', async () => {
+  const earlier = new EarlierFiles(join(temporaryFolder(), 'kept'))
+  provider = new TerminalProvider({ earlier })
+  rmSync(join(root, 'a.txt'))
+  symlinkSync('elsewhere', join(root, 'a.txt'))
+  expect(await agreed('checkout .')).toMatchObject({ ok: true })
+  expect(await earlier.putBack('call')).toMatchObject({ isBack: true, canUndo: true })
+  expect(readlinkSync(join(root, 'a.txt'))).toBe('elsewhere')
 })
