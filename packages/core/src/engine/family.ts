@@ -32,6 +32,12 @@ export function subtreeCostUsd(engine: EngineContext, task: Task): number {
   return roundUsd(delegated.reduce((sum, cost) => sum + cost, task.usage.costUsd))
 }
 
+/** The calls of a task, and then of everything that it delegated. */
+export function subtreeCalls(engine: EngineContext, taskId: string): readonly ToolCall[] {
+  const delegated = childrenOf(engine, taskId).flatMap(({ id }) => subtreeCalls(engine, id))
+  return [...engine.store.listToolCalls(taskId), ...delegated]
+}
+
 /** The task that an open delegation of this one waits for. */
 export function pendingChild(engine: EngineContext, task: Task): Task | null {
   const waiting = engine.store.findToolCallsByState(['awaiting_subtask'])

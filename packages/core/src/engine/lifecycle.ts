@@ -3,10 +3,11 @@ import type { TaskCause } from '../types/taskCause.ts'
 import { recordedSentence } from './causeWords.ts'
 import type { AbortIntent, EngineContext, Pause } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
-import { hasActed, undoneFor } from './hasActed.ts'
+import { hasActed } from './hasActed.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
 import { verificationLabel } from './taskTexts.ts'
 import { transition } from './transition.ts'
+import { undoneFor } from './undoneFor.ts'
 
 const MAX_ERROR_CHARS = 2_000
 
