@@ -22,7 +22,7 @@ import { type OwnPart, ownPart } from './ownPart.ts'
 import { hasSum, isTotal, shortened } from './ownWords.ts'
 import { menuOf, openIn, titleOf } from './pageTitle.ts'
 import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
-import { sentFields } from './sentFields.ts'
+import { type SentFields, sentFields } from './sentFields.ts'
 import { totalOf } from './totalOf.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
 
@@ -51,99 +51,149 @@ type Details = readonly ApprovalDetail[]
  * says.
  */
 export function describeStep(asked: AskedStep, reading: PageReading): Details {
-  const { pressed, isPurchase, isKey, opensMenu, onto, opening, entries = [] } = asked
+  const { pressed, onto, opensMenu, entries = [], isPurchase } = asked
   if (!pressed) return []
-  const { root, hints, files, chosen } = reading
-  const leads = opensMenu || (pressed.role === 'link' && pressed.url !== null && isAddress(pressed.url))
-  // What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields.
-  const counts = (field: SnapshotElement) =>
-    !leads &&
+  const scene = sceneOf({ ...asked, pressed }, reading)
+  const { part, sent, led, hasThing, selected, title } = scene
+  if (onto) return describeMove(pressed, onto, rowIn(scene))
+  const own = thingIn(scene)
+  const given = givenIn(scene)
+  const words = saysMore(scene) ? wordsOf(part, title, isPurchase) : []
+  const page = words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)
+  const told = [...own, ...given, ...sent.standing, ...words, ...page]
+  const before = notIn(told, led)
+  const earlier = detail('Entered before', earlierEntries(entries, reading, [...before, ...told], hasThing))
+
+  const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
+  // What stands on its tab names many a page that has no heading.
+  const name = page.length > 0 || isNamed || opensMenu ? page : detail('Page', reading.title)
+  const isForm = part.kind === 'form'
+  const isPageFirst = isForm || part.isAlone || [...selected, ...before, ...rowIn(scene)].length === 0
+  const thing = [...before.filter(isPlain), ...own]
+  // What was chosen before may tell what a number means.
+  const entered = [...earlier, ...given]
+  return [
+    ...hintOf(pressed, reading.hints),
+    ...(isPageFirst ? name : []),
+    // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
+    ...(isForm && selected.length > 0 ? [...entered, ...thing] : [...thing, ...entered]),
+    ...words.filter(isPlain),
+    ...(isPageFirst ? [] : name),
+    ...aside(sent.standing),
+    ...[...words, ...before].filter(each => !isPlain(each)),
+    ...(isNamed || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
+  ]
+}
+
+function isPlain({ folds }: ApprovalDetail): boolean {
+  return !folds
+}
+
+/** What a question is drawn from. */
+interface Scene {
+  readonly asked: AskedStep & { readonly pressed: SnapshotElement }
+  readonly reading: PageReading
+  readonly part: OwnPart
+  /** The fields that the step sends. */
+  readonly fields: readonly SnapshotElement[]
+  readonly sent: SentFields
+  /** What the presses before it tell of the thing. */
+  readonly led: Details
+  /** Whether a row or a press before tells the thing. */
+  readonly hasThing: boolean
+  readonly selected: Details
+  readonly title: string
+}
+
+function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
+  const { pressed, isPurchase, opening, entries = [] } = asked
+  const counts = fieldsSentBy(asked)
+  const way = opening ? leadingTo(opening, describeStep) : []
+  const opened = opening && belongsTo(opening, way) ? opening.part : undefined
+  const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
+  const part = ownPart(pressed, { isFilled, isPurchase, opened })
+  const isSent = (field: SnapshotElement) =>
+    FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
+  const fields = part.kind === 'section' ? [] : part.elements.filter(isSent)
+  const sent = sentFields(fields, entries, reading)
+  // The nearest comes first: only where that says nothing, another page is about what led to it.
+  const isSilent = part.lines.length === 0 && sent.entered.length === 0
+  const isRow = part.kind === 'row' && part.lines.length > 0
+  const led = isRow || (opening?.isWholePage && !isSilent) ? [] : way
+  const hasThing = isRow || led.some(({ label }) => label !== 'Selected')
+  // What only its looks show to be selected has nothing to do with a form.
+  const countsLooks = !isPurchase && part.kind !== 'form'
+  const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
+  // A menu may stand anywhere in the page's code.
+  const opener = opened && opening && openerOf(opening)
+  const title = titleOf(opener || (part.kind === 'form' && fields[0]) || pressed, reading.title)
+  return { asked, reading, part, fields, sent, led, hasThing, selected, title }
+}
+
+/** What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields. */
+function fieldsSentBy({ pressed, isKey, opensMenu }: Scene['asked']): (field: SnapshotElement) => boolean {
+  const { role, url } = pressed
+  if (opensMenu || (role === 'link' && url !== null && isAddress(url))) return () => false
+  return field =>
     !isHidden(field) &&
     !isTool(field) &&
     !field.flags.includes('disabled') &&
     (isKey || field !== pressed) &&
     !isSearchField(field)
-  const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
-  const way = opening ? leadingTo(opening, describeStep) : []
-  const opened = opening && belongsTo(opening, way) ? opening.part : undefined
-  const part = ownPart(pressed, { isFilled, isPurchase, opened })
-  const said = shortened(part.lines)
-  const isRow = part.kind === 'row'
-  const ofRow = part.thing ? detail(labelOfThing(part.thing), said) : []
-  if (onto) return describeMove(pressed, onto, ofRow)
-  const isSent = (field: SnapshotElement) =>
-    FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
-  const fields = part.kind === 'section' ? [] : part.elements.filter(isSent)
-  const { entered, standing } = sentFields(fields, entries, reading)
-  const boxes = fields.filter(field => isChecked(field) && (isRow || !isInSelectedRow(field)))
+}
 
-  // The nearest comes first: only where that says nothing, another page is about what led to it.
-  const isSilent = part.lines.length === 0 && entered.length === 0
-  const led = (isRow && said !== '') || (opening?.isWholePage && !isSilent) ? [] : way
-  const hasThing = (isRow && said !== '') || led.some(({ label }) => label !== 'Selected')
-  // What only its looks show to be selected has nothing to do with a form.
-  const countsLooks = !isPurchase && part.kind !== 'form'
-  const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
-  // What else the page says has nothing to do with what is selected.
-  const isBeside = part.kind === 'section' && selected.length > 0 && !isPurchase
-  // A menu may stand anywhere in the page's code.
-  const title = titleOf(
-    (opened && opening && openerOf(opening)) || (part.kind === 'form' && fields[0]) || pressed,
-    reading.title,
-  )
-  const folder = part.kind === 'section' ? openIn(root, 'treeitem') : ''
-  const open = hasThing || selected.length > 0 ? '' : folder || (title ? '' : openIn(root, 'tab'))
-  // Of a whole page, its title or what is open there tells what a menu is for.
-  const isWholePage = opensMenu && (open !== '' || part.lines[0] === title)
-  const isSaid = isRow || isBeside || isWholePage || labelOf(pressed).includes(said)
-  const words = isSaid ? [] : wordsOf(part, title, isPurchase)
-  const page = words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)
+function rowIn({ part }: Scene): Details {
+  return part.thing ? detail(labelOfThing(part.thing), shortened(part.lines)) : []
+}
 
-  const own = [
+/** What the step is done to, as far as its own part of the page shows it. */
+function thingIn(scene: Scene): Details {
+  const { asked, part, selected } = scene
+  const { pressed, opensMenu } = asked
+  return [
     ...detail('Menu', menuOf(pressed)),
-    ...ofRow,
+    ...rowIn(scene),
     // A row's own button is about that row, whatever is selected.
     ...(part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
     ...detail('Next to', opensMenu ? '' : (part.beside ?? '')),
-    ...detail('Open now', open),
+    ...detail('Open now', openNow(scene)),
   ]
-  const sent = [
-    ...(isPurchase && !part.lines.some(isRow ? hasSum : isTotal)
-      ? detail('The page’s total', totalOf(root, pressed, part.lines))
-      : []),
-    ...entered,
-    ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
-    ...(part.kind === 'section' || leads ? [] : detail('Chosen', chosenIn(part, chosen).join(', '))),
-    ...detail('Files', files.join(', ')),
-  ]
-  const told = [...own, ...sent, ...standing, ...words]
-  const before = notIn([...told, ...page], led)
-  const thing = [...before.filter(({ folds }) => !folds), ...own]
-  const earlier = detail(
-    'Entered before',
-    earlierEntries(entries, reading, [...thing, ...told, ...page], hasThing),
-  )
-  const isNamed = [...before, ...own, ...sent, ...standing, ...earlier].length > 0
-  const unnamed = isNamed || !saysNothing(part, root) ? [] : [UNNAMED]
-  const isPageFirst = part.isAlone || part.kind === 'form' || [...selected, ...led, ...ofRow].length === 0
-  // What was chosen before may tell what a number means.
-  const given = [...earlier, ...sent]
-  // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
-  const isDeedChosen = part.kind === 'form' && selected.length > 0
-  // What stands on its tab names many a page that has no heading.
-  const named = page.length > 0 || isNamed || opensMenu ? page : detail('Page', reading.title)
+}
+
+function openNow({ reading, part, hasThing, selected, title }: Scene): string {
+  if (hasThing || selected.length > 0) return ''
+  const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''
+  return folder || (title ? '' : openIn(reading.root, 'tab'))
+}
+
+/** What was entered and chosen for the step, and what it costs. */
+function givenIn({ asked, reading, part, fields, sent }: Scene): Details {
+  const { pressed, isPurchase, opensMenu } = asked
+  const isRow = part.kind === 'row'
+  const isPriced = part.lines.some(isRow ? hasSum : isTotal)
+  const boxes = fields.filter(field => isChecked(field) && (isRow || !isInSelectedRow(field)))
+  const showsChoice = part.kind !== 'section' && !opensMenu
   return [
-    ...hintOf(pressed, hints),
-    ...(isPageFirst ? named : []),
-    ...(isDeedChosen ? [...given, ...thing] : [...thing, ...given]),
-    ...words.filter(({ folds }) => !folds),
-    ...(isPageFirst ? [] : named),
-    ...aside(standing),
-    ...[...words, ...before].filter(({ folds }) => folds),
-    ...unnamed,
+    ...(isPurchase && !isPriced
+      ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
+      : []),
+    ...sent.entered,
+    ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
+    ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
+    ...detail('Files', reading.files.join(', ')),
   ]
+}
+
+/** Whether the page says anything there that has to do with the step, and isn't told yet. */
+function saysMore(scene: Scene): boolean {
+  const { asked, part, selected, title } = scene
+  const { pressed, isPurchase, opensMenu } = asked
+  if (part.kind === 'row' || labelOf(pressed).includes(shortened(part.lines))) return false
+  // Of a whole page, its title or what is open there tells what a menu is for.
+  if (opensMenu && (openNow(scene) !== '' || part.lines[0] === title)) return false
+  return part.kind !== 'section' || selected.length === 0 || isPurchase
 }
 
 /** What a button says while the mouse rests on it. Some tell the keys that press it, too. */

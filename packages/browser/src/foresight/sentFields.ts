@@ -9,7 +9,7 @@ import { isAmong } from './earlierEntries.ts'
 import { contentOf, labelOfField, unitOf, withoutMark } from './fieldContent.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
-interface SentFields {
+export interface SentFields {
   /** Was typed or chosen for this. */
   readonly entered: readonly ApprovalDetail[]
   /** Stood there already. */
