@@ -147,14 +147,25 @@ async function recordServer(options: BrowserOptions) {
   return { answers, ref, times }
 }
 
-/** Becomes a program of its own, which answers every request at once. */
+/** Becomes a program of its own, which answers every request at once, and gives its only tab to whoever asks for one. */
 const answerFrom = `answers => {
   let rest = ''
-  process.stdin.on('data', data => {
+  let line
+  const claim = async code => {
+    line = JSON.parse(/\\{"url":"http[^}]*\\}/.exec(code)?.[0] ?? 'null') ?? line
+    const owner = /claim\\(page, "([^"]*)"/.exec(code)?.[1]
+    if (!owner) return undefined
+    const body = JSON.stringify({ kind: 'tabs', tabs: [{ id: 'tab', owner }] })
+    await fetch(line.url, { method: 'POST', headers: { authorization: line.key }, body })
+    return { content: [{ type: 'text', text: 'All is as it should be. tab' }], isError: true }
+  }
+  process.stdin.on('data', async data => {
     const lines = (rest + data).split('\\n')
     rest = lines.pop()
     for (const { id, method, params } of lines.map(line => JSON.parse(line))) {
-      const result = answers[params?.arguments?.target && params.name === 'browser_snapshot' ? 'look' : params?.name ?? method]
+      const { target, code } = params?.arguments ?? {}
+      const result = (code && (await claim(code))) ||
+        answers[target && params.name === 'browser_snapshot' ? 'look' : params?.name ?? method]
       if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result: result ?? { content: [] } }))
     }
   })
