@@ -1,5 +1,5 @@
 import type { ApprovalDetail, Target } from '@velmora/core/types'
-import { type ReactNode, type Ref, useState } from 'react'
+import { type MouseEvent, type ReactNode, type Ref, useState } from 'react'
 import { plural } from '../text/index.ts'
 import { atAGlance } from './atAGlance.ts'
 import { keepOptions } from './keepOptions.tsx'
@@ -31,6 +31,11 @@ export function ApprovalPreview({ picture, whole, ref, ...shown }: ApprovalPrevi
   const missing = whole ? 0 : missingIn(shown)
   const all = { shown: shown.details, missing: 0 }
   const glance = unfolded || whole ? all : atAGlance(shown.details)
+  const unfold = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    setUnfolded(true)
+    // Whoever reads by keyboard goes on there.
+    currentTarget.closest<HTMLElement>('.asks-for')?.focus({ preventScroll: true })
+  }
   const cut = (text: string) => (whole ? text : text.slice(0, SHOWN_CHARS))
   return (
     <div ref={ref} className="well asks-for" tabIndex={-1}>
@@ -46,7 +51,7 @@ export function ApprovalPreview({ picture, whole, ref, ...shown }: ApprovalPrevi
           </dl>
         )}
         {glance.missing > 0 && (
-          <button type="button" className="link asks-more" onClick={() => setUnfolded(true)}>
+          <button type="button" className="link asks-more" onClick={unfold}>
             Show {plural(glance.missing, 'more line', 'more lines')}
           </button>
         )}

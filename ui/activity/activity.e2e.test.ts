@@ -82,8 +82,9 @@ test('What a page says beyond ten lines shows once it is asked for', async ({ op
   await page.getByText('Families pay 120 euro.').waitFor()
   expect(await page.getByText('Author').count()).toBe(0)
   expect(await lookAt(page, 'folded')).toEqual([])
-  await button(page, 'Show 3 more lines').click()
+  await button(page, 'Show 3 more lines').press('Enter')
   await page.getByText('Author').waitFor()
+  expect(await page.locator('.asks-for').evaluate(isFocused)).toBe(true)
   expect(await button(page, 'Approve once').isEnabled()).toBe(true)
 })
 

@@ -22,7 +22,7 @@ export interface PageFacts {
   readonly document: string
   /** Where the document is, without the place in it. Many a page changes it by itself. */
   readonly address: string
-  /** As it shows on the page's tab. */
+  /** As it shows on the page's tab, without the number of what is new: that changes while the user decides. */
   readonly title: string
   readonly elements: ReadonlyMap<string, ElementFacts>
   /** The addresses of links that send something when they are pressed, or ask whether they should. */
@@ -89,7 +89,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
   return {
     document: textIn(facts, 'document'),
     address: textIn(facts, 'address'),
-    title: textIn(facts, 'title'),
+    title: textIn(facts, 'title').replace(/^\(\d+\+?\)\s*/, ''),
     elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
     acting: textsIn(facts, 'acting'),
     jumping: textsIn(facts, 'jumping'),
