@@ -64,7 +64,9 @@ function withoutEntered({ input, action }: Pick<ToolCall, 'input' | 'action'>): 
 /** Nothing that can act is hidden here: only known secrets are, and every text is whole. */
 export function approvalView(approval: Approval, calls: Calls): ApprovalView {
   const { action, grantTargets, ...others } = defaultRedactor.redactValue(approval, 'decider')
-  const input = defaultRedactor.redactValue(calls.getToolCall(approval.toolCallId)?.input ?? null, 'decider')
+  // What comes late belongs to an earlier call than the one that waits for it.
+  const call = approval.late ? null : calls.getToolCall(approval.toolCallId)
+  const input = defaultRedactor.redactValue(call?.input ?? null, 'decider')
   const granted = grantTargets.map(grantedTarget)
   const opens = openedBy(granted)
   return {
