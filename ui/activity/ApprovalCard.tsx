@@ -85,7 +85,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
             {approval.opens ? <span className="opens">{approval.opens}</span> : reason}
             {approval.opens && ' “Approve and always allow” does so in every conversation.'}
             {alike.length > 0 &&
-              ` “${deleteAll(alike)}” answers the next questions, too, unless a file changes before its turn.`}
+              ` “${deleteAll(alike)}” answers the next ${alike.length === 1 ? 'question' : 'questions'}, too, unless a file changes before its turn.`}
             {folder && ` ${offered(folder, grantTargets.length > 0)}`}
             {warnings.map((notice, index) => [' ', <strong key={index}>{notice}</strong>])}
           </p>

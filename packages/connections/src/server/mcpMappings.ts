@@ -76,10 +76,12 @@ function mcpMapping(service: string, name: string, tool: ServerTool): McpToolMap
 /** What a tool of somebody else's making does can't be known, so every call asks, unless the user says it only reads. */
 function classify(title: string, readOnly: boolean, input: ToolInput): ActionDraft {
   const text = Object.keys(input).length > 0 ? readableInput(input) : ''
+  const line = text.replace(/:\n\s*/g, ': ').replace(/\n\s*/g, ' · ')
+  const beginning = line.length > MAX_SUMMARY_CHARS ? `${line.slice(0, MAX_SUMMARY_CHARS)}…` : line
   return {
     class: readOnly ? 'observe' : 'communicate',
     // By it, the agent knows later what it sent to whom.
-    summary: `${title} ${text.replace(/\n\s*/g, ' · ').slice(0, MAX_SUMMARY_CHARS)}`.trim(),
+    summary: `${title} ${beginning}`.trim(),
     heading: title,
     // The user approves all of it, so all of it is shown.
     targets: text ? [{ kind: 'text', value: text }] : [],

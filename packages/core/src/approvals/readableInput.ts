@@ -2,8 +2,8 @@ import { maskedAddress } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 
 /**
- * What is passed on to a service, as its receiver will read it: each member begins a line, short ones first. Further lines
- * of a text are indented, so that none looks like a member of its own.
+ * What is passed on to a service, as its receiver will read it: each member begins a line, short ones first. A text of
+ * several lines stands below its name and is indented, so that none of them looks like a member of its own.
  */
 export function readableInput(input: unknown): string {
   const lines = linesOf('', input)
@@ -26,7 +26,8 @@ function membersOf(value: unknown): readonly (readonly [string, unknown])[] {
 
 function lineOf(name: string, value: unknown): string {
   const text = Array.isArray(value) ? value.map(textOf).join(', ') : textOf(value)
-  return `${name && `${name}: `}${text}`.replace(/\r\n?|\n/g, '\n  ')
+  const start = name && `${name}:${/[\r\n]/.test(text) ? '\n' : ' '}`
+  return (start + text).replace(/\r\n?|\n/g, '\n  ')
 }
 
 function textOf(value: unknown): string {

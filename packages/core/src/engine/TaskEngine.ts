@@ -10,7 +10,13 @@ import type { Approval, Decider } from '../types/approval.ts'
 import type { EngineEvent } from '../types/events.ts'
 import type { PauseReason, Task } from '../types/task.ts'
 import type { StopSource, TaskCause } from '../types/taskCause.ts'
-import { type AnswerFrom, answerClarification, type DecisionOptions, decideApproval } from './answers.ts'
+import {
+  type AnswerFrom,
+  answerClarification,
+  type DecisionOptions,
+  decideApproval,
+  goOnInRuns,
+} from './answers.ts'
 import { isAutomationEnabled, setAutomationEnabled, stopAll } from './automation.ts'
 import { createTask } from './createTask.ts'
 import { EngineContext, type TaskEngineDeps } from './EngineContext.ts'
@@ -165,6 +171,11 @@ export class TaskEngine {
     options: DecisionOptions = {},
   ): Approval {
     return decideApproval(this.#engine, approvalId, decision, decider, options)
+  }
+
+  /** Called when the user has allowed something for every run of a schedule. */
+  goOnInRuns(scheduleId: string): void {
+    this.#engine.atomic(() => goOnInRuns(this.#engine, scheduleId))
   }
 
   /** The global stop. All work has stopped also when this throws. */

@@ -9,7 +9,7 @@ import { ANSWER_HELD_BACK, type ToolCall, USER_ANSWERED } from '../types/toolCal
 import { needsNoAnswer } from './calls/judgeCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
-import { chain } from './family.ts'
+import { chain, rootOrigin } from './family.ts'
 import { expireApprovals } from './housekeeping.ts'
 import { transition } from './transition.ts'
 
@@ -120,12 +120,22 @@ function applyDecision(
   return approval
 }
 
+/** Lets runs of a schedule go on that wait for no more than what the user has just allowed for every run. */
+export function goOnInRuns(engine: EngineContext, scheduleId: string): void {
+  goOnWhereAllowed(engine, (_, task) => {
+    const origin = rootOrigin(engine, task)
+    return origin.kind === 'schedule' && origin.scheduleId === scheduleId
+  })
+}
+
 /** Other tasks may wait for no more than what the user has just allowed. */
-function goOnWhereAllowed(engine: EngineContext): void {
+function goOnWhereAllowed(
+  engine: EngineContext,
+  isMeant: (approval: Approval, task: Task) => boolean = ({ grantTargets }) => grantTargets.length > 0,
+): void {
   for (const approval of engine.store.listApprovals({ states: ['pending'] })) {
     const task = engine.mustTask(approval.taskId)
-    const isFirstUse = approval.grantTargets.length > 0
-    if (task.state === 'awaiting_approval' && isFirstUse && needsNoAnswer(engine, approval))
+    if (task.state === 'awaiting_approval' && isMeant(approval, task) && needsNoAnswer(engine, approval))
       requeue(engine, task)
   }
 }

@@ -51,7 +51,7 @@ export function decisionReason(
     case 'came_late':
       return 'An earlier step causes this only now, and you are asked before it happens.'
     case 'changed_since_allowed':
-      return 'You allowed this for every run, but have to decide about it once more.'
+      return 'You allowed this for every run, but this time Velmora has to ask.'
   }
 }
 

@@ -35,7 +35,7 @@ interface SchedulerDeps {
   readonly store: SqliteStore
   readonly engine: Pick<
     TaskEngine,
-    'atomic' | 'cancelIfPaused' | 'createTask' | 'isAutomationEnabled' | 'pauseTask'
+    'atomic' | 'cancelIfPaused' | 'createTask' | 'goOnInRuns' | 'isAutomationEnabled' | 'pauseTask'
   >
   readonly clock?: Clock
   readonly options?: Partial<typeof DEFAULT_OPTIONS>
@@ -195,7 +195,10 @@ export class Scheduler {
     const steps = runSteps(this.#store, schedule, this.#clock.now())
     const allowed = steps.flatMap(step => (stepIds.includes(step.id) ? (step.permission ?? []) : []))
     const now = this.#now()
-    return this.#saved({ ...schedule, allowed, allowedAt: now, updatedAt: now })
+    const saved = { ...schedule, allowed, allowedAt: now, updatedAt: now }
+    this.#saved(saved)
+    this.#engine.goOnInRuns(id)
+    return this.#view(saved)
   }
 
   /** Whether a run fell due about which nothing is decided yet. */

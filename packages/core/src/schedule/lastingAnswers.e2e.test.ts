@@ -303,6 +303,17 @@ it('says which file has changed since the user allowed a program for every run',
   ])
 })
 
+it('goes on with a run that waits for what the user then allows for every run', async () => {
+  put({ 'report.js': '1\n' })
+  const { watched, engine, scheduler } = await openDays()
+  const { id, allowAll, runAlone } = await watched(run('node report.js'))
+  expect(await runAlone(run('node report.js'))).toBe('awaiting_approval')
+  allowAll()
+  await engine.idle()
+  expect(scheduler.get(id)?.lastRun?.task?.state).toBe('completed')
+  expect(engine.listPendingApprovals()).toEqual([])
+})
+
 it('lets ordinary jobs do their work day after day, with nobody there', async () => {
   writeFileSync(
     settings,

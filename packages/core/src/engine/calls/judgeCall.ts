@@ -110,7 +110,8 @@ export function needsNoAnswer(engine: EngineContext, { taskId, action }: Approva
   const task = engine.mustTask(taskId)
   const agent = engine.agentFor(task)
   const grants = effectiveGrants(engine, task, agent)
-  return decide(engine, { task, agent, grants, action }).effect === 'allow'
+  const permission = permissionFor(action, runPermissions(engine, task))
+  return decide(engine, { task, agent, grants, action, permission }).effect === 'allow'
 }
 
 /** The policy's answer for the task and for everyone who delegated to it; the strictest counts. */

@@ -46,9 +46,20 @@ export async function openDays() {
     }
     await test(...steps)
     const stepsNow = () => scheduler.get(id)?.steps ?? []
+    /** Starts the next day's run, with nobody there, and gives how it stands when it ends or waits. */
+    const runAlone = async (...steps: readonly ScriptedTurn[]) => {
+      turns = steps
+      scheduler.setEnabled(id, true)
+      clock.time = new Date(clock.time.getTime() + 86_400_000)
+      clock.time.setHours(8, 0)
+      scheduler.tick()
+      await engine.idle()
+      return scheduler.get(id)?.lastRun?.task?.state
+    }
     return {
       id,
       test,
+      runAlone,
       /** What the latest run was told at its beginning. */
       opening: () => {
         const [task] = store.listTasks({ limit: 1 })
@@ -61,12 +72,7 @@ export async function openDays() {
       },
       /** What the next day's run does, with nobody there: the summary of what it waits for, if it does. */
       async nextRun(...steps: readonly (ScriptedTurn | 'approve')[]) {
-        turns = steps.filter(step => step !== 'approve')
-        scheduler.setEnabled(id, true)
-        clock.time = new Date(clock.time.getTime() + 86_400_000)
-        clock.time.setHours(8, 0)
-        scheduler.tick()
-        await engine.idle()
+        await runAlone(...steps.filter(step => step !== 'approve'))
         if (steps.includes('approve')) await approveAll()
         const [waiting] = engine.listPendingApprovals()
         const { lastRun } = scheduler.get(id) ?? {}
