@@ -7,7 +7,7 @@ import { proxyFor } from './proxySettings.ts'
  */
 export function fetchWith(
   options: Agent.Options,
-  goesOut = false,
+  { goesOut = false } = {},
 ): (url: string, init: RequestInit) => Promise<Response> {
   const agents = new Map<string | undefined, Dispatcher>()
   return async (url, init) => {

@@ -6,7 +6,10 @@ import type { Core } from './Services.ts'
 /** In bytes. No task saves so much before the next look. */
 const ROOM = 100_000_000
 
-/** Tasks that were paused by a lost connection, a busy service, a full disk, a used-up day's budget or a restart go on by themselves. */
+/**
+ * Tasks that were paused by a lost connection, a busy service, a full disk, a used-up day's budget or a restart go on by
+ * themselves.
+ */
 export function passingPausesPart(
   { engine, store, modelFor, paths }: Core,
   scheduler: Pick<Scheduler, 'isDue'>,

@@ -107,6 +107,25 @@ test('no secret of the project reaches the model, and none is lost from the file
   expect([password, 'hunter22'].filter(secret => sent.includes(secret))).toEqual([])
 })
 
+test('no part of a private key reaches the model either, nor does a password below it', async () => {
+  const key = Array.from({ length: 20 }, (_, line) => `${String(line).padStart(2, '0')}aB3dE`.repeat(9))
+  const lines = [
+    '-----BEGIN PRIVATE KEY-----',
+    ...key,
+    '-----END PRIVATE KEY-----',
+    'db:5432:*:ana:hunter22',
+    'end',
+  ]
+  const read = (start_line: number, end_line: number) =>
+    call('read_file', { path: 'all', start_line, end_line })
+  const { server, ask } = await open([read(1, 9), read(5, 30), { text: 'So.' }], { all: lines.join('\n') })
+  await ask({})
+  const sent = JSON.stringify(server.requests)
+  expect(sent).toMatch(/ {3}1\|\[REDACTED-\d+\]"/)
+  expect(sent).toMatch(/" {2}23\|db:5432:\*:ana:\[REDACTED-\d+\]\\n {2}24\|end"/)
+  expect(sent).not.toMatch(/aB3dE|hunter22/)
+})
+
 test('the model is told of unsaved text, and of the whole project what describes it', async () => {
   const files = { 'a.ts': 'saved', 'README.md': '# Boats', 'package.json': '{}', 'c.txt': 'sea' }
   const { server, ask } = await open([{ text: 'So.', stopReason: 'max_tokens' }, { text: 'So.' }], files)

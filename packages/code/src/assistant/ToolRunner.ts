@@ -15,7 +15,7 @@ import type { SaveHook } from '../files/SavedFile.ts'
 import type { TextSaved, TextTurn } from '../files/TextTurn.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeToolCall, ToolTurn } from '../models/conversation.ts'
-import { hiddenSecrets } from '../models/HiddenSecrets.ts'
+import { hiddenSecrets, type NumberedLine } from '../models/HiddenSecrets.ts'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
@@ -115,19 +115,20 @@ export class ToolRunner {
     const file = await this.#with.workspace.read(path).catch(() => undefined)
     const text = file?.content ?? null
     if (!file || text === null) throw new Error(`${path} could not be read (missing, binary or too large).`)
-    const all = asLines(text)
+    // Before a part is taken: what belongs to a secret may only show at the beginning of a line, or of a key.
+    const all = hiddenSecrets.hiddenLines(text)
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
     const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
-    const lines = all.slice(first - 1, last)
-    const numbered = numberedLines(lines, first)
+    const lines = all.filter(({ number }) => number >= first && number <= last)
+    const numbered = lines.map(withNumber)
     const fitting = this.#fitting(numbered)
     tell({ title: `Read ${path}`, path, state: 'done', output: `${fitting.length || lines.length} lines` })
     this.#with.known.read(path, file.version, fitting.length === all.length ? text : undefined)
-    if (fitting.length === numbered.length) return numbered.join('\n')
+    const next = lines[fitting.length]
+    if (!next) return numbered.join('\n')
     // A line can be longer than all that fits.
     if (fitting.length === 0) return clip3(numbered.join('\n'), this.#with.longest)
-    const next = first + fitting.length
-    return `${fitting.join('\n')}\n… (${numbered.length - fitting.length} more lines; read on with start_line ${next})`
+    return `${fitting.join('\n')}\n… (${numbered.length - fitting.length} more lines; read on with start_line ${next.number})`
   }
 
   /** Those that the model can read at once. */
@@ -185,7 +186,7 @@ export class ToolRunner {
   #refuseUnread(path: string, text: string, content: string, holds: TextTurn['holds']): void {
     const known = this.#with.known.at(path)
     const refuse = (why: string) => {
-      const lines = numberedLines(text.split('\n'))
+      const lines = hiddenSecrets.hiddenLines(text).map(withNumber)
       const orRead = this.#fitting(lines).length === lines.length ? ', or read all of it first' : ''
       throw new Error(`${why}, so ${path} was not replaced. Change it with edit_file${orRead}.`)
     }
@@ -282,14 +283,8 @@ function requiredText(args: JsonRecord, name: string): string {
   return text
 }
 
-/** Without secrets, of which some are only known at the beginning of a line. */
-function asLines(text: string): readonly string[] {
-  const [lines, hidden] = [text, hiddenSecrets.hide(text)].map(each => each.split('\n'))
-  return (hidden?.length === lines?.length ? hidden : lines) ?? []
-}
-
-function numberedLines(lines: readonly string[], first = 1): readonly string[] {
-  return lines.map((line, index) => `${String(first + index).padStart(4)}|${line}`)
+function withNumber({ number, text }: NumberedLine): string {
+  return `${String(number).padStart(4)}|${text}`
 }
 
 function lineFeeds(text: string): number {

@@ -1,6 +1,11 @@
 import { seenLines } from '@velmora/core'
 import { defaultRedactor, REDACTED } from '@velmora/ground'
 
+export interface NumberedLine {
+  readonly number: number
+  readonly text: string
+}
+
 /**
  * Keeps secrets from models: each stands behind a mark of its own, such as "[REDACTED-1]", which a model copies like any
  * other text. In what it writes for the user and their files, the secret is back.
@@ -10,10 +15,24 @@ export class HiddenSecrets {
   readonly #secrets = new Map<string, string>()
 
   hide(text: string): string {
+    return this.hiddenLines(text)
+      .map(line => line.text)
+      .join('\n')
+  }
+
+  /** The same by line, for whoever shows a part of the text: a key of several lines is hidden in its first one. */
+  hiddenLines(text: string): readonly NumberedLine[] {
     const redacted = redact(text)
-    if (redacted === text) return text
-    const { kept, seen } = seenLines(text, redacted, redact)
-    return kept.map((line, at) => this.#hideIn(line, seen[at] ?? '')).join('\n')
+    const { kept, seen } =
+      redacted === text ? { kept: text.split('\n'), seen: [] } : seenLines(text, redacted, redact)
+    let next = 1
+    return kept.flatMap((line, at) => {
+      const hidden = this.#hideIn(line, seen[at] ?? line)
+      const lines = line.split('\n')
+      const first = next
+      next += lines.length
+      return (hidden === line ? lines : [hidden]).map((text, index) => ({ number: first + index, text }))
+    })
   }
 
   reveal(text: string): string {

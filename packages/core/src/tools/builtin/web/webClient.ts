@@ -40,4 +40,4 @@ const lookUpPublic: LookupFunction = (host, options, answer) => {
  * Connects to hosts with public addresses only. A host can answer with a public address when it's checked and with a
  * private one when the connection is made, so the address that is really used is judged too. A proxy connects by itself.
  */
-export const publicFetch: WebFetch = fetchWith({ connect: { lookup: lookUpPublic } }, true)
+export const publicFetch: WebFetch = fetchWith({ connect: { lookup: lookUpPublic } }, { goesOut: true })
