@@ -17,8 +17,7 @@ export interface Answer extends AnswerEnd {
   readonly calls: readonly ToolCall[]
   /** It was cut off while it only thought or repeated itself. */
   readonly gotNowhere: boolean
-  /** It was cut off because the request had left no room for it. */
-  readonly cutBy?: RoomTaken | undefined
+  readonly roomTaken?: RoomTaken | undefined
 }
 
 export interface AnswerEnd {

@@ -1,4 +1,4 @@
-import { asSentence, type Cuttable, judgeFailure } from '@velmora/core'
+import { asSentence, type Counted, judgeFailure } from '@velmora/core'
 import { defaultRedactor, messageOf, sleep2 } from '@velmora/ground'
 import { explainLocalError, type ModelTarget } from '@velmora/inference'
 import type { roomOf } from '../models/clients.ts'
@@ -12,7 +12,7 @@ const OFF = 'The model no longer runs on this computer. Start it in Models.'
 /** A model as one request asks it, also where it takes a while to answer at all. */
 export interface PatientModel {
   readonly room: ReturnType<typeof roomOf>
-  ask<Answer extends Cuttable>(question: (target: ModelTarget) => Promise<Answer>): Promise<Answer>
+  ask<Answer extends Counted>(question: (target: ModelTarget) => Promise<Answer>): Promise<Answer>
 }
 
 /**

@@ -75,13 +75,13 @@ function toolOf({ parameters, ...tool }: CodeToolSpec) {
   return { ...tool, inputSchema: parameters }
 }
 
-function replyOf({ text, stopReason, usage, gotNowhere, cutBy }: Answer): Reply {
+function replyOf({ text, stopReason, usage, gotNowhere, roomTaken }: Answer): Reply {
   return {
     text: hiddenSecrets.reveal(text),
     tokens: usage?.outputTokens || null,
     cut: stopReason === 'max_tokens',
     declined: stopReason === 'refusal',
     gotNowhere,
-    cutBy,
+    roomTaken,
   }
 }

@@ -1,4 +1,4 @@
-import type { Cuttable } from '@velmora/core'
+import type { Counted } from '@velmora/core'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { ToolCall } from '@velmora/inference'
 
@@ -45,7 +45,7 @@ export interface CodeToolSpec {
 }
 
 /** A streamed reply, once it is whole. */
-export interface Reply extends Cuttable {
+export interface Reply extends Counted {
   readonly text: string
   /** Those of the answer, if the service counted them. */
   readonly tokens: number | null

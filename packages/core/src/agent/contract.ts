@@ -62,6 +62,8 @@ export interface ModelRequest extends RequestBeginning {
 export interface RoomTaken {
   readonly tokens: number
   readonly context: number
+  /** The answer was cut off because the request had left no room for it. */
+  readonly cutAnswer?: boolean
 }
 
 export interface ModelToolCall {
@@ -95,8 +97,7 @@ export interface ModelStep {
   readonly stopReason: StopReason
   /** It was cut off while it only thought or repeated itself. */
   readonly gotNowhere?: boolean
-  /** It was cut off because the request had left no room for it. */
-  readonly cutBy?: RoomTaken | undefined
+  readonly roomTaken?: RoomTaken | undefined
   readonly refusal?: ModelRefusal
   readonly usage: ModelUsage
 }

@@ -40,14 +40,14 @@ export function withoutPictures({ role, content }: TranscriptMessage): Transcrip
 const PICTURE_CHARS = 5_000
 
 /** How much room a message takes, in characters of prose. */
-export function sizeOfMessage(message: TranscriptMessage, perDigit: number): number {
+export function sizeOfMessage(message: TranscriptMessage, isLocal: boolean): number {
   const pictures = holdsPictures(message.content) ? PICTURE_CHARS : 0
-  return sizeOfText(JSON.stringify(withoutPictures(message).content), perDigit) + pictures
+  return sizeOfText(JSON.stringify(withoutPictures(message).content), isLocal) + pictures
 }
 
-/** Some models read each digit by itself, which then takes more room than a letter: `perDigit` is how much more. */
-export function sizeOfText(text: string, perDigit: number): number {
-  return perDigit === 0 ? text.length : text.length + perDigit * (text.match(/\d/g)?.length ?? 0)
+/** Models on this computer mostly read each digit by itself, like a word. */
+export function sizeOfText(text: string, isLocal: boolean): number {
+  return isLocal ? text.length + 2.5 * (text.match(/\d/g)?.length ?? 0) : text.length
 }
 
 function withText(part: Json, edit: (text: string) => string): Json {

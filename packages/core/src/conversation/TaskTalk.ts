@@ -25,9 +25,6 @@ type Sources = ConversationSources & {
 /** First so much stays of what the model thought before each step that is only named, then less. */
 const THOUGHT_CHARS = { first: 200, last: 80 }
 
-/** Models on this computer mostly read each digit by itself, like a word: so much more room it takes than a letter. */
-const PER_DIGIT = 2.5
-
 /** The conversation from before, the request, or an answer of the model with all that followed it. */
 interface Part {
   readonly kind: 'conversation' | 'request' | 'step'
@@ -48,7 +45,7 @@ export class TaskTalk implements Talk {
   readonly #sources: Sources
   readonly #task: Task
   readonly #model: Pick<ModelProvider, 'userMessage'>
-  readonly #perDigit: number
+  readonly #isLocal: boolean
   readonly #parts: Part[] = []
   /** How many of the stored messages they hold. */
   #read = 0
@@ -59,7 +56,7 @@ export class TaskTalk implements Talk {
     this.#sources = sources
     this.#task = task
     this.#model = model
-    this.#perDigit = model.id === 'local' ? PER_DIGIT : 0
+    this.#isLocal = model.id === 'local'
   }
 
   get size(): number {
@@ -136,7 +133,7 @@ export class TaskTalk implements Talk {
   #cut(part: Part, excess: number): Part {
     let left = excess
     return this.#shorten(part, part.stored, text => {
-      const perChar = sizeOfText(text, this.#perDigit) / text.length
+      const perChar = sizeOfText(text, this.#isLocal) / text.length
       const most = Math.max(BRIEF_CHARS, Math.floor(text.length - left / perChar))
       left -= (text.length - most) * perChar
       return most
@@ -185,7 +182,7 @@ export class TaskTalk implements Talk {
   }
 
   #sizeOf(messages: readonly TranscriptMessage[]): number {
-    return messages.reduce((sum, message) => sum + sizeOfMessage(message, this.#perDigit), 0)
+    return messages.reduce((sum, message) => sum + sizeOfMessage(message, this.#isLocal), 0)
   }
 
   #callsOf({ seq }: Part): readonly ToolCall[] {

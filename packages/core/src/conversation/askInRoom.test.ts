@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { askInRoom, type Cuttable } from './askInRoom.ts'
+import { askInRoom, type Counted } from './askInRoom.ts'
 
 const CONTEXT = 16_384
 const BESIDES = 6_000
@@ -8,7 +8,7 @@ const TABLE = 19_000
 const DENSITY = 1.3
 
 /** Asks about a table that a model counts by itself, and gives the tokens of each request that was made. */
-async function askAbout(answer: (tokens: number) => Cuttable) {
+async function askAbout(answer: (tokens: number) => Counted) {
   const talk = {
     size: TABLE,
     makeRoom(room: number) {
@@ -43,7 +43,8 @@ it('leaves an answer its room at once after a refusal that tells how long the re
 })
 
 it('asks again with more room where that was all that an answer lacked', async () => {
-  const cutBy = (tokens: number) => (tokens + 4_096 > CONTEXT ? { tokens, context: CONTEXT } : undefined)
-  const { asked, last } = await askAbout(tokens => ({ cutBy: cutBy(tokens) }))
-  expect([asked.length, last.cutBy]).toEqual([2, undefined])
+  const { asked, last } = await askAbout(tokens => {
+    return { roomTaken: { tokens, context: CONTEXT, cutAnswer: tokens + 4_096 > CONTEXT } }
+  })
+  expect([asked.length, last.roomTaken?.cutAnswer]).toEqual([2, false])
 })

@@ -13,9 +13,9 @@ const LESS = 0.7
 /** Of all that a model takes in at once, an answer may need the rest. */
 const FULL = 0.75
 
-/** An answer that may have been cut off because the request left no room for it. */
-export interface Cuttable {
-  readonly cutBy?: RoomTaken | undefined
+/** An answer whose service may have counted how long the request was. */
+export interface Counted {
+  readonly roomTaken?: RoomTaken | undefined
 }
 
 type Refusing = Pick<ModelProvider, 'isTooLong' | 'roomTakenBy'>
@@ -23,8 +23,8 @@ type Refusing = Pick<ModelProvider, 'isTooLong' | 'roomTakenBy'>
 /**
  * Asks a model about a conversation that leaves it room to answer. How long a text is for a model can only be estimated:
  * of tables or Chinese it takes in far less. What it refuses as too long, or has no room left to answer, is shortened until
- * it fits, and from then on the conversation stays that short. When nothing can be shortened any more, the refusal or the
- * half answer stands. `besides` is how many tokens each request takes up beside the conversation.
+ * it fits; where nobody tells by how much, the conversation stays that short. When nothing can be shortened any more, the
+ * refusal or the half answer stands. `besides` is how many tokens each request takes up beside the conversation.
  */
 export function askInRoom(talk: Talk, room: number, model: Refusing, besides = 0) {
   let most = room
@@ -35,13 +35,20 @@ export function askInRoom(talk: Talk, room: number, model: Refusing, besides = 0
     most = refused * Math.min(LESS, taken ? shareThatFits(taken, besides) : LESS)
     return true
   }
-  return async <Answer extends Cuttable>(ask: () => Promise<Answer>): Promise<Answer> => {
+  return async <Answer extends Counted>(ask: () => Promise<Answer>): Promise<Answer> => {
     for (;;) {
       talk.makeRoom(most)
       try {
         const answer = await ask()
-        const { cutBy } = answer
-        if (!cutBy || cutBy.tokens <= cutBy.context * FULL || !mayBeShorter(cutBy)) return answer
+        const { roomTaken } = answer
+        const lacksRoom = roomTaken?.cutAnswer && roomTaken.tokens > roomTaken.context * FULL
+        if (lacksRoom && mayBeShorter(roomTaken)) continue
+        // The next texts may be of another kind. A service that counts refuses at once.
+        if (roomTaken) {
+          most = room
+          refused = Number.POSITIVE_INFINITY
+        }
+        return answer
       } catch (error) {
         if (!model.isTooLong?.(error) || !mayBeShorter(model.roomTakenBy?.(error))) throw error
       }

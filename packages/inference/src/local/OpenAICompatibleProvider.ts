@@ -127,7 +127,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
       progress: reasoning ? [shorten(reasoning)] : [],
       stopReason: answer.stopReason,
       gotNowhere: answer.gotNowhere,
-      cutBy: answer.cutBy,
+      roomTaken: answer.roomTaken,
       usage: {
         model: answer.model,
         inputTokens,

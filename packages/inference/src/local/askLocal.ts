@@ -66,7 +66,7 @@ export function askLocal(
       timeoutMs,
     } as const
     const answer = readAnswer(await postWhole(endpoint, posted), endpoint.model, request)
-    return { ...answer, cutBy: cutBy(endpoint, request, answer) }
+    return { ...answer, roomTaken: roomTaken(endpoint, request, answer) }
   })
 }
 
@@ -97,15 +97,16 @@ export function readLocal(
 /** In tokens. Any computer reads fewer in some seconds. */
 const WORTH_TELLING = 512
 
-/** Nothing but a lack of room ends an answer before it has reached its own limit. */
-function cutBy(
+function roomTaken(
   { context }: LocalEndpoint,
   { max_tokens: longest }: ChatRequest,
   { stopReason, usage }: Answer,
 ): RoomTaken | undefined {
-  if (stopReason !== 'max_tokens' || !usage || !context || !longest) return undefined
+  if (!usage || !context) return undefined
   const { inputTokens: tokens } = usage
-  return tokens + longest > context ? { tokens, context } : undefined
+  // Nothing but a lack of room ends an answer before it has reached its own limit.
+  const cutAnswer = stopReason === 'max_tokens' && longest !== undefined && tokens + longest > context
+  return { tokens, context, ...(cutAnswer && { cutAnswer }) }
 }
 
 /** The same, piece by piece. The model can call no tools then. */
