@@ -23,7 +23,7 @@ export function ProfilePage() {
           {user ? (
             <p className="lede">{user.email}</p>
           ) : (
-            account && accountSite(account) && <p className="lede">Not signed in</p>
+            accountSite(account) && <p className="lede">Not signed in</p>
           )}
         </div>
         {account?.state === 'signed_in' && <AccountActions />}

@@ -11,11 +11,11 @@ import { servingLabel } from './servingLabel.ts'
 /** Whether the user's other devices may use the model that runs here, and whether they do. */
 export function SharePanel() {
   const account = useAppValue('account')
-  const site = account && accountSite(account)
+  const site = accountSite(account)
   return (
     <section className="card share-panel" data-anchor="share" aria-label="Share this computer">
       <h2>Share this computer</h2>
-      {site ? <Sharing site={site} signedIn={account.state === 'signed_in'} /> : account && <NoAccounts />}
+      {site ? <Sharing site={site} signedIn={account?.state === 'signed_in'} /> : account && <NoAccounts />}
     </section>
   )
 }

@@ -8,7 +8,7 @@ import { useAppValue } from '../store/useAppStore.ts'
 export function IntroStep({ error, onNext }: { readonly error: string | null; readonly onNext: () => void }) {
   const ai = useAppValue('ai')
   const account = useAppValue('account')
-  const site = account && accountSite(account)
+  const site = accountSite(account)
   const ownModel = ai?.models.find(({ builtIn }) => builtIn)
   return (
     <section className="welcome-step" data-step="welcome" {...singlePress}>

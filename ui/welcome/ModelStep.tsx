@@ -71,7 +71,7 @@ export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
           computer keeps it here; your own key sends it to Anthropic.
         </li>
         <li>
-          {account && accountSite(account)
+          {accountSite(account)
             ? `Your sign-in is kept in ${storage}; a key you add is encrypted the same way`
             : `A key you add is kept in ${storage}`}{' '}
           and sent only to Anthropic.

@@ -28,7 +28,7 @@ export function ProfileEntry({ account, current, collapsed, onOpen }: ProfileEnt
       <span className="grow rail-label">
         {name ?? 'Your profile'}
         {name && <span className="hidden-text"> — your profile</span>}
-        {account && !user && accountSite(account) && <span className="profile-state">Not signed in</span>}
+        {!user && accountSite(account) && <span className="profile-state">Not signed in</span>}
       </span>
     </button>
   )

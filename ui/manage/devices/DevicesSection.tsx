@@ -1,5 +1,6 @@
 import '../items.css'
 import './devices.css'
+import { accountSite } from '../../account/accountSite.ts'
 import { EmptyState } from '../../kit/index.ts'
 import { SharePanel } from '../../share/SharePanel.tsx'
 import { useAppValue } from '../../store/useAppStore.ts'
@@ -25,7 +26,7 @@ export function DevicesSection({ label }: SettingsSectionProps) {
   return (
     <SettingsPanel
       title={label}
-      lede={`Your phone or another computer: ${account?.apiOrigin ? 'use this computer’s model, ' : ''}start tasks, follow progress and answer approvals from there, with only the permissions you give each one.`}
+      lede={`Your phone or another computer: ${accountSite(account) ? 'use this computer’s model, ' : ''}start tasks, follow progress and answer approvals from there, with only the permissions you give each one.`}
     >
       <div className="devices items">
         <SharePanel />

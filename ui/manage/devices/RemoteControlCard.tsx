@@ -35,7 +35,7 @@ export function RemoteControlCard({
       </div>
       <p className="hint">
         Velmora connects out to a relay — it never opens a network port.{' '}
-        {account && accountSite(account)
+        {accountSite(account)
           ? 'A device signed in to your account is allowed here once; any other device pairs with a code you confirm here.'
           : 'A device pairs with a code you confirm here.'}
       </p>

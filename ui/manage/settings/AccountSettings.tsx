@@ -1,6 +1,7 @@
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
 import { AccountCard } from '../../account/AccountCard.tsx'
 import { AiSourcePicker } from '../../account/AiSourcePicker.tsx'
+import { accountSite } from '../../account/accountSite.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
 import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { OwnKeySettings } from './OwnKeySettings.tsx'
@@ -12,7 +13,7 @@ export function AccountSettings({ settings }: { readonly settings: SettingsView 
   return (
     <SettingsPanel
       title="Account and AI"
-      lede={`${account?.apiOrigin ? 'Your Velmora account, and where' : 'Where'} the agent’s model runs: on this computer, or on your own Anthropic key.`}
+      lede={`${accountSite(account) ? 'Your Velmora account, and where' : 'Where'} the agent’s model runs: on this computer, or on your own Anthropic key.`}
       error={error}
     >
       <SettingsSection anchor="account" title="Account">

@@ -139,15 +139,18 @@ test('a conversation begun with another provider is translated', () => {
 })
 
 test('a model whose chat template leaves out its steps reads them as text', async () => {
-  const server = await startChatServer([{ text: 'Done.' }], 32_768, 'No step in sight.')
+  const server = await startChatServer(Array(2).fill({ text: 'Done.' }), 32_768, 'No step in sight.')
   close = server.close
   const endpoint = { ...server.endpoint, model: 'forgetful' }
   const model = new OpenAICompatibleProvider({ endpoint: () => endpoint, notReady: '' })
   const tool_calls = [{ id: 'a', function: { name: 'wait', arguments: '{"seconds":1}' } }]
   const called = { role: 'assistant', content: read({ content: 'I wait.', tool_calls }).message } as const
   const results = model.toolResultsMessage([{ modelCallId: 'a', isError: false, content: [] }])
-  await model.step(request(model.userMessage('Hi'), called, results), signal)
-  expect(recordsIn(server.requests[0] ?? {}, 'messages').slice(2)).toEqual([
+  const step = () => model.step(request(model.userMessage('Hi'), called, results), signal)
+  vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new Error('The server is busy.'))
+  await step()
+  await step()
+  expect(recordsIn(server.requests[1] ?? {}, 'messages').slice(2)).toEqual([
     {
       role: 'assistant',
       content: 'I wait.\n<tool_call>\n{"name": "wait", "arguments": {"seconds":1}}\n</tool_call>',

@@ -10,7 +10,7 @@ export interface Habits {
   /** Its server doesn't find what it has just read: then each request would take it twice as long. */
   readsTwice: boolean
   /** Unknown until it is sent the first step. */
-  leftOut?: LeftOut
+  leftOut?: LeftOut | undefined
 }
 
 /** By server and model: whoever asks next needn't learn it again. */

@@ -38,8 +38,11 @@ const SAMPLE = {
 /** The server answers between two steps of its work. */
 const LONGEST_MS = 30_000
 
-/** Lets the model's server lay out a step. One that can't do that is taken to leave out nothing. */
-export async function leftOutBy(endpoint: LocalEndpoint): Promise<LeftOut> {
+/**
+ * Lets the model's server lay out a step. One that can't do that is taken to leave out nothing; of one that doesn't
+ * answer now, nothing is known.
+ */
+export async function leftOutBy(endpoint: LocalEndpoint): Promise<LeftOut | undefined> {
   try {
     const response = await fetch(addressOf(endpoint, '/apply-template'), {
       method: 'POST',
@@ -51,7 +54,7 @@ export async function leftOutBy(endpoint: LocalEndpoint): Promise<LeftOut> {
     const lacks = (mark: string) => prompt !== '' && !prompt.includes(mark)
     return { calls: lacks(MARKS.calls), results: lacks(MARKS.results) }
   } catch {
-    return { calls: false, results: false }
+    return undefined
   }
 }
 
