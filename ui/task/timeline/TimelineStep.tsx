@@ -84,7 +84,7 @@ export function approvalOutcome(approvals: readonly ApprovalView[]): string | nu
     case 'expired':
       return 'The approval request expired.'
     case 'superseded':
-      return 'The approval request was replaced.'
+      return 'It needed no answer any more.'
   }
 }
 

@@ -114,7 +114,7 @@ test.each([
   [{ state: 'pending' }, 'Waiting for your approval (below).'],
   [{ state: 'approved', decidedBy: { kind: 'remote', deviceId: 'd' } }, 'Approved from another device.'],
   [{ state: 'rejected', note: 'Only to Maria' }, 'Rejected by you: “Only to Maria”'],
-  [{ state: 'superseded' }, 'The approval request was replaced.'],
+  [{ state: 'superseded' }, 'It needed no answer any more.'],
 ] as const)('The newest request to approve decides what a step says: %j', (fields, text) => {
   expect(approvalOutcome([sampleApproval({ state: 'expired' }), sampleApproval(fields)])).toBe(text)
 })

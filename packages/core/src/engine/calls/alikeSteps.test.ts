@@ -57,9 +57,10 @@ async function openDesk() {
         await opened.engine.idle()
         const [approval] = opened.engine.listPendingApprovals()
         if (!approval) return asked
-        const { action, alike = [] } = approval
+        const { action, alike = [], details = [] } = approval
         const [target] = action.targets
-        asked.push([target, ...alike].map(each => basename(each?.value ?? '')).join(''))
+        const notes = details.some(({ label }) => label === 'Note') ? ', which has changed' : ''
+        asked.push([target, ...alike].map(each => basename(each?.value ?? '')).join('') + notes)
         const answer = answers[asked.length - 1] ?? 'once'
         const word = typeof answer === 'string' ? answer : await answer(desk)
         const decision = word === 'no' ? 'reject' : 'approve'
@@ -89,7 +90,12 @@ const pass = (hours: number) => (desk: Desk) => {
 it.each<[string, readonly Answer[], readonly string[], string]>([
   ['all at once', ['all'], [], 'note'],
   ['each, with the others beside it', ['once', 'once', 'no'], ONE_BY_ONE, 'b note'],
-  ['one that has changed since', ['all', after(({ paths }) => appendFileSync(paths[1], '!'))], ['b'], 'note'],
+  [
+    'one that has changed since',
+    ['all', after(({ paths }) => appendFileSync(paths[1], '!'))],
+    ['b, which has changed'],
+    'note',
+  ],
   ['none that has gone', ['all', after(({ paths }) => rmSync(paths[2]))], [], 'note'],
   ['the others again after a “no”', ['all', 'no'], ONE_BY_ONE, ''],
   ['none again after a restart', ['all', after(desk => desk.restart())], [], 'note'],

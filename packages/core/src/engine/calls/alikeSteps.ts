@@ -40,10 +40,16 @@ export async function alikeSteps(
     .filter(step => !isAmong(approved, step) && !values.has(step.value) && values.add(step.value))
 }
 
-/** Whether the user has approved a step already, with an earlier one. */
-export function isApprovedAhead(engine: EngineContext, judged: JudgedCall, seen: Seen): boolean {
+/** Whether the user has approved a step already, with an earlier one, or something else than it is by now. */
+export function answeredAhead(
+  engine: EngineContext,
+  judged: JudgedCall,
+  seen: Seen,
+): 'approved' | 'changed' | undefined {
+  const approved = approvedAhead(engine, judged.task.id)
   const step = stepFor(engine, judged, seen)
-  return step !== undefined && isAmong(approvedAhead(engine, judged.task.id), step)
+  if (step && isAmong(approved, step)) return 'approved'
+  return approved.some(({ toolCallId }) => toolCallId === judged.call.id) ? 'changed' : undefined
 }
 
 /** Such an answer counts as long as its question could have been answered, and until the user turns something down. */

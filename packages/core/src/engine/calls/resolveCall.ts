@@ -4,14 +4,14 @@ import { decidedAnew } from '../../policy/decisionReason.ts'
 import { taskControlOf } from '../../tools/builtin/task/taskControl.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { callHeader } from '../../tools/resultText.ts'
-import type { AlikeStep } from '../../types/approval.ts'
+import type { AlikeStep, ApprovalDetail } from '../../types/approval.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import { collectDelegation, startDelegation } from '../delegation.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { completeTask, pauseNow, suspend } from '../lifecycle.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
 import { hasUnread } from '../userMessages.ts'
-import { isApprovedAhead } from './alikeSteps.ts'
+import { answeredAhead } from './alikeSteps.ts'
 import { ask, askFirst, noteApproved } from './askFirst.ts'
 import { askLate, awaitsLate } from './askLate.ts'
 import { READ_FIRST } from './callEndings.ts'
@@ -84,9 +84,13 @@ export function askForeseen(
   if (readFirst(engine, judged.call)) return 'done'
   if (foresight.possible && foresight.late) return askLate(engine, judged.call, foresight.late)
   if (foresight.possible) {
-    if (!isApprovedAhead(engine, judged, seen)) return ask(engine, judged, foresight, { places, alike })
-    noteApproved(engine, judged, foresight, places)
-    return 'done'
+    const answer = answeredAhead(engine, judged, seen)
+    if (answer === 'approved') {
+      noteApproved(engine, judged, foresight, places)
+      return 'done'
+    }
+    const details = [...(answer === 'changed' ? [IS_OTHER] : []), ...(foresight.details ?? [])]
+    return ask(engine, judged, { ...foresight, details }, { places, alike })
   }
   recordResult(
     engine,
@@ -94,6 +98,11 @@ export function askForeseen(
     withoutSecrets(engine.redactor, foresight.result, engine.options.resultMaxChars),
   )
   return 'done'
+}
+
+const IS_OTHER: ApprovalDetail = {
+  label: 'Note',
+  value: 'It is no longer as it was when you approved it with the others.',
 }
 
 /** The second half: records what the tool gave, and does what it asks of the engine. */
