@@ -18,10 +18,7 @@ export interface CompanyNetwork {
 
 /** A way out as many a company has it: one proxy, which finds the hosts and reads along with a certificate of its own. */
 export async function startCompanyNetwork(folder: string): Promise<CompanyNetwork> {
-  const [key, certificate] = ['company.key', 'company.crt'].map(name => join(folder, name)) as [
-    string,
-    string,
-  ]
+  const [key, certificate] = [join(folder, 'company.key'), join(folder, 'company.crt')]
   const given = join(folder, 'company.cnf')
   writeFileSync(
     given,

@@ -21,13 +21,12 @@ test('takes the chosen browser, else an installed one, and else says what to ins
 })
 
 test('takes the next browser when one can’t be used, and begins anew when there is no other', () => {
-  const [first, same, next] = ['microsoft-edge', 'microsoft-edge-stable', 'chromium-browser'].map(name =>
-    join(folder, 'more', name),
-  ) as [string, string, string]
-  mkdirSync(join(folder, 'more'))
+  const PATH = join(folder, 'more')
+  const [first, next] = [join(PATH, 'microsoft-edge'), join(PATH, 'chromium-browser')]
+  mkdirSync(PATH)
   for (const program of [first, next]) writeFileSync(program, '', { mode: 0o755 })
-  symlinkSync(first, same)
-  const env = { PATH: join(folder, 'more') }
+  symlinkSync(first, join(PATH, 'microsoft-edge-stable'))
+  const env = { PATH }
   expect(passOver(first, env)).toBe(true)
   expect(findBrowser(env, 'linux')).toBe(next)
   expect(passOver(next, env)).toBe(false)
