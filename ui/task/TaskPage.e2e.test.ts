@@ -43,6 +43,20 @@ test('Every state of a task can be read and used by everybody', async ({ open })
   expect(faults).toEqual([])
 })
 
+test('A task says how far its model has read, and then that it thinks', async ({ open }) => {
+  const detail = taskDetail({ ...HEADLINES, state: 'planning' }, [])
+  const { page, send } = await open({ answers: answerWith(detail), route: pageOf(detail) })
+  const words = page.locator('.working')
+  for (const [share, told] of [
+    [0.42, 'Reading your request: 42 %'],
+    [1, 'Thinking'],
+    [null, 'Planning'],
+  ] as const) {
+    await send({ type: 'task.reading', taskId: detail.task.id, share })
+    await expect.poll(() => words.innerText()).toBe(told)
+  }
+})
+
 test('A task leads to the tools of the connection that leaves it little room', async ({ open }) => {
   const detail = TASK_STATES_SHOWN.crowded
   const { page } = await open({ answers: answerWith(detail), ...(detail && { route: pageOf(detail) }) })

@@ -171,6 +171,14 @@ export const TASK_STATES_SHOWN: Readonly<Record<string, TaskDetailView>> = {
     }),
     [CREATED, step('', { tool: 'task_complete' })],
   ),
+  undone: taskDetail(
+    sampleTask({
+      title: 'Correct the date in the contract',
+      result: { summary: 'I corrected the date and saved it.', verification: 'unverified', evidence: [] },
+      cause: { kind: 'undone', steps: [{ what: 'Overwrite the file ~/contract.txt', how: 'rejected' }] },
+    }),
+    [CREATED, step('Overwrite the file ~/contract.txt', { tool: 'files_write', state: 'rejected' })],
+  ),
   crowded: taskDetail(
     sampleTask({
       title: 'Which issues wait for me?',
