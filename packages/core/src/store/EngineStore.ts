@@ -263,8 +263,9 @@ export class EngineStore {
     const [version, place, isKnown] = ['version', 'path', 'isKnown'].map(
       name => `json_extract(data, '$.resultData.${name}')`,
     )
-    const sql = `SELECT ${version} AS version FROM tool_calls WHERE task_id = ? AND instr(data, '"version":"')
-      AND ${place} = ? AND version IS NOT NULL AND ${isKnown} IS NULL ORDER BY seq DESC LIMIT 1`
+    const sql = `SELECT ${version} AS version FROM tool_calls INDEXED BY tool_calls_versions
+      WHERE task_id = ? AND instr(data, '"version":"') AND ${place} = ? AND version IS NOT NULL AND ${isKnown} IS NULL
+      ORDER BY seq DESC LIMIT 1`
     return this.db.get<{ version: string }>(sql, taskId, path)?.version
   }
 

@@ -185,4 +185,11 @@ export const MIGRATIONS: readonly Migration[] = [
       WHERE instr(data, '"tool":"files_write"');
     `,
   },
+  {
+    version: 13,
+    sql: `
+      CREATE INDEX tool_calls_versions ON tool_calls (task_id, json_extract(data, '$.resultData.path'), seq)
+      WHERE instr(data, '"version":"');
+    `,
+  },
 ]
