@@ -1,11 +1,11 @@
 import { join } from 'node:path'
 import { PassingPauses, type Task } from '@velmora/core'
-import { messageOf } from '@velmora/ground'
 import { type AiNews, type AiService, PerfService } from '@velmora/models'
 import type { AppContext } from '../app/AppContext.ts'
 import { modelMethods } from '../bridge/models.ts'
 import { performanceMethods } from '../bridge/performance.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
+import { readingAhead } from './readingAhead.ts'
 
 /** The models of this computer, and how fast they and the computer are. */
 export function modelParts(
@@ -23,18 +23,7 @@ export function modelParts(
     const agent = store.getAgent(agentId)
     return agent !== null && modelFor(agent).id === 'local'
   }
-  const stop = new AbortController()
-  /** The launch whose model has read what tasks begin with. */
-  let prepared: string | undefined
-  /** For the user at the window, who may still be busy with the welcome. */
-  const prepare = () => {
-    const launch = ai.agentEndpoint()?.apiKey
-    if (!launch || launch === prepared || !services.engineReady() || !window.get()) return
-    prepared = launch
-    engine.readAhead(stop.signal).catch(error => {
-      services.log.info(`models: reading ahead ended early: ${messageOf(error)}`)
-    })
-  }
+  const ahead = readingAhead(ai, { services, window })
   let isThere = false
   const hear = (news: AiNews) => {
     if (news.type === 'status') window.send({ type: 'ai.status', status: news.status })
@@ -44,7 +33,7 @@ export function modelParts(
     isThere = ai.agentEndpoint() !== undefined
     // The tasks that wait for it go on at once.
     if (isThere && !wasThere) void find(PassingPauses)?.wake()
-    prepare()
+    ahead.look()
   }
   return [
     {
@@ -57,7 +46,7 @@ export function modelParts(
           if (event.type === 'task.updated' && event.task.state === 'queued' && runsHere(event.task))
             ai.need()
         })
-        const offWindow = window.subscribe(event => event === 'listening' && prepare())
+        const offWindow = window.subscribe(event => event === 'listening' && ahead.look())
         return () => {
           offNews()
           offEngine()
@@ -65,11 +54,11 @@ export function modelParts(
         }
       },
       start() {
-        void services.start().then(prepare, () => {})
+        void services.start().then(ahead.look, () => {})
         return ai.start()
       },
       stop() {
-        stop.abort()
+        ahead.stop()
         return ai.shutdown()
       },
       wake: () => ai.wake(),
