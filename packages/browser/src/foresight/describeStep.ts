@@ -1,5 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isSearchField, labelOf } from '../consequence/fields.ts'
+import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import {
   FIELD_ROLES,
@@ -67,7 +68,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
   // What stands on its tab names many a page that has no heading.
   const name = page.length > 0 || isNamed || opensMenu ? page : detail('Page', reading.title)
-  const isForm = part.kind === 'form'
+  const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))
   const isPageFirst = isForm || part.isAlone || [...selected, ...before, ...rowIn(scene)].length === 0
   const thing = [...before.filter(isPlain), ...own]
   // What was chosen before may tell what a number means.
@@ -206,19 +207,27 @@ function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details 
 const MAX_SEEN = 8
 
 /** What the page says there: first what it asks, or what it costs. Its title is told by itself, unless that asks, too. */
-function wordsOf({ kind, lines: all }: OwnPart, title: string, isPurchase: boolean): Details {
-  const isAsked = kind === 'dialog' && all.some(isQuestion)
-  const lines = isAsked ? all : all.filter(line => line !== title)
+function wordsOf(part: OwnPart, title: string, isPurchase: boolean): Details {
+  const isAsked = asksIn(part)
+  const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
+  // What parts a form says nothing: "Details", "Status".
+  const isTelling = (line: string) => isAsked || (line !== title && !(isForm && isHarmlessName(line)))
+  const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
   const isFirst = isPurchase ? isTotal : isAsked ? isQuestion : () => false
   const first = lines.filter(isFirst)
   const label = isPurchase ? 'The page’s total' : 'The page asks'
-  // "Visible to: everyone" comes before what only parts a form.
-  const ordered =
-    kind === 'form' ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
+  // "Visible to: everyone" comes before what is only called something.
+  const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
   if (first.length === 0) return aside(detail(SAYS, shortened(ordered)))
   if (lines.length <= MAX_SEEN) return detail(isPurchase ? SAYS : label, shortened(lines))
   const rest = lines.filter(line => !first.includes(line))
   return [...detail(label, shortened(first)), ...aside(detail(SAYS, shortened(rest)))]
+}
+
+/** Whether a dialog asks something. In one with several fields to write in, a question only says what they are for. */
+function asksIn({ kind, lines, elements }: OwnPart): boolean {
+  const written = elements.filter(each => FIELD_ROLES.has(each.role) && !isTicked(each))
+  return kind === 'dialog' && written.length < 2 && lines.some(isQuestion)
 }
 
 function hasValue(line: string): boolean {

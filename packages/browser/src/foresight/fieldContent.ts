@@ -25,14 +25,18 @@ export function contentOf(field: SnapshotElement): string {
   return value === nameOf(field) || OPENS_LIST.test(value) ? '' : value
 }
 
-/** What a number in a field counts, where that stands right behind it: " %", " €". */
+/** What a number in a field counts, where that stands right beside it: " %", " €". */
 export function unitOf(field: SnapshotElement): string {
   const beside = field.parent?.content ?? []
-  const next = beside[beside.indexOf(field) + 1]
-  const said = typeof next === 'object' ? next.text : next
-  return said && UNIT.test(said.trim()) && /^[\d.,\s]+$/.test(field.text) ? ` ${said.trim()}` : ''
+  const at = beside.indexOf(field)
+  const [before = '', behind = ''] = [beside[at - 1], beside[at + 1]].map(part => {
+    return (typeof part === 'object' ? part.text : part)?.trim()
+  })
+  const unit = UNIT.test(behind) ? behind : SIGN.test(before) ? before : ''
+  return unit && /^[\d.,\s]+$/.test(field.text) ? ` ${unit}` : ''
 }
 
+const SIGN = /^(?:[%‰°]|\p{Sc})$/u
 const UNIT = /^(?:[%‰°]|\p{Sc}|\p{L}{1,3})$/u
 
 /** Some lists to choose from have a field with an arrow beside them. */

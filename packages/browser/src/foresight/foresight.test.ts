@@ -120,6 +120,18 @@ ${tools.join('\n')}
   ])
 })
 
+it('tells in a dialog with several fields what was entered, and no question that only explains one', () => {
+  const dialog = `- dialog:
+  - heading "Percentage off an order" [level=1]
+  - textbox "Code" [ref=e2]: SUMMER
+  - heading "Who can use this code?"
+  - generic:
+    - paragraph: "%"
+    - spinbutton "Value" [ref=e3]: "10"
+  - button "Save" [ref=e1]`
+  expect(read(dialog)).toEqual(['Page: Percentage off an order', 'Code: SUMMER', 'Value: 10 %'])
+})
+
 it('tells what changed in a long text, but not that a site wrote an address another way', () => {
   const reading = readingOf(`- main:
   - textbox "To" [ref=e2]: "dora@home.example,"
