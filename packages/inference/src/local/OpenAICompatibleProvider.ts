@@ -36,6 +36,9 @@ export interface OpenAICompatibleOptions {
 /** A model that lost itself once may do so again, which takes a slow computer a quarter of an hour each time. */
 const ENOUGH_FOR_A_CALL = 2_048
 
+/** How many tokens may be read again so that the user knows how far the model is. The first request takes longest. */
+const WORTH_KNOWING = { first: 1_024, later: 64 }
+
 /** A model on this computer, over the chat completions endpoint of its server. Its steps cost nothing. */
 export class OpenAICompatibleProvider implements ModelProvider {
   readonly id: string
@@ -114,11 +117,12 @@ export class OpenAICompatibleProvider implements ModelProvider {
       ...(saidNothing(messages) && { ...NO_THINKING, max_tokens: Math.min(longest, ENOUGH_FOR_A_CALL) }),
     }
     const habits = habitsOf(endpoint)
-    const readsFirst = onReading !== undefined && !habits.readsTwice
+    const isFirst = messages.every(({ role }) => role !== 'assistant')
+    const readsFirst = onReading && habits.readsAgain <= (isFirst ? WORTH_KNOWING.first : WORTH_KNOWING.later)
     if (readsFirst) await readLocal(endpoint, asked, signal, { timeoutMs, onReading })
     const answer = await askLocal(endpoint, asked, signal, { timeoutMs })
     const { inputTokens = 0, outputTokens = 0 } = answer.usage ?? {}
-    if (readsFirst && (numberIn(answer.timings, 'prompt_n') ?? 0) > inputTokens / 2) habits.readsTwice = true
+    if (readsFirst) habits.readsAgain = numberIn(answer.timings, 'prompt_n') ?? 0
     const reasoning = answer.reasoning.trim()
     return {
       assistant: { role: 'assistant', content: answer.message },

@@ -7,8 +7,8 @@ export interface Habits {
   looseTools: ReadonlySet<string>
   /** It wants to answer each thing that the user says before the next one. */
   takesTurns: boolean
-  /** Its server doesn't find what it has just read: then each request would take it twice as long. */
-  readsTwice: boolean
+  /** So many tokens it reads again of a request that it has just read: some can only go back to where they stood before. */
+  readsAgain: number
   /** Unknown until it is sent the first step. */
   leftOut?: LeftOut | undefined
 }
@@ -18,7 +18,7 @@ const known = new Map<string, Habits>()
 
 export function habitsOf({ baseUrl, model }: LocalEndpoint): Habits {
   const key = `${baseUrl} ${model}`
-  const habits = known.get(key) ?? { looseTools: new Set(), takesTurns: false, readsTwice: false }
+  const habits = known.get(key) ?? { looseTools: new Set(), takesTurns: false, readsAgain: 0 }
   known.set(key, habits)
   return habits
 }
