@@ -3,7 +3,7 @@ import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { GRAVE } from '../consequence/words/index.ts'
+import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening } from '../session/PressChain.ts'
@@ -101,13 +101,14 @@ function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined)
   return others.length > 0 && others.every(has)
 }
 
-/** "ben", whose menu it is, and not "…" or "Remove". */
+/** "ben", whose menu it is, and not "…", "Remove" or "Continue". */
 function isName(element: SnapshotElement): boolean {
   const label = labelOf(element)
   return (
     !FIELD_ROLES.has(element.role) &&
     /\p{L}/u.test(label) &&
     !isHarmlessName(label) &&
-    !GRAVE(normalizeLabel(label))
+    !GRAVE(normalizeLabel(label)) &&
+    !GOES_ON(normalizeLabel(label))
   )
 }
