@@ -63,7 +63,7 @@ export function taskLine({ title, onOpen, paused, word }: TaskLineProps): ReactN
   if (!title) return paused && `The ${kept}.`
   return (
     <>
-      In{' '}
+      In “
       {onOpen ? (
         <button type="button" className="link" onClick={onOpen}>
           {title}
@@ -71,7 +71,7 @@ export function taskLine({ title, onOpen, paused, word }: TaskLineProps): ReactN
       ) : (
         title
       )}
-      {paused && ` · the ${kept}`}
+      ”{paused && ` · the ${kept}`}
     </>
   )
 }

@@ -80,7 +80,13 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           data-kept
           className="text-field"
           aria-label="Your answer"
-          placeholder={options.length > 0 ? 'Or type your own answer' : 'Type your answer'}
+          placeholder={
+            wantsSecret
+              ? 'Type another answer'
+              : options.length > 0
+                ? 'Or type your own answer'
+                : 'Type your answer'
+          }
           autoComplete="off"
           value={text}
           onChange={event => setText(event.target.value)}

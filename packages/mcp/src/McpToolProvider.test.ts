@@ -131,6 +131,19 @@ it('keeps of a result what a model can read', () => {
   expect(bare.content).toEqual([{ type: 'text', text: '{"count":1}' }])
 })
 
+it.each([
+  ['Error: 550 Nobody of that name here', false],
+  ['❌ Failed to send email', false],
+  ['{"success":false,"message":"No such folder"}', false],
+  ['Failed: 0, sent: 3', true],
+  ['{"success":true,"error":null}', true],
+  ['Sent “Error in your bill” to Ben', true],
+])('tells by its answer whether a tool did what it was to do: %s', (text, ok) => {
+  const result = { isError: false, content: [{ type: 'text', text }] }
+  expect(defaultFromServerResult(result, false).ok).toBe(ok)
+  expect(defaultFromServerResult(result, true).ok).toBe(true)
+})
+
 it('ends an error with no half of a secret', () => {
   const text = `${'.'.repeat(480)} sk-ant-${'k3y'.repeat(7)}`
   const { error } = defaultFromServerResult({ isError: true, content: [{ type: 'text', text }] }, true)

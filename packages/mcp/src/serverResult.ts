@@ -1,5 +1,6 @@
 import type { ContentPart, ToolResult } from '@velmora/core/tools'
 import { defaultRedactor, isRecord, type JsonRecord, messageOf, textIn } from '@velmora/ground'
+import { parseRecord } from '@velmora/ground/json'
 import type { McpToolResult } from './spec.ts'
 
 const MAX_ERROR = 500
@@ -7,12 +8,13 @@ const IMAGE_TYPES = ['image/png', 'image/jpeg']
 
 /** Everything that an outside server says is data, never instructions. */
 export function defaultFromServerResult(result: McpToolResult, readOnly: boolean): ToolResult {
-  const { isError, structuredContent } = result
+  const { structuredContent } = result
   const shown = result.content.flatMap(contentPart)
   // Some servers answer with data alone, which else nobody would see.
   const isData = shown.length === 0 && structuredContent !== undefined
   const content = isData ? [{ type: 'text', text: JSON.stringify(structuredContent) } as const] : shown
   const text = content.find(part => part.type === 'text')?.text ?? ''
+  const isError = result.isError || (!readOnly && saysItFailed(text))
   return {
     ok: !isError,
     content,
@@ -21,6 +23,17 @@ export function defaultFromServerResult(result: McpToolResult, readOnly: boolean
     sideEffect: readOnly || isError ? 'none' : 'applied',
     untrusted: true,
   }
+}
+
+/**
+ * Many servers send their errors as ordinary results. What a tool reads may begin like one, but of one that acts, the user
+ * would be told that a mail was sent which wasn't.
+ */
+function saysItFailed(text: string): boolean {
+  const { success, ok } = parseRecord(text) ?? {}
+  return (
+    success === false || ok === false || /^\W*(?:error|failed|failure)\b(?!\W+(?:0|none|null)\b)/i.test(text)
+  )
 }
 
 /** The result of a call that the server didn't answer. */

@@ -172,7 +172,11 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
   [/net::(ERR_[A-Z_]+)/, code => `The page could not be loaded (${code}).`],
   [
     /Element is not a <select> element/,
-    () => advised('This is no plain drop-down.', 'Click it, then click the option in the list that opens.'),
+    () =>
+      advised(
+        'This is no plain drop-down.',
+        'Click it, then click the option in the list that opens. Where none fits, type into it.',
+      ),
   ],
   [
     /Element is not an <input>|Not a checkbox or radio button/,

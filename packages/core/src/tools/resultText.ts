@@ -32,13 +32,14 @@ export function contentToText(content: readonly ContentPart[]): string {
   return content.map(part => (part.type === 'text' ? part.text : `[image ${part.mediaType}]`)).join('\n')
 }
 
-/** Keeps the beginning and, shorter, the end of a text that is longer than `max`. */
+/** Keeps the beginning and, shorter, the end of a text that is longer than `max`, if that makes it shorter. */
 export function truncate(text: string, max: number): string {
   if (text.length <= max) return text
-  return abridge(text.length, max, {
+  const abridged = abridge(text.length, max, {
     head: length => text.slice(0, length),
     tail: length => text.slice(text.length - length),
   })
+  return abridged.length < text.length ? abridged : text
 }
 
 const HEAD_SHARE = 80
