@@ -108,7 +108,7 @@ test('no secret of the project reaches the model, and none is lost from the file
 })
 
 test('no part of a private key reaches the model either, nor does a password below it', async () => {
-  const key = Array.from({ length: 20 }, (_, line) => `${String(line).padStart(2, '0')}aB3dE`.repeat(9))
+  const key = Array.from({ length: 400 }, (_, line) => `${100 + line}aB3dE`.repeat(8))
   const lines = [
     '-----BEGIN PRIVATE KEY-----',
     ...key,
@@ -118,11 +118,14 @@ test('no part of a private key reaches the model either, nor does a password bel
   ]
   const read = (start_line: number, end_line: number) =>
     call('read_file', { path: 'all', start_line, end_line })
-  const { server, ask } = await open([read(1, 9), read(5, 30), { text: 'So.' }], { all: lines.join('\n') })
+  const around = 'A line of a long file.\n'.repeat(2_000)
+  const files = { all: lines.join('\n'), long: around + lines.join('\n') + around }
+  const { server, ask } = await open([read(1, 9), read(5, 404), ...Array(2).fill({ text: 'So.' })], files)
   await ask({})
+  await ask({ context: { activeFile: 'long', cursorLine: 2_200 } })
   const sent = JSON.stringify(server.requests)
   expect(sent).toMatch(/ {3}1\|\[REDACTED-\d+\]"/)
-  expect(sent).toMatch(/" {2}23\|db:5432:\*:ana:\[REDACTED-\d+\]\\n {2}24\|end"/)
+  expect(sent).toMatch(/" 403\|db:5432:\*:ana:\[REDACTED-\d+\]\\n 404\|end"/)
   expect(sent).not.toMatch(/aB3dE|hunter22/)
 })
 

@@ -1,6 +1,7 @@
 import { countSame } from '../files/lineEnds.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { ContextPart } from '../models/conversation.ts'
+import { hiddenSecrets } from '../models/HiddenSecrets.ts'
 import { type ChatContext, type FileVersion, fenced } from '../types/index.ts'
 import { clip3, clipAround, clipToLines } from './clip.ts'
 import type { KnownFiles } from './KnownFiles.ts'
@@ -56,12 +57,13 @@ export async function questionContext(
     const inSight = line === undefined ? places : [...places, line]
     if (before !== text && !told.some(part => showsEnough(part, path, text, inSight))) {
       const size = line === undefined ? Math.floor(share / 2) : share
-      const shown =
+      const clip = (text: string) =>
         places.length > 0 && text.length > MIN_SHARE
           ? clip3(clipToLines(text, inSight, IN_SIGHT), size)
           : line === undefined
             ? clip3(text, size)
             : clipAround(line, text, size)
+      const shown = clip(text) === text ? text : clip(withoutSecrets(text))
       files.push(changedPart(path, before, text) ?? filePart(path, { ...seen, shown }, answer))
     }
     known.read(path, version, before === text || files.at(-1)?.shows === path ? text : undefined)
@@ -105,6 +107,13 @@ function filePart(
   return { kind: 'file', text: `${title}:\n${fenced(shown)}`, ...about } as const
 }
 
+/** With each line in its place. What is left of a secret in a part of a text may no longer look like one. */
+function withoutSecrets(text: string): string {
+  const lines = text.split('\n').fill('')
+  for (const line of hiddenSecrets.hiddenLines(text)) lines[line.number - 1] = line.text
+  return lines.join('\n')
+}
+
 /** Whether a part of this very text was told before that holds what stands around these lines. */
 function showsEnough(
   { partOf, text: told }: ContextPart,
@@ -113,7 +122,7 @@ function showsEnough(
   inSight: readonly number[],
 ): boolean {
   if (partOf?.path !== path || partOf.whole !== text) return false
-  const lines = text.split('\n')
+  const lines = withoutSecrets(text).split('\n')
   return inSight.every(line =>
     told.includes(lines.slice(Math.max(0, line - 1 - IN_SIGHT), line + IN_SIGHT).join('\n')),
   )
