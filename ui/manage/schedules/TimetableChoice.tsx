@@ -44,43 +44,37 @@ export function TimetableChoice({
   readonly onChange: (timetable: TimetableForm) => void
 }) {
   const asked = weekdayAskedFor(request)
-  const isAsked = timetable.preset === 'weekly' && timetable.day === asked
+  const { preset, day } = timetable
+  const mayFit = preset === 'custom' || preset === 'monthly' || (preset === 'weekly' && day === asked)
+  const isOther = asked !== undefined && !mayFit
   const choosePreset = (preset: TimetableForm['preset']) => {
     // The user goes on from what was chosen before.
     const cron = preset === 'custom' ? timetableToCron(timetable) : timetable.cron
-    onChange({ ...timetable, preset, cron, ...(preset === 'weekly' && { day: asked ?? timetable.day }) })
+    onChange({ ...timetable, preset, cron, ...(preset === 'weekly' && { day: asked ?? day }) })
   }
   return (
     <Choice
       label="When"
       control={
-        <SegmentedControl
-          label="Timetable"
-          value={timetable.preset}
-          options={PRESETS}
-          onChange={choosePreset}
-        />
+        <SegmentedControl label="Timetable" value={preset} options={PRESETS} onChange={choosePreset} />
       }
     >
       <div className="timetable">
         <p className={description?.ok === false ? 'error-note' : 'hint'} aria-live="polite">
           {inWords(description)}
         </p>
-        {asked !== undefined &&
-          !isAsked &&
-          timetable.preset !== 'custom' &&
-          timetable.preset !== 'monthly' && (
-            <p className="hint">
-              The request says {WEEKDAY_NAMES[asked]}.{' '}
-              <button
-                type="button"
-                className="link"
-                onClick={() => onChange({ ...timetable, preset: 'weekly', day: asked })}
-              >
-                Run it every {WEEKDAY_NAMES[asked]}
-              </button>
-            </p>
-          )}
+        {isOther && (
+          <p className="hint">
+            The request says {WEEKDAY_NAMES[asked]}.{' '}
+            <button
+              type="button"
+              className="link"
+              onClick={() => onChange({ ...timetable, preset: 'weekly', day: asked })}
+            >
+              Run it every {WEEKDAY_NAMES[asked]}
+            </button>
+          </p>
+        )}
         <PresetFields timetable={timetable} onChange={onChange} />
       </div>
     </Choice>

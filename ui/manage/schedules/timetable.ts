@@ -7,13 +7,14 @@ export interface TimetableForm {
   /** From 0, Sunday. */
   readonly day: number
   /** Which of the month's such days; "date" for a day by its number. */
-  readonly week: MonthlyWeek
+  readonly week: (typeof WEEKS)[number] | 'date'
   /** From 1. Not every month has those after the 28th. */
   readonly date: number
   readonly cron: string
 }
 
-export type MonthlyWeek = '#1' | '#2' | '#3' | '#4' | 'L' | 'date'
+/** As the scheduler writes them: the first to the fourth, and the last. */
+const WEEKS = ['#1', '#2', '#3', '#4', 'L'] as const
 
 export const LAST_DATE = 28
 
@@ -40,39 +41,34 @@ export const WEEKDAY_NAMES = [
 /** What has no preset stays as its text. Whether the numbers make sense is for the scheduler to say. */
 export function parseTimetable(cron: string): TimetableForm {
   const custom: TimetableForm = { ...NEW_TIMETABLE, preset: 'custom', cron }
-  const [, minute, hour, date, days, week] =
-    /^(\d{1,2}) (\d{1,2}) (\*|[1-9]|1\d|2[0-8]) \* (\*|1-5|[0-6])(#[1-4]|L)?$/.exec(cron) ?? []
-  if (minute && hour && date && days) {
+  const [, minute, hour, date, days, day, which] =
+    /^(\d{1,2}) (\d{1,2}) (\*|[1-9]|1\d|2[0-8]) \* (\*|1-5|([0-6])(#[1-4]|L)?)$/.exec(cron) ?? []
+  if (minute && hour && date) {
     const timed = { ...custom, time: `${pad2(Number(hour))}:${pad2(Number(minute))}` }
-    const day = Number(days)
     if (date !== '*')
-      return days === '*' && !week
-        ? { ...timed, preset: 'monthly', week: 'date', date: Number(date) }
-        : custom
-    if (week) return isWeek(week) && day >= 0 ? { ...timed, preset: 'monthly', week, day } : custom
+      return days === '*' ? { ...timed, preset: 'monthly', week: 'date', date: Number(date) } : custom
     if (days === '*') return { ...timed, preset: 'daily' }
     if (days === '1-5') return { ...timed, preset: 'weekdays' }
-    return { ...timed, preset: 'weekly', day }
+    const week = WEEKS.find(each => each === which)
+    return { ...timed, day: Number(day), ...(week ? { preset: 'monthly', week } : { preset: 'weekly' }) }
   }
   const [, everyHour] = /^(\d{1,2}) \* \* \* \*$/.exec(cron) ?? []
   return everyHour ? { ...custom, preset: 'hourly', minute: Number(everyHour) } : custom
 }
 
-const isWeek = (text: string): text is Exclude<MonthlyWeek, 'date'> => /^(?:#[1-4]|L)$/.test(text)
-
 export function timetableToCron(timetable: TimetableForm): string {
   const { preset, time, minute, day, week, date, cron } = timetable
   const [hours, minutes] = time.split(':').map(Number)
-  const at = `${minutes} ${hours} * *`
+  const at = `${minutes} ${hours}`
   switch (preset) {
     case 'daily':
-      return `${at} *`
+      return `${at} * * *`
     case 'weekdays':
-      return `${at} 1-5`
+      return `${at} * * 1-5`
     case 'weekly':
-      return `${at} ${day}`
+      return `${at} * * ${day}`
     case 'monthly':
-      return week === 'date' ? `${minutes} ${hours} ${date} * *` : `${at} ${day}${week}`
+      return week === 'date' ? `${at} ${date} * *` : `${at} * * ${day}${week}`
     case 'hourly':
       return `${minute} * * * *`
     case 'custom':
