@@ -51,7 +51,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #registryDir: string
   readonly #server: AutomationServer
   readonly #gatekeeper = new Gatekeeper()
-  readonly #pages: TaskPages
+  readonly #pages: TaskPages<TaskPage>
   readonly userPages: BrowserPages
   readonly looksBeside = true
   /** What is done in the browser, one after another: all of it goes to the tab in front. */
@@ -145,12 +145,14 @@ export class BrowserToolProvider extends McpToolProvider {
     })
   }
 
-  async finish(taskId: string, signal: AbortSignal): Promise<LateDeed | undefined> {
+  async finish(taskId: string, signal: AbortSignal): Promise<string | LateDeed | undefined> {
     return await this.#turns.run(async () => this.#pages.find(taskId)?.finish(signal))
   }
 
   settleLate(taskId: string, isAgreed: boolean): void {
-    this.#turns.run(async () => this.#pages.find(taskId)?.settle(isAgreed)).catch(() => {})
+    // After a restart, nothing of it is there any more, which the page says.
+    const page = this.#pages.of({ id: taskId, rootId: taskId })
+    this.#turns.run(() => page.settle(isAgreed)).catch(() => {})
   }
 
   /** The user decides about a page that shows now, so the browser doesn't close for being idle. */

@@ -100,7 +100,7 @@ export class TaskPage {
   /** What the user was asked about after the step that it belongs to. */
   #late: readonly JudgedRequest[] = []
   /** What the agent has yet to hear of things that never went out. */
-  readonly #keptBack: ToolResult['content'][number][] = []
+  readonly #keptBack: string[] = []
   /** Where it goes on if the browser closes before the next step. */
   returnsTo: string | undefined
   /** It was opened anew, and nobody has looked at it since: what lived only in the page is gone. */
@@ -169,9 +169,16 @@ export class TaskPage {
 
   /** Closes its tabs. What is left is the address. */
   async close(): Promise<void> {
-    this.#door.beginAnew()
+    // What waits could still go out while its page closes.
+    this.#door.end()
     await this.#server.leave({ timeoutMs: LOOK.timeoutMs }).catch(() => {})
+    this.#door.beginAnew()
     this.session.forget('The tab was closed.')
+  }
+
+  /** Nobody comes back to it. */
+  end(): void {
+    this.#shared.gatekeeper.removeDoor(this.#name)
   }
 
   async execute(mapping: BrowserMapping, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
@@ -204,7 +211,10 @@ export class TaskPage {
       return isStuck ? this.#recovery.afterStuckCall(running) : failedCall(error, running.readOnly)
     }
     const news = [...this.#newDownloads(own), ...this.#forgotten(mapping.name), ...this.#keptBack.splice(0)]
-    const result = { ...own, content: [...own.content, ...news] }
+    const result = {
+      ...own,
+      content: [...own.content, ...news.map(text => ({ type: 'text' as const, text }))],
+    }
     if (this.#isLost()) await this.#recovery.findPage()
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#recovery.afterSlowLoad(result.data)
@@ -230,10 +240,10 @@ export class TaskPage {
       : { possible: true }
   }
 
-  /** Waits for what the page has put off. Gives what the user is to be asked about. */
-  async finish(signal: AbortSignal): Promise<LateDeed | undefined> {
-    this.#keptBack.splice(0)
-    if (!this.isShown()) return undefined
+  /** Waits for what the page has put off. Gives what the user is to be asked about, or what they agreed to in vain. */
+  async finish(signal: AbortSignal): Promise<string | LateDeed | undefined> {
+    const inVain = this.#keptBack.splice(0).find(text => text === GAVE_UP)
+    if (inVain || !this.isShown()) return inVain
     await this.#comeToFront({ signal, ...LOOK })
     return await this.#findLate(undefined, {}, signal)
   }
@@ -244,12 +254,13 @@ export class TaskPage {
     this.#late = []
     if (!isAgreed) return this.#refuse()
     const isSent = wanted.length > 0 && (await this.#door.release({ wanted }))
-    if (!isSent) return this.#tell(GAVE_UP)
+    if (!isSent) return void this.#keptBack.push(GAVE_UP)
     this.session.chain.askedAbout()
     this.session.noteSent()
     const signal = AbortSignal.timeout(LOOK.timeoutMs)
     await this.#comeToFront({ signal, ...LOOK })
     await this.#runs(signal)(REST_A_MOMENT)
+    await this.#readAgain(signal)
   }
 
   /** Looks at the page, or opens another. */
@@ -453,11 +464,7 @@ export class TaskPage {
 
   #refuse(): void {
     const keptBack = this.#door.refuse()
-    if (keptBack) this.#tell(KEPT_BACK[keptBack])
-  }
-
-  #tell(text: string): void {
-    this.#keptBack.push({ type: 'text', text })
+    if (keptBack) this.#keptBack.push(KEPT_BACK[keptBack])
   }
 
   #isLost(): boolean {
@@ -478,19 +485,18 @@ export class TaskPage {
   }
 
   /** What the agent has yet to hear of files that came. */
-  #newDownloads({ content }: ToolResult): ToolResult['content'] {
+  #newDownloads({ content }: ToolResult): readonly string[] {
     const isSaid = (line: string) => content.some(part => part.type === 'text' && part.text.includes(line))
-    const lines = this.#server.takeDownloads().filter(line => !isSaid(line))
-    return lines.map(text => ({ type: 'text', text }))
+    return this.#server.takeDownloads().filter(line => !isSaid(line))
   }
 
   /** Some sites keep a sign-in nowhere but in the open page. */
-  #forgotten(tool: string): ToolResult['content'] {
+  #forgotten(tool: string): readonly string[] {
     if (tool !== 'browser_snapshot' || !this.#isAnew) return []
     this.#isAnew = false
     const elements = [...(this.session.reading()?.elements.values() ?? [])]
     const asks = elements.some(({ flags, text }) => flags.includes('secret') && text === '')
-    return asks ? [{ type: 'text', text: SIGN_IN_FORGOTTEN }] : []
+    return asks ? [SIGN_IN_FORGOTTEN] : []
   }
 }
 

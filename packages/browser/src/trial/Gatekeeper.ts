@@ -30,6 +30,11 @@ export class Gatekeeper {
     return door
   }
 
+  removeDoor(owner: string): void {
+    this.#doors.get(owner)?.end()
+    this.#doors.delete(owner)
+  }
+
   /** Puts the gate into a new browser, which has to be before it shows a page. Gives whether it is one. */
   async openGate(run: (code: string) => Promise<McpToolResult>): Promise<boolean> {
     const answer = await run(openingScript(await this.#line.address()))
@@ -78,10 +83,11 @@ export class Gatekeeper {
     return null
   }
 
-  /** That of the page which something comes from, or all where nobody knows. */
+  /** That of the page which something comes from, all where nobody knows, and none for a tab of Velmora's own. */
   #doorsOf(said: JsonRecord): readonly Door[] {
     const own = this.#doors.get(textIn(said, 'owner'))
-    return own ? [own] : [...this.#doors.values()]
+    if (own) return [own]
+    return originIn(said).pages.length > 0 ? [] : [...this.#doors.values()]
   }
 
   #decide(id: number, wish: Wish, doors: readonly Door[]): Decision | Promise<Decision> {
