@@ -86,6 +86,14 @@ async function asked(...args: readonly string[]) {
   }
 }
 
+it('asks nobody about a folder that is not there', async () => {
+  const input = { program: 'node', args: ['build.js'], cwd: join(root, 'invented') }
+  expect(await new TerminalProvider().foresee('terminal_run', input, toolContext())).toMatchObject({
+    possible: false,
+    result: { error: expect.stringContaining('is not a folder') },
+  })
+})
+
 it('runs only the script that the user was asked about, also where that starts other programs', async () => {
   const script = join(root, 'build.js')
   writeFileSync(script, "require('child_process')")

@@ -125,10 +125,8 @@ export class TerminalProvider extends BuiltInProvider {
     const place = await foreseenPlace(command.cwd, await guardPath(command.cwd, grants, this.#paths))
     if (!place.canLook) return place.foresight
     const { path: cwd, isAllowed } = place
-    if (!(await isFolder(cwd))) {
-      if (isAllowed) return { possible: false, result: refusal(noFolder(cwd)) }
-      return { possible: true, details: [{ label: 'Note', value: 'There is no such folder.' }] }
-    }
+    // Models invent folders, and nothing can ever run in one that isn't there: that is no question for the user.
+    if (!(await isFolder(cwd))) return { possible: false, result: refusal(noFolder(cwd)) }
     // The user is about to decide on the folder, and a repository in it belongs to that.
     const asked = isAllowed ? undefined : await realpath(cwd)
     const prepared = await this.#prepare({ ...command, cwd }, file.file, { grants, signal }, asked)
