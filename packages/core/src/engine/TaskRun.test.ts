@@ -3,7 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider, type ScriptedTurn } from '../agent/ScriptedProvider.ts'
-import { answer, testTool } from '../testing/testTools.ts'
+import { answer, TestTools, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 import { whyPaused } from './whyPaused.ts'
@@ -25,6 +25,17 @@ it('reminds a model that stops without a call twice, and then takes its last wor
     result: { summary: 'Hm.\n\nWell.\n\nIt is 42.', verification: 'unverified' },
   })
   expect(lastOf(model.requests[2])).toContain('you ended your turn without calling task_complete')
+})
+
+it('tells a model what never happened before it takes its last words as the result', async () => {
+  const model = new ScriptedProvider([...Array(3).fill({ text: 'I sent it.' }), { text: 'It was not sent.' }])
+  const left = ['The page had given up, so nothing was sent.']
+  const provider = Object.assign(new TestTools([]), { id: 'pages', finish: async () => left.shift() })
+  const { engine } = await testEngine({ model, providers: [provider] })
+  const { id } = engine.createTask({ intent: 'Send it' })
+  await engine.idle()
+  expect(lastOf(model.requests[3])).toContain('Velmora: The page had given up')
+  expect(engine.getTaskDetail(id)?.task.result?.summary).toBe('It was not sent.')
 })
 
 it.each<[string, ScriptedTurn, number]>([

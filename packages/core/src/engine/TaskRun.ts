@@ -289,13 +289,18 @@ export class TaskRun {
   }
 
   /** Takes the model's last words as the task's result, once its steps have done all that they put off. */
-  async #end(): Promise<undefined> {
+  async #end(): Promise<Next | undefined> {
     const engine = this.#engine
     const left = await finishTools(engine, this.#taskId, this.#signal).catch(() => undefined)
-    this.#goOnAfter(() => {
+    return this.#goOnAfter(() => {
       const last = engine.store.listToolCalls(this.#taskId).at(-1)
       if (!this.#mayGoOn()) return false
-      if (typeof left === 'object' && last) askLate(engine, last, left)
+      if (typeof left === 'string') {
+        // What the model said last may not be so.
+        this.#say(`Velmora: ${left}`)
+        return true
+      }
+      if (left && last) askLate(engine, last, left)
       else if (!finishWithoutCompletion(engine, this.#taskId))
         this.#pauseForModel('no_answer', this.#nudges + 1)
       return false
