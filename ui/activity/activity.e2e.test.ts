@@ -74,6 +74,23 @@ test('The agent’s words stand with its program, and the folder is offered with
     .toEqual([[asked.id, 'approve', { remember: false, folder: true }]])
 })
 
+test('All files are named that one answer deletes', async ({ open }) => {
+  const asked = APPROVALS.firstOfThree
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: {
+      listPendingApprovals: () => [asked],
+      decideApproval: () => ({ ...asked, state: 'approved' }),
+    },
+  })
+  for (const { value } of asked.alike ?? []) await page.getByText(value).waitFor()
+  expect(await lookAt(page, 'delete-all')).toEqual([])
+  await button(page, 'Delete all 3').click()
+  await expect
+    .poll(() => bridge.callsOf('decideApproval'))
+    .toEqual([[asked.id, 'approve', { remember: false, alike: true }]])
+})
+
 test('What a page says beyond ten lines shows once it is asked for', async ({ open }) => {
   const { page } = await open({
     route: { view: 'needs' },

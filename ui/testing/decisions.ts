@@ -143,6 +143,24 @@ export const APPROVALS = {
       folder: { kind: 'path', value: '/home/ana/Spanish/Flashcards', forNewTexts: true },
     },
   ),
+  firstOfThree: approvalFor(
+    {
+      class: 'delete',
+      summary: 'Delete the file /home/ana/Downloads/invoice-0412 (1).pdf',
+      targets: [{ kind: 'path', value: '/home/ana/Downloads/invoice-0412 (1).pdf' }],
+    },
+    '"delete" actions need the user\'s approval.',
+    {
+      id: sampleId('apr', 7),
+      details: [{ label: 'What it holds now', value: 'Can be put back for a month' }],
+      alike: ['/home/ana/Downloads/tickets (1).pdf', '/home/ana/Downloads/setup.exe'].map((value, index) => ({
+        toolCallId: sampleId('tc', index),
+        digest: '9b1e44c07a5d3f28',
+        version: '5d0c2f0be1',
+        value,
+      })),
+    },
+  ),
   run: approvalFor(
     {
       class: 'execute',

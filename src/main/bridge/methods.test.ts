@@ -143,7 +143,7 @@ test('a decision is checked before it counts, and a rejection remembers nothing'
   expect(() => decideApproval('x', 'reject')).toThrow('Approval id is not a valid id.')
   const decide = vi.spyOn(engine, 'decideApproval')
   expect(
-    await decideApproval(approval.id, 'reject', { note: '  ', remember: true, folder: true }),
+    await decideApproval(approval.id, 'reject', { note: '  ', remember: true, folder: true, alike: true }),
   ).toMatchObject({
     state: 'rejected',
     note: null,
@@ -152,7 +152,7 @@ test('a decision is checked before it counts, and a rejection remembers nothing'
     approval.id,
     'reject',
     { kind: 'local' },
-    { remember: false, folder: false },
+    { remember: false, folder: false, alike: false },
   )
   expect(() => decideApproval(approval.id, 'approve')).toThrow('Approval is already rejected.')
   expect(() => deleteRule('rule-1')).toThrow('That rule no longer exists.')

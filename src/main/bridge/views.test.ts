@@ -67,7 +67,7 @@ describe('whoever decides sees everything that the call will do', () => {
   test('what is passed on to a service whose tool names none of it', () => {
     const input = { to: 'eve@example.com', body: 'Hello\nto: ana@example.com', password: 'rm -rf ~' }
     expect(shown({ class: 'communicate', targets: [] }, input)).toEqual([
-      'to: eve@example.com\npassword: rm -rf ~\nbody: Hello\n  to: ana@example.com',
+      'to: eve@example.com\npassword: rm -rf ~\nbody:\n  Hello\n  to: ana@example.com',
     ])
   })
 })
