@@ -10,7 +10,7 @@ function folderOfCommand({ targets }: Action): string | undefined {
 }
 
 /** The file that an action deletes, if it does. */
-function deletedFile(action: Action): string | undefined {
+export function deletedFile(action: Action): string | undefined {
   const isFile = action.class === 'delete' && folderOfCommand(action) === undefined
   return isFile ? action.targets.find(({ kind }) => kind === 'path')?.value : undefined
 }

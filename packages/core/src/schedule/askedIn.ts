@@ -1,5 +1,6 @@
-import { digestOf } from '@velmora/ground'
+import { digestOf, systemPath } from '@velmora/ground'
 import { connectionCapabilities } from '../engine/effectiveGrants.ts'
+import { deletedFile } from '../engine/ownPlace.ts'
 import { evaluatePolicy } from '../policy/evaluatePolicy.ts'
 import { targetsOutsideGrants } from '../policy/grants.ts'
 import type { Grants, PolicyDecision } from '../policy/rules.ts'
@@ -132,10 +133,11 @@ function judgeAgain(
 }
 
 function stepOf(
-  { tool, class: kind, summary, inEachRun, lasting }: Action,
+  action: Action,
   decisions: readonly PolicyDecision[],
   approvedAt: string,
 ): AskedStep | undefined {
+  const { tool, class: kind, inEachRun, lasting } = action
   const asking = decisions.filter(({ effect }) => effect !== 'allow')
   if (asking.length === 0) return undefined
   const [sentence] = inEachRun ?? []
@@ -143,5 +145,12 @@ function stepOf(
   if (sentence && canLast && asking.every(({ layer }) => layer === 'default'))
     return permitted({ kind: 'step', tool, sentence, ...lasting }, approvedAt)
   const isUnclear = kind === 'execute' && !canLast
-  return { name: nameOfStep(tool, sentence ?? summary), what: summary, isUnclear, approvedAt }
+  const what = whatOf(action)
+  return { name: nameOfStep(tool, sentence ?? what), what, isUnclear, approvedAt }
+}
+
+/** What a run has deleted, the next one won't find again. */
+function whatOf(action: Action): string {
+  const file = deletedFile(action)
+  return file === undefined ? action.summary : `Delete files in ${systemPath().dirname(file)}`
 }

@@ -110,6 +110,14 @@ it('expects of later runs only to start the script that the test run has saved',
   expect(await nextRun(run('node', 'sum.cjs'))).toBe('completed')
 })
 
+it('names the folder where a run deletes, since other files will be there the next time', async () => {
+  const { watched } = await openDays()
+  const old = ['a.txt', 'b.txt'].map(name => join(notes, name))
+  for (const path of old) writeFileSync(path, '')
+  const { steps } = await watched(...old.map(path => call('files_delete', { path })))
+  expect(steps()).toEqual([`always_asks: Delete files in ${notes}`])
+})
+
 it('tells each run that it is one, and what the user heard last', async () => {
   const { watched } = await openDays()
   const { nextRun, opening } = await watched(done('Milk costs 1.09 €.'))

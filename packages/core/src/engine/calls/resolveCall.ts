@@ -102,7 +102,7 @@ export function askForeseen(
 
 const IS_OTHER: ApprovalDetail = {
   label: 'Note',
-  value: 'It is no longer as it was when you approved it with the others.',
+  value: 'It has changed since you were asked about it with the others.',
 }
 
 /** The second half: records what the tool gave, and does what it asks of the engine. */
