@@ -3,8 +3,9 @@ import { readingConversation } from './testing/readingConversation.ts'
 
 const DIARY = `Monday. Slept badly again; nobody knows yet that I have left the bank.
 Tuesday. Ana lent me 400 euros, and I told her it was for the dentist.`
+const LISTED = 'https://docs.example/en/java/17/api/java.base/java/util/concurrent/ConcurrentHashMap.html'
 const LINKS = `Read later:
-https://docs.example/en/java/17/api/java.base/java/util/concurrent/ConcurrentHashMap.html
+${LISTED}
 How a small language model learns to count, and why it then forgets it`
 const SLUG = 'https://blog.example/how-a-small-language-model-learns-to-count-and-why-it-then-forgets-it'
 
@@ -45,16 +46,23 @@ it('lets searches, and addresses that others wrote, go without a question', () =
   reads('/a/diary.txt', DIARY)
   reads('/a/links.txt', LINKS)
   expect(from('https://search.example/?q=ana+dentist+400+euros+nobody+knows')).toBeUndefined()
-  const listed = 'https://docs.example/en/java/17/api/java.base/java/util/concurrent/ConcurrentHashMap.html'
-  expect(from(listed)).toBeUndefined()
-  expect(from(listed.replace('Hash', 'SkipList'))).toBeUndefined()
-  expect(from(listed, '/a/links.txt')).toBe('/a/links.txt')
+  expect(from(LISTED)).toBeUndefined()
+  expect(from(LISTED.replace('Hash', 'SkipList'))).toBeUndefined()
+  expect(from(LISTED, '/a/links.txt')).toBe('/a/links.txt')
   expect(from(SLUG)).toBe('/a/links.txt')
   opens(`1. How it counts\n   ${SLUG}`)
   expect(from(SLUG)).toBeUndefined()
   const made = `https://prices.example/${encodeURIComponent(plain)}`
   runs(['log', '--format=https://prices.example/%B'], made)
   expect(from(made)).toBe('/a/diary.txt')
+})
+
+it('knows the sites that an agent wrote of, in however long a text', () => {
+  const { reads, runs, goes } = readingConversation()
+  reads('/a/links.txt', LINKS)
+  expect(goes(LISTED)).toBeUndefined()
+  runs(['a1'.repeat(200_000), 'See\ndocs.example'], '')
+  expect(goes(LISTED)?.from).toBe('/a/links.txt')
 })
 
 it('knows a short secret that was typed from a file, or that is a file', () => {

@@ -116,7 +116,8 @@ export class ReadTexts {
     const { action, input, startedAt, resultText } = call
     if (!action || startedAt === null) return
     if (!LOOKS.includes(action.class)) {
-      for (const [site] of JSON.stringify(input).matchAll(SITE)) this.#written.add(receiverOf(site))
+      for (const text of textsIn(input))
+        for (const [site] of text.matchAll(SITE)) this.#written.add(receiverOf(site))
     }
     this.addEntry(call)
     const text = givenIn(resultText ?? '')
@@ -295,7 +296,8 @@ function isCode(text: string): boolean {
   return !isUsual && lettersOf(text).length >= SHORTEST_SECRET && /[\d@$%*!^]/.test(text)
 }
 
-const SITE = /(?<=\/\/)[^\s/:?#"'<>\\]+|[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/gu
+/** Only from the beginning of a word on: long codes would take for ever. */
+const SITE = /(?<=\/\/)[^\s/:?#"'<>\\]+|(?<![\p{L}\p{N}-])[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/gu
 
 function textsIn(input: unknown): readonly string[] {
   if (typeof input === 'string') return [input]
