@@ -53,7 +53,8 @@ export function triedChange(
       const page = `${tool.category} ${URL.parse(place)?.host ?? place}`
       // Whoever gets on has found another way than the key or the field that didn't work.
       if (action?.class === 'navigate') return { things: [page], isStep: true }
-      if (action?.class === 'input') return { things: [page] }
+      // A harmless press may only have been meant to clear the view.
+      if (action?.class === 'input') return { things: [page], isStep: !ENTERS.test(tool.name) }
       const act = `${page} ${action?.class}`
       return { things: [act], does: [act, page] }
     }
@@ -64,6 +65,8 @@ export function triedChange(
       return soundsLikeLook(tool.name) ? undefined : { things: [`${tool.name} ${firstName(input)}`] }
   }
 }
+
+const ENTERS = /type|fill|select|upload|text/
 
 /** What isn't known by a tool's own word is by its name, such as "get-env" or "listFiles": models make some up. */
 function soundsLikeLook(tool: string): boolean {

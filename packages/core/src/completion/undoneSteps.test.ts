@@ -70,6 +70,7 @@ it.each<[string, ToolCall[], string[]]>([
     [step('mail_send', { to: 'b' }, 'failed'), step('mail_send', { to: 'c' })],
     ['mail_send'],
   ],
+  ['a form that could not be filled in', [step('browser_type', {}, 'failed'), look], ['browser_type']],
   ['a program that was cut off', [run('python -c sort()', null, 'uncertain')], ['sort()']],
 
   ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
@@ -95,7 +96,8 @@ it.each<[string, ToolCall[], string[]]>([
     [step('terminal_run', script, 'rejected', but), run('node -e b', 0)],
     [],
   ],
-  ['a click that missed', [step('browser_click', {}, 'failed'), step('browser_send', {})], []],
+  ['a click on what was in the way', [step('browser_click', {}, 'failed'), look], []],
+  ['a field that was found later', [step('browser_type', {}, 'failed'), step('browser_send', {})], []],
   ['a step that was cut off and looked after', [write('/a', 'uncertain'), look], []],
   ['what was never tried', [write('/a', 'cancelled')], []],
 ])('tells of %s what was not done', (_, calls, undone) => {
