@@ -51,7 +51,11 @@ async function cleaned(
 ): Promise<readonly string[]> {
   const { options, values, words, paths } = given
   const kinds = ['-d', '-x', '-X'].filter(name => options.has(name))
-  const force = (rest.join(' ').match(FORCE)?.length ?? 0) > 1 ? ['-ff'] : []
+  const forces = rest.flatMap(word =>
+    word.startsWith('--f') ? word : (/^-\w+/.exec(word)?.[0].match(/f/g) ?? []),
+  )
+  // Given twice, it takes repositories, too.
+  const force = forces.length > 1 ? ['-ff'] : []
   const excluded = values.map(([, pattern]) => `--exclude=${pattern}`)
   const args = ['-n', ...kinds, ...force, ...excluded, '--', ...words, ...paths]
   const told = (await look('-c', 'core.quotepath=false', 'clean', ...args)) ?? ''
@@ -61,9 +65,6 @@ async function cleaned(
     return systemPath().resolve(folder, plain) + (plain.endsWith('/') ? '/' : '')
   })
 }
-
-/** Given twice, it takes repositories, too. */
-const FORCE = /(?<=^| )--f\w*|(?<=(?:^| )-\w*)f/g
 
 async function replaced(
   { given }: Use,
