@@ -15,6 +15,7 @@ import { decidedAtOnce } from './decidedAtOnce.ts'
 import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
+import { isOnlyHere } from './keptHere.ts'
 import { isAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import {
@@ -23,6 +24,7 @@ import {
   HARMLESS,
   mostSevere,
   OPEN,
+  REASONS,
   UNKNOWN,
   UNLABELLED,
 } from './verdict.ts'
@@ -40,7 +42,16 @@ export function classifyActivation(
   if (isEditable(element)) return HARMLESS
   // Whoever presses the picture in a button presses the button.
   const pressed = isAction(element) || isTicked(element) ? element : (enclosingAction(element) ?? element)
-  return mostSevere([pressed, ...actionsInMiddle(element)].map(each => classifyPressed(each, page)))
+  return mostSevere([pressed, ...actionsInMiddle(element)].map(each => triedOrNot(each, page)))
+}
+
+/** Nobody tries "×" or "Clear" where something is kept in the browser alone: it may be gone with that. */
+function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdict {
+  const verdict = classifyPressed(element, page)
+  const reading = page.kind === 'page' ? page.reading : undefined
+  const isUnknown = verdict.isOpen && verdict.cls === 'communicate' && !isTicked(element)
+  const isLosing = isUnknown && reading && isOnlyHere(element, reading)
+  return isLosing ? { cls: 'delete', reason: REASONS.lost } : verdict
 }
 
 /** What the words of a label announce, if anything. */

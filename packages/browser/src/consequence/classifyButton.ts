@@ -7,6 +7,7 @@ import { isInContentList } from './contentList.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
+import { isOnSite } from './keptHere.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import {
   type ConsequenceVerdict,
@@ -72,7 +73,8 @@ export function classifyButton(
   }
   const announced = announcedBy([...names, question])
   // They may only lead to where the user is asked.
-  const leadsOn = !isAsked && (labels.every(asksFirst) || (question === '' && mayAskItself(announced, page)))
+  const leadsOn =
+    !isAsked && (labels.every(asksFirst) || (question === '' && mayAskItself(element, announced, page)))
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
@@ -120,13 +122,19 @@ function asksFirst(label: string): boolean {
   return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
 }
 
-/**
- * Whether "Delete" may be tried: many a page asks before it does so. Nothing is lost meanwhile where its code has what it shows from
- * the site, which only a request can change.
- */
-function mayAskItself(announced: readonly ConsequenceVerdict[], page: PageState): boolean {
-  const asked = page.kind === 'page' ? (page.reading?.asked ?? []) : []
-  return announced.every(({ cls }) => cls === 'delete') && asked.length > 0
+/** Whether "Delete" may be tried: many a page asks before it does so, and what its site has, only a request can change. */
+function mayAskItself(
+  element: SnapshotElement,
+  announced: readonly ConsequenceVerdict[],
+  page: PageState,
+): boolean {
+  const { reading, isWrittenOn = false } = page.kind === 'page' ? page : {}
+  return (
+    announced.every(({ cls }) => cls === 'delete') &&
+    reading !== undefined &&
+    reading.asked.length > 0 &&
+    isOnSite(element, reading, isWrittenOn)
+  )
 }
 
 /** Whether a button sends a name and a password, to which the user has agreed, and nothing else. */

@@ -37,20 +37,47 @@ test('asks what a page fetches for a press only where that may do something', as
 })
 
 test('presses "Delete" without a question where the page asks by itself', async () => {
-  const boats = `<button onclick="really.showModal()">Delete the boat</button>
-    <button onclick="fetch('/oars', { method: 'DELETE' })">Delete the oars</button>
-    <dialog id="really">Delete it for ever? <button onclick="fetch('/boat', { method: 'DELETE' })">Delete</button></dialog>
+  const boats = `<p>Seagull <button onclick="really.showModal()">Delete</button></p>
+    <p>Old oars <button onclick="fetch('/oars', { method: 'POST' })">Delete</button></p>
+    <dialog id="really">Delete it for ever? <button onclick="fetch('/boat', { method: 'DELETE' })">Delete it</button></dialog>
     <script>fetch('/boats/list')</script>`
   const { step, opens, reads, ref, site, provider } = await browse({}, { '/boats': () => ['Boats', boats] })
   await opens('/boats')
+  const buttons = (await reads()).matchAll(/button "Delete" \[ref=(\w+)/g)
+  const [seagull, oars] = [...buttons].map(([, found]) => found)
+  const late = await step('click', { ref: oars })
+  expect(late.judgeAgain).toBe(true)
+  expect((await late.again()).reads[0]).toContain('What it does: deletes')
   await reads()
-  const oars = await step('click', { ref: ref('Delete the oars') })
-  expect(oars.judgeAgain).toBe(true)
-  expect((await oars.again()).reads[0]).toContain('deletes')
-  await reads()
-  expect(await step('click', { ref: ref('Delete the boat') })).toMatchObject({ ok: true, cls: 'input' })
+  expect(await step('click', { ref: seagull })).toMatchObject({ ok: true, cls: 'input' })
   await reads()
   const click = provider.list().find(({ name }) => name === 'browser_click')
-  expect(click?.classify({ ref: ref('button "Delete"') }, toolContext()).class).toBe('delete')
-  expect(site.received.filter(each => each.startsWith('DELETE'))).toEqual([])
+  expect(click?.classify({ ref: ref('Delete it"') }, toolContext()).class).toBe('delete')
+  expect(site.received.filter(each => !each.startsWith('/boats/list'))).toEqual([])
+})
+
+test('asks before it deletes what only the browser has', async () => {
+  const notes = `<ul id="notes"><li>Buy a rope <button>Delete</button></ul>
+    <button onclick="notes.innerHTML = ''">Clear the list</button>
+    <script>
+      fetch('/notes/settings')
+      const add = words => notes.innerHTML += '<li>' + words.join(' ') + ' <button>Delete</button> <button>×</button>'
+      localStorage.notes = JSON.stringify([{ title: ['Call', 'Ann'].join(' ') }])
+      localStorage.look = 'dark'
+      add(['Call', 'Ann'])
+      add(['Not', 'saved', 'yet'])
+    </script>`
+  const { opens, reads, provider } = await browse({}, { '/notes': () => ['Notes', notes] })
+  await opens('/notes')
+  const buttons = (await reads()).matchAll(/button "(.*)" \[ref=(\w+)/g)
+  const click = provider.list().find(({ name }) => name === 'browser_click')
+  const classes = [...buttons].map(([, name, ref]) => [name, click?.classify({ ref }, toolContext()).class])
+  expect(classes).toEqual([
+    ['Delete', 'input'],
+    ['Delete', 'delete'],
+    ['×', 'delete'],
+    ['Delete', 'delete'],
+    ['×', 'input'],
+    ['Clear the list', 'delete'],
+  ])
 })

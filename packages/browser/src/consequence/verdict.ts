@@ -26,6 +26,7 @@ export const REASONS = {
   checkout: 'continues a checkout or payment',
   upload: 'sends local files to the site',
   unsure: 'it may save, send or change something',
+  lost: 'it may delete something that is kept only in this browser',
   unknown: 'the element is not in the latest page snapshot',
   unlabelled: 'the element has no label, so its effect is unknown',
 } as const

@@ -10,7 +10,7 @@ import {
 import type { ApprovalDetail } from '@velmora/core/types'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { mostSevere } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -69,6 +69,8 @@ const MAX_MESSAGE = 300
 export class Foreseer {
   readonly #session: BrowserSession
   readonly #eyes: Eyes
+  /** What the last step was likely to cause by what it pressed. */
+  #announced: ConsequenceVerdict = HARMLESS
 
   constructor(session: BrowserSession, eyes: Eyes) {
     this.#session = session
@@ -110,6 +112,16 @@ export class Foreseer {
     return { possible: true, details, ...(picture && { picture }) }
   }
 
+  /** What a page wants to do for the last step. Where its request doesn't tell, "Delete" does. */
+  causeOf(wanted: readonly JudgedRequest[]): ConsequenceVerdict {
+    return mostSevere(wanted.map(({ verdict }) => this.#told(verdict)))
+  }
+
+  #told(verdict: ConsequenceVerdict): ConsequenceVerdict {
+    const { isOpen, ...announced } = this.#announced
+    return verdict.reason === REASONS.unsure ? mostSevere([verdict, announced]) : verdict
+  }
+
   /** The question about a step that was tried, now that it is known what the page wants to send for it. */
   tellWanted(question: Question, wanted: readonly JudgedRequest[]): Question {
     const page = this.#session.page()
@@ -120,11 +132,10 @@ export class Foreseer {
       if (verdict.leaves) return []
       const address = request.url || (page.kind === 'page' ? page.url : '')
       // "it may save something"
-      const deed = verdict.reason.replace(/^it /, '')
+      const deed = this.#told(verdict).reason.replace(/^it /, '')
       return deed && URL.canParse(address) ? [`${deed} at ${siteOf(address)}`] : []
     })
     const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
-    const { cls } = mostSevere(wanted.map(({ verdict }) => verdict))
     return named(
       {
         ...question,
@@ -134,7 +145,7 @@ export class Foreseer {
           ...(question.details ?? []),
         ],
       },
-      cls,
+      this.causeOf(wanted).cls,
     )
   }
 
@@ -150,6 +161,7 @@ export class Foreseer {
     if (!outlook) return { view: this.#session }
     if ('refusal' in outlook) return outlook
     const { view, pressed, isConsequential } = outlook
+    this.#announced = mapping.acting?.judge(input, view) ?? HARMLESS
     const details = approved || isConsequential ? withUnnamed(outlook.tell(), outlook.cls) : []
     const read = approved?.details ?? []
     if (approved && !isSameList(read, details, approved.requestedAt ?? '')) {

@@ -15,7 +15,6 @@ import { failedCall, type McpCallOptions, type McpToolResult } from '@velmora/mc
 import type { AutomationServer } from '../AutomationServer.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { undoesLastStep } from '../consequence/undoesLastStep.ts'
-import { mostSevere } from '../consequence/verdict.ts'
 import { Foreseer, type Look, type Question, type SeenPage } from '../foresight/Foreseer.ts'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { PageRecovery } from '../PageRecovery.ts'
@@ -456,7 +455,7 @@ export class TaskPage {
     this.#late = wanted
     this.session.noteSending()
     const { tool, action } = this.#pressed
-    const verdict = mostSevere(wanted.map(each => each.verdict))
+    const verdict = this.#foreseer.causeOf(wanted)
     const told = judgedDraft(verdict, summaryAlone(action), action.targets)
     const { details = [] } = this.#foreseer.tellWanted(this.#question ?? { possible: true }, wanted)
     return { tool, action: told, details }

@@ -5,6 +5,7 @@ import { findDrawnDialogs } from './drawnDialogs.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
 import { givePatientTitles } from './patientTitles.ts'
 import { nameTextButtons, searchForTexts } from './textButtons.ts'
+import { findSources, keptAmong, piecesOf, textsShown } from './textSources.ts'
 
 const FIELD_ROLES = 'textbox|searchbox|combobox|spinbutton|slider|iframe'
 /** Whatever may turn out to take a text, to be the label of a box, or to open something. */
@@ -88,10 +89,12 @@ export function factsScript(outline: string, named: readonly string[]): string {
   }
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
   const surveyPage = `(elements, search) => (${survey})(elements, search, ${read})`
+  const findKept = `texts => (${keptAmong})(texts, ${piecesOf})`
+  const findOrigins = `page => (${findSources})(page, ${JSON.stringify(textsShown(outline))}, ${piecesOf}, ${findKept})`
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill}, ${askedByItself})
+      ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill}, ${askedByItself}, ${findOrigins})
   }`
 }
 
@@ -115,13 +118,14 @@ async function lookUp(
   findDialogs: typeof findDrawnDialogs,
   stop: InPage<PageElement, undefined, void>,
   findAsked: typeof askedByItself,
+  findOrigins: (page: ServerPage) => ReturnType<typeof findSources>,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [place, surveys, haveNewButtons, dialogs, databases, asked] = await Promise.all([
+  const [place, surveys, haveNewButtons, dialogs, databases, files, asked, sources] = await Promise.all([
     found(
       frames.slice(0, 1).map(frame =>
         frame.evaluate(() => ({
@@ -135,7 +139,17 @@ async function lookUp(
     found(frames.map(frame => frame.evaluate(nameButtons, texts))),
     found(frames.map(frame => frame.evaluate(findDialogs))),
     found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
+    found(
+      frames.map(frame =>
+        frame.evaluate(async () => {
+          const names: string[] = []
+          for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name)
+          return names
+        }),
+      ),
+    ),
     found(frames.map(frame => frame.evaluate(findAsked))),
+    found([findOrigins(page)]),
   ])
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
@@ -157,6 +171,7 @@ async function lookUp(
   ])
   const facts = {
     ...place[0],
+    ...sources[0],
     acting: surveys.flatMap(each => each.acting),
     jumping: surveys.flatMap(each => each.jumping),
     selected: surveys.flatMap(each => each.selected),
@@ -166,7 +181,7 @@ async function lookUp(
     shown: surveys.flatMap(each => each.shown),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
-    databases: databases.flat().map(({ name }) => name),
+    databases: [...databases.flat().map(({ name }) => name), ...files.flat()],
     asked: asked.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || haveNewButtons.includes(true),
@@ -179,6 +194,9 @@ async function lookUp(
 declare const document: PageDocument
 declare const performance: { readonly timeOrigin: number }
 declare const indexedDB: { databases(): Promise<readonly { readonly name: string }[]> }
+declare const navigator: {
+  readonly storage: { getDirectory(): Promise<{ keys(): AsyncIterable<string> }> }
+}
 declare const getComputedStyle: (element: PageElement) => { readonly pointerEvents: string }
 declare const Element: { readonly prototype: PageElement }
 

@@ -10,6 +10,17 @@ export interface ServerPage {
   getByRef(ref: string): ServerLocator
   screenshot(wish: object): Promise<{ toString(encoding: 'base64'): string }>
   waitForTimeout(ms: number): Promise<void>
+  /** The latest hundred. */
+  requests(): Promise<readonly ServerRequest[]>
+  /** What the site has told it so far, by `findSources`. */
+  heard?: { readonly requests: WeakSet<ServerRequest>; readonly texts: Set<string> }
+}
+
+export interface ServerRequest {
+  resourceType(): string
+  /** Below 0 until all of the answer has come. */
+  timing(): { readonly responseEnd: number }
+  existingResponse(): { text(): Promise<string> } | null
 }
 
 export interface ServerFrame {

@@ -51,10 +51,13 @@ export interface PageFacts {
   readonly chosen: readonly string[]
   /** The names of files that are chosen to be sent. */
   readonly files: readonly string[]
-  /** The databases that the site has in the browser. */
+  /** The databases and files that the site has in the browser. */
   readonly databases: readonly string[]
   /** The addresses that the page's code asked for by itself, before anybody pressed anything there. */
   readonly asked: readonly string[]
+  /** Those of its texts that the site told it, and those that the site's pages keep in the browser, as `piecesOf` gives them. */
+  readonly told: ReadonlySet<string>
+  readonly kept: ReadonlySet<string>
 }
 
 export const NO_FACTS: PageFacts = {
@@ -77,6 +80,8 @@ export const NO_FACTS: PageFacts = {
   files: [],
   databases: [],
   asked: [],
+  told: new Set(),
+  kept: new Set(),
 }
 
 export function factsIn({ content }: McpToolResult): PageFacts {
@@ -106,6 +111,8 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     files: textsIn(facts, 'files'),
     databases: textsIn(facts, 'databases'),
     asked: textsIn(facts, 'asked'),
+    told: new Set(textsIn(facts, 'told')),
+    kept: new Set(textsIn(facts, 'kept')),
   }
 }
 

@@ -1,0 +1,57 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import { rowAround } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { piecesOf } from '../session/textSources.ts'
+import { isEditable, isSearchField } from './fields.ts'
+import { WITHOUT_BLANKS } from './phrases.ts'
+
+// Whether trying a button can lose something. What a site has told, it still has: only a request changes that. What a page keeps in
+// the browser, or holds until somebody saves it, can be gone at once.
+
+/** Whether something that a button may work on is written down in the browser and nowhere else. */
+export function isOnlyHere(pressed: SnapshotElement, { told, kept }: PageReading): boolean {
+  if (kept.size === 0) return false
+  const isOnly = (text: string) => kept.has(text) && !told.has(text)
+  const row = rowAround(pressed)
+  if (row) return textsOnlyIn(row, pressed).some(isOnly)
+  // Elsewhere on the page, a single word may be a setting.
+  const page = [...elementsAround(pressed)].at(-1)
+  return page !== undefined && textsOf(page).some(text => isOnly(text) && isPhrase(text))
+}
+
+/** Whether the site has what a button works on, with all that was written there. */
+export function isOnSite(pressed: SnapshotElement, reading: PageReading, isWrittenOn: boolean): boolean {
+  const { told, kept } = reading
+  const row = rowAround(pressed)
+  const isTold = (text: string) => told.has(text) && !kept.has(text)
+  if (isOnlyHere(pressed, reading)) return false
+  // Nobody knows which part of the page it is for.
+  if (!row) return !isWrittenOn && told.size > 0
+  const fields = [...elementsIn(row)].filter(each => isEditable(each) && !isSearchField(each))
+  return (
+    textsOnlyIn(row, pressed).some(isTold) &&
+    fields.flatMap(({ text }) => piecesOf(text)).every(text => told.has(text))
+  )
+}
+
+function isPhrase(text: string): boolean {
+  return text.includes(' ') || WITHOUT_BLANKS.test(text)
+}
+
+const FRAME_ROLES: ReadonlySet<string> = new Set(['banner', 'navigation', 'contentinfo', 'complementary'])
+
+/** What stands in a row and in none beside it. */
+function textsOnlyIn(row: SnapshotElement, pressed: SnapshotElement): readonly string[] {
+  const beside = (row.parent?.content ?? []).filter(part => typeof part !== 'string' && part !== row)
+  const said = new Set(beside.flatMap(other => (typeof other === 'string' ? [] : textsOf(other))))
+  return textsOf(row, pressed).filter(text => !said.has(text))
+}
+
+function textsOf(element: SnapshotElement, without?: SnapshotElement): readonly string[] {
+  if (element === without || FRAME_ROLES.has(element.role)) return []
+  const inside = element.content.flatMap(part =>
+    typeof part === 'string' ? piecesOf(part) : textsOf(part, without),
+  )
+  return [...piecesOf(element.name), ...inside]
+}
