@@ -10,7 +10,7 @@ import { commandWords, isBare } from './toldCommands.ts'
  */
 export function isHarmlessMessage(message: string, isTyped: boolean): boolean {
   if (GREETING.test(message)) return !isTyped
-  const said = parseJson(message.replace(/^\d+(?:\/[^,[{"]*,)?\d*(?=[[{])/, '').replace(/\u001e$/, ''))
+  const said = parseJson(message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, ''))
   const names = commandsIn(said)
   const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said) }
   const isKnown = (name: string) =>

@@ -168,6 +168,10 @@ it('lets a field be checked while it is filled in, and a page fetch what its lin
   expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
 })
 
+it('judges a long message at once', () => {
+  expect(judge(['', '', '7'.repeat(200_000), 'message'])).not.toBe(HARMLESS)
+})
+
 it('lets a connection sign in by itself, but not with what was typed', () => {
   const request = { method: '', url: '', kind: 'message', body: '42["auth","ann","secret"]' }
   const harmless = (isTyped: boolean) => judgeRequest(request, SHOP, { ...PRESS, isTyped }) === HARMLESS
