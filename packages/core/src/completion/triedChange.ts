@@ -6,6 +6,7 @@ import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import { commandOf, programKey, runsInlineCode } from '../tools/builtin/terminal/classifyCommand.ts'
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { ToolCall } from '../types/toolCall.ts'
+import { onlyComputes } from './onlyComputes.ts'
 
 export interface TriedChange {
   /** The thing under all its names: once one of them is done, it is. */
@@ -22,12 +23,12 @@ export interface TriedChange {
 
 /**
  * The thing that a step tried to change; nothing for one that only looked. `written` collects the files that the agent
- * wrote, since a program among them is its own way to do something.
+ * wrote, by their names, since a program among them is its own way to do something.
  */
 export function triedChange(
   call: ToolCall,
   tool: ToolDescriptor | undefined,
-  written: Set<string>,
+  written: Map<string, string>,
 ): TriedChange | undefined {
   const { action } = call
   const input = isRecord(call.input) ? call.input : {}
@@ -39,10 +40,10 @@ export function triedChange(
     case 'files': {
       // Small models invent folders, and find the right one at the next try. Where the name is taken, they take another.
       const name = nameOf(textIn(input, 'path'))
-      written.add(name)
       // What isn't kept any more can be written anew.
       const change = tool.name === 'files_restore' ? 'files_write' : tool.name
       const content = textIn(input, 'content')
+      written.set(name, content)
       return { things: [`${change} ${name}`, ...(content ? [`${change}: ${content}`] : [])] }
     }
     case 'terminal':
@@ -78,7 +79,7 @@ const LOOKS = /^(?:read|list|get|find|search|look|show|view|fetch|count|stat|ls|
 function triedCommand(
   call: ToolCall,
   input: JsonRecord,
-  written: ReadonlySet<string>,
+  written: ReadonlyMap<string, string>,
 ): TriedChange | undefined {
   const { program, args } = commandOf(input)
   const key = programKey(program)
@@ -89,12 +90,12 @@ function triedCommand(
     const git = gitLine(args)
     return isLook(git) ? undefined : { things: [`git ${git.command}`] }
   }
-  const script = args.includes('--test') ? undefined : args.find(arg => !arg.startsWith('-'))
-  const isOwn = runsInlineCode(key, args) || (script !== undefined && written.has(nameOf(script)))
+  const code = ownCode(key, args, written)
+  if (code !== undefined && onlyComputes(code)) return undefined
   // Of code that the user turned down, other code does nothing, unless they said what to change in it.
   const isAnother =
     call.state !== 'denied' && (call.state !== 'rejected' || call.resultText?.includes(USER_SAID))
-  if (isOwn) return { things: [isAnother ? OWN_CODE : line], does: [OWN_CODE, line] }
+  if (code !== undefined) return { things: [isAnother ? OWN_CODE : line], does: [OWN_CODE, line] }
   // What could not even start was one way among others.
   const isVague = call.state === 'failed' && !hasRun
   return { things: [line], isVague, hasRun: hasRun && call.action?.class === 'execute' }
@@ -106,6 +107,20 @@ export function hasExited({ resultData }: ToolCall): boolean {
 }
 
 const OWN_CODE = 'own code'
+
+/** What the agent itself wrote to have it run. Tests are there to fail. */
+function ownCode(
+  key: string,
+  args: readonly string[],
+  written: ReadonlyMap<string, string>,
+): string | undefined {
+  if (runsInlineCode(key, args)) return args.join('\n')
+  const script = args.find(arg => !arg.startsWith('-'))
+  if (!script || args.includes('--test') || TESTS.test(nameOf(script))) return undefined
+  return written.get(nameOf(script))
+}
+
+const TESTS = /(?:^|[^a-z])tests?(?:[^a-z]|$)/
 
 /** Programs that only look, also where a shell is to run them. */
 const LOOKING_PROGRAMS =

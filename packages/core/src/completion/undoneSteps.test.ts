@@ -45,7 +45,7 @@ const run = (
 }
 const look = step('files_list', { path: '/home/ana' })
 const [no, but] = [rejected(null), rejected('Leave out May')].map(({ body }) => ({ resultText: body }))
-const script = { program: 'python', args: ['-c', 'sort()'], cwd: '/home/ana' }
+const script = { program: 'python', args: ['-c', 'rename()'], cwd: '/home/ana' }
 
 it.each<[string, ToolCall[], string[]]>([
   ['a change that failed after a look', [look, write('/a/contract.txt', 'failed')], ['contract.txt']],
@@ -54,11 +54,15 @@ it.each<[string, ToolCall[], string[]]>([
   ['a tool that the model made up', [look, step('edit_file', { path: 'a' }, 'failed')], ['edit file']],
   ['a push that was refused', [run('git push', 1)], ['git push']],
   ['a commit that a hook stopped', [run('git commit -m x', 1), run('git status', 0)], ['git commit']],
-  ['a script of its own', [write('/a/move.py'), run('python move.py', 1), look], ['python move.py']],
+  [
+    'a script of its own',
+    [write('/a/move.py', 'succeeded', 'os.rename(a, b)'), run('python move.py', 1), look],
+    ['python move.py'],
+  ],
   [
     'a script that was rejected, whatever ran later',
     [step('terminal_run', script, 'rejected', no), run('python -c print(1)', 0)],
-    ['sort()'],
+    ['rename()'],
   ],
   [
     'a message that was not to be sent',
@@ -71,7 +75,7 @@ it.each<[string, ToolCall[], string[]]>([
     ['mail_send'],
   ],
   ['a form that could not be filled in', [step('browser_type', {}, 'failed'), look], ['browser_type']],
-  ['a program that was cut off', [run('python -c sort()', null, 'uncertain')], ['sort()']],
+  ['a program that was cut off', [run('python -c rename()', null, 'uncertain')], ['rename()']],
 
   ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
   ['a name that was taken', [write('/a/list.txt', 'failed'), write('/a/list-2.txt')], []],
@@ -82,6 +86,11 @@ it.each<[string, ToolCall[], string[]]>([
     [step('files_restore', { path: '/a' }, 'failed'), write('/a')],
     [],
   ],
+  [
+    'tests of its own',
+    [write('/a/test_sum.py', 'succeeded', 'check(sum)'), run('python test_sum.py', 1)],
+    [],
+  ],
   ['a look that found a difference', [run('git diff --exit-code', 1)], []],
   ['looks that failed', [step('files_read', { path: 'a' }, 'failed'), step('read_pdf', {}, 'failed')], []],
   [
@@ -90,10 +99,11 @@ it.each<[string, ToolCall[], string[]]>([
     [],
   ],
   ['another way to change the same', [run('mv a b', null, 'failed'), run('python -c move()', 0)], []],
-  ['a script that was mended', [run('python -c a', 1), run('python -c b', 0)], []],
+  ['a sum that it then found by reading', [run('python -c print(len(open("a").read()))', 1), look], []],
+  ['a script that was mended', [run('python -c move(a)', 1), run('python -c move(b)', 0)], []],
   [
     'one changed as the user wished',
-    [step('terminal_run', script, 'rejected', but), run('node -e b', 0)],
+    [step('terminal_run', script, 'rejected', but), run('node -e move(b)', 0)],
     [],
   ],
   ['a click on what was in the way', [step('browser_click', {}, 'failed'), look], []],

@@ -19,8 +19,8 @@ export function undoneSteps(
   const forget = (isOver: (step: Undone) => boolean) => {
     undone = undone.filter(step => !isOver(step))
   }
-  /** The names of the files that were written on the way. */
-  const written = new Set<string>()
+  /** What was written on the way, by the names of the files. */
+  const written = new Map<string, string>()
   for (const call of calls) {
     const tool = toolOf(call.tool)
     const tried = triedChange(call, tool, written)
