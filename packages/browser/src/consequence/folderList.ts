@@ -35,5 +35,5 @@ function isGrave(name: string): boolean {
 
 /** Without the number of its unread mails. */
 function nameOf(folder: SnapshotElement): string {
-  return normalizeLabel(labelOf(folder)).replace(/[\s(]*\d+\)?$/, '')
+  return normalizeLabel(labelOf(folder)).replace(/[\s(]{0,9}\d{1,9}\)?$/, '')
 }

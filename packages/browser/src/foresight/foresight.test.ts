@@ -648,7 +648,7 @@ it('calls a field by its column, by the text before it, and by a name that opens
   expect(read(stay)).toContain('From: May 3')
 })
 
-it.each([' ', '7 ', '€', '*', '\n', '['])('reads a long text of "%s" in no time', sign => {
+it.each([' ', '7', '7 ', '€', '*', '\n', '[', '('])('reads a long text of "%s" in no time', sign => {
   const text = JSON.stringify(`a${sign.repeat(30_000)}b`)
   const page = `- textbox ${text}: ${text}\n- text: ${text}\n- button ${text} [ref=e1]`
   const start = performance.now()

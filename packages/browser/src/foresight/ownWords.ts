@@ -189,7 +189,7 @@ const WORDS =
   '[Ee]uros?|EUROS?|[Dd]ollars?|[Pp]ounds?|Rs|Rp|RM|R|kr|zł|Kč|Ft|lei|TL|Fr|лв|руб|рублей|рубля|евро|грн|ευρώ'
 /** "€", "R$", "CHF", "Rs." */
 const SIGN = `(?:\\p{Sc}|[元円]|(?<!\\p{L})(?:${CODES}|${WORDS})(?!\\p{L})\\.?)`
-const SUM = `${SIGN}\\s?\\d[\\d.,]*|\\d[\\d.,]*[-–]?\\s?${SIGN}|\\d[.,]\\d{2}(?![\\d.,])`
+const SUM = `${SIGN}\\s?\\d[\\d.,]*|\\d[\\d.,]{0,30}[-–]?\\s?${SIGN}|\\d[.,]\\d{2}(?![\\d.,])`
 const HAS_SUM = new RegExp(SUM, 'u')
 const SUMS = new RegExp(`(${SUM})`, 'u')
 
