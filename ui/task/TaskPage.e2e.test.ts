@@ -173,6 +173,28 @@ test('In a small window, what is to be decided is in sight, not only the buttons
   await expect.poll(() => below.evaluate(isInSight)).toBe(true)
 })
 
+test('One press puts back what one press deleted, but nothing over a later file', async ({ open }) => {
+  const ids = [1, 2, 3].map(number => sampleId('tc', number))
+  const deleted = ids.map(id => step('Delete a letter', { id, resultData: { earlier: 'kept' } }))
+  const alike = ids.slice(1).map(toolCallId => ({ toolCallId, digest: '', value: '', version: '' }))
+  const approval = sampleApproval({ toolCallId: ids[0] ?? '', state: 'approved', alike, isForAlike: true })
+  const detail = taskDetail({ ...HEADLINES, state: 'completed' }, deleted, { approvals: [approval] })
+  const kept = { files: 1, isBack: false, canUndo: false, until: minutesAgo(-9000) }
+  const later = { value: 'A new letter', version: '1' }
+  const { page } = await open({
+    answers: {
+      ...answerWith(detail),
+      earlierFile: () => kept,
+      putBack: (id: string) => (id === ids[1] ? later : { ...kept, isBack: true }),
+    },
+    route: pageOf(detail),
+  })
+  await page.getByRole('button', { name: 'Put back all 3' }).click()
+  await page.getByText('1 file has changed since then. Put back that one by itself.').waitFor()
+  expect(await page.getByText('What the file held before is back.').count()).toBe(2)
+  expect(await page.getByRole('button', { name: /Put back/ }).count()).toBe(1)
+})
+
 test('A text without blanks makes nothing wider than the page', async ({ open }) => {
   const url = `https://example.com/?query=${'a1b2c3'.repeat(40)}`
   const { task } = INVOICES_DETAIL

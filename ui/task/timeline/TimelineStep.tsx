@@ -1,4 +1,4 @@
-import { type PolicyDecision, TERMINAL_TOOL, type ToolCallState } from '@velmora/core/types'
+import { type AlikeStep, type PolicyDecision, TERMINAL_TOOL, type ToolCallState } from '@velmora/core/types'
 import { useEffect, useState } from 'react'
 import type { ApprovalView, ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { askedBecause } from '../../activity/askedBecause.ts'
@@ -42,7 +42,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       </Disclosure>
       <Screenshot call={call} />
       {call.tool === TERMINAL_TOOL && call.state === 'executing' && <RunningProgram call={call} />}
-      <EarlierFile call={call} />
+      <EarlierFile call={call} alike={approvedWith(approvals)} />
       {outcome && <p className="entry-line">{outcome}</p>}
       {error && !refused && <p className="entry-line error-note">{error}</p>}
       {call.decision?.effect === 'deny' && <p className="entry-line">{permissionText(call.decision)}</p>}
@@ -51,6 +51,11 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       )}
     </TimelineEntry>
   )
+}
+
+function approvedWith(approvals: readonly ApprovalView[]): readonly AlikeStep[] {
+  const last = approvals.at(-1)
+  return last?.isForAlike ? (last.alike ?? []) : []
 }
 
 /** The engine moves a step on only when its task runs again; until then the user's own word says where it stands. */
