@@ -59,3 +59,31 @@ test('a task orders in a shop only once the user agrees, and shows the page that
   expect(site.received).toEqual(['/confirmation name=Ann&date=2027-01-15&country=Greece'])
   expect(service.refusals).toEqual([])
 })
+
+test('before a task ends, the user decides about what its page sends only a while after a click', async ({
+  start,
+}) => {
+  const site = await startLocalSite()
+  onTestFinished(() => site.close())
+  let seen = () => ''
+  const ref = (shown: string) => new RegExp(`${shown}.*?\\[ref=(\\w+)\\]`).exec(seen())?.[1] ?? ''
+  const { person, service } = await start({
+    user: 'with a key',
+    model: [
+      call('browser_navigate', { url: `${site.origin}/hives` }),
+      call('browser_snapshot', {}),
+      () => call('browser_click', { ref: ref('Winter') }),
+      () => finish('The hives are ready for winter.', []),
+    ],
+  })
+  seen = () => JSON.stringify(service.requests.at(-1)?.messages)
+  await person.sees('What should Velmora do?')
+  await person.types('Prepare the hives for winter\n')
+  await person.sees('Open http://127.0.0.1')
+  await person.press('Approve once')
+  await person.sees('Click button "Winter"', 'An earlier step causes this only now')
+  expect(site.received).toEqual([])
+  await person.press('Approve once')
+  await person.sees('The hives are ready for winter.')
+  expect(site.received).toEqual(['/late '])
+})

@@ -31,8 +31,8 @@ export class PageServer {
   }
 
   /**
-   * Puts the page's own tab in front, where all calls go to, and opens one where it has none. Gives the tabs if it wasn't there
-   * before.
+   * Puts the page's own tab in front, where all calls go to, and opens one where it has none. Gives the tabs if it
+   * wasn't there before.
    */
   async toFront(options: McpCallOptions): Promise<McpToolResult | undefined> {
     const { tabs } = this.#gatekeeper

@@ -1,4 +1,4 @@
-import { until } from '@velmora/ground'
+import { pause, until } from '@velmora/ground'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startDesktop } from '../../../../test/support/desktop.ts'
 import { browse } from '../testing/browse.ts'
@@ -119,4 +119,18 @@ test('asks about what a page saves of a draft as a harmless link leaves it', asy
   const { late } = left.judgeAgain ? left : await step('snapshot')
   expect(left.judgeAgain || late).toBeTruthy()
   expect(site.received).toEqual([])
+})
+
+test('has a page save once more what its field holds, which it gave up sending before the answer', async () => {
+  const field = `<textarea aria-label="Note" oninput="
+    fetch('/saved', { method: 'POST', body: this.value, signal: AbortSignal.timeout(1000) }).catch(() => {})
+  "></textarea>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/note': () => ['Note', field] })
+  await opens('/note')
+  await reads()
+  const typed = await step('type', { ref: ref('textbox "Note"'), text: 'Water the leeks' })
+  const asked = await typed.again()
+  await pause(1_500)
+  expect(await asked.approve()).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/saved Water the leeks'])
 })

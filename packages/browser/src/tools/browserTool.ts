@@ -131,6 +131,8 @@ export interface ViewingHands extends AnyHands {
 
 /** The only way to act on a page: whatever the page then wants to send is judged before it goes out. */
 export interface ActingHands extends AnyHands {
+  /** The step was done before, and its page gave up sending what the user has agreed to since. */
+  readonly isAgain: boolean
   /** Runs a script that acts on the page. */
   act(code: string): Promise<ToolResult>
   /** Gives the page what it asks for in a dialog or a file chooser, while it takes no script. */

@@ -77,7 +77,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): ActingTool {
       const taken = asFieldTakes(field?.flags ?? [], textIn(input, 'text'))
       if (!taken.ok) return failure(wrongForm(taken.example))
       const { value } = taken
-      const limit = { timeout: actionTimeoutMs }
+      const limit = { timeout: actionTimeoutMs, isAgain: hands.isAgain }
       const isSlow = input.slowly === true
       const submit = input.submit === true
       // Key by key, a text only joins what is there.

@@ -30,8 +30,8 @@ export async function fillFields(
       continue
     }
     const value = taken?.value ?? field.value
-    const result = await hands.act(fillingScript({ ...field, value }, hands.view, timeout))
-    if (result.judgeAgain) return result
+    const result = await hands.act(fillingScript({ ...field, value }, hands, timeout))
+    if (result.judgeAgain || result.unread) return result
     results.push(result)
     if (result.ok) {
       if (taken) entered.push({ ...field, value })
@@ -43,7 +43,7 @@ export async function fillFields(
   }
   const left = leavingScript(entered, hands.view)
   const leaving = left ? await hands.act(left) : undefined
-  if (leaving?.judgeAgain) return leaving
+  if (leaving?.judgeAgain || leaving?.unread) return leaving
   const filled = results.filter(({ ok }) => ok).length
   const said = results.flatMap(({ content }) => content).filter(part => part.type !== 'text' || part.text)
   const isUnsure = results.some(({ sideEffect }) => sideEffect === 'unknown')
@@ -133,8 +133,12 @@ function nameOf(field: SnapshotElement | undefined, ref: string): string {
   return `"${field?.name || ref}"`
 }
 
-function fillingScript({ ref, type, value }: FormField, view: PageView, timeout: number): string {
-  if (type === 'textbox' || type === 'slider') return writingScript(ref, value, view, { timeout })
+function fillingScript(
+  { ref, type, value }: FormField,
+  { view, isAgain }: ActingHands,
+  timeout: number,
+): string {
+  if (type === 'textbox' || type === 'slider') return writingScript(ref, value, view, { timeout, isAgain })
   return type === 'combobox'
     ? choiceScript({ target: serverTarget(ref, view), values: [value], timeout })
     : tickScript(view.element(ref)?.ref ?? ref, value === 'true')

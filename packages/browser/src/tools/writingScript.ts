@@ -4,14 +4,19 @@ import type { PageView } from '../session/PageReading.ts'
 import { serverTarget } from './browserTool.ts'
 import { HOLDS_MORE, rewriteScript } from './rewriteScript.ts'
 
+interface Writing extends Limit {
+  /** The page is to take notice once more, also of what the field holds already. */
+  readonly isAgain?: boolean
+}
+
 /** Puts a text in the place of what a field holds. */
-export function writingScript(ref: string, text: string, view: PageView, { timeout }: Limit): string {
+export function writingScript(ref: string, text: string, view: PageView, limit: Writing): string {
   const field = view.element(ref)
   const target = serverTarget(ref, view)
   // Programs that keep texts as files part them by their last line breaks, which a model easily leaves out.
   const isEnded = !text || lastBreaks(text) !== '' || field?.flags.includes('code')
   const whole = isEnded ? text : text + lastBreaks(field?.text ?? '')
-  const given = JSON.stringify({ target, text: whole, timeout })
+  const given = JSON.stringify({ target, text: whole, ...limit })
   const filling = `page => (${fill})(page, ${given})`
   // It would lose its links and letters if it were written anew.
   const writing = field?.flags.includes('editable') ? rewriting(target, field.text, text, filling) : filling
@@ -31,16 +36,16 @@ function lastBreaks(text: string): string {
   return /(?<!\s)[^\S\n]*(\n\s*)$/.exec(text)?.[1] ?? ''
 }
 
-interface Filling extends Limit {
+interface Filling extends Writing {
   readonly target: string
   readonly text: string
 }
 
-async function fill(page: ServerPage, { target, text, timeout }: Filling): Promise<void> {
+async function fill(page: ServerPage, { target, text, timeout, isAgain }: Filling): Promise<void> {
   const field = page.locator(target)
   // What a page saves by itself, it would save once more.
   const held = await field.evaluate(({ value }) => value, undefined, { timeout })
-  if (held === text) return
+  if (held === text && !isAgain) return
   await field.fill(text, { timeout })
   // Some pages see only by a key that something was entered.
   await page.keyboard.press('Shift')

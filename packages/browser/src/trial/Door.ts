@@ -87,9 +87,9 @@ export interface Wish {
 }
 
 /**
- * The one way from a task's page to its site. Whatever acts on the page goes through `press`; what the page then wants to send
- * goes out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. Meanwhile the page lives on.
- * This lasts as long as the page. Until somebody acts on it, a page sends what it likes.
+ * The one way from a task's page to its site. Whatever acts on the page goes through `press`; what the page then wants
+ * to send goes out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. Meanwhile the
+ * page lives on. This lasts as long as the page. Until somebody acts on it, a page sends what it likes.
  */
 export class Door {
   readonly #habits: Habits
@@ -189,8 +189,8 @@ export class Door {
   }
 
   /**
-   * Waits until the page has done what it put off since the last press. Before it may be left, that takes longer where the user
-   * has agreed to something: a mail can often be taken back for a while.
+   * Waits until the page has done what it put off since the last press. Before it may be left, that takes longer where
+   * the user has agreed to something: a mail can often be taken back for a while.
    */
   async rest(run: Run, mayLeave: boolean): Promise<void> {
     const mayPutOff = this.#mayPutOff

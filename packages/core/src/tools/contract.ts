@@ -198,7 +198,7 @@ export interface ToolResult {
   readonly isHarmless?: true
   /** Nothing was done: the user decides about this first. Then the call is judged anew, whatever they decided. */
   readonly late?: LateDeed
-  /** The call has begun, and waits before it has any consequence, since it is more than it was judged by. It is judged again. */
+  /** The call has begun, and turned out to do more than it was judged by. That waits until the engine has judged it again. */
   readonly judgeAgain?: true
   /** What an answer to that would hold for, if it can last. */
   readonly lasting?: Lasting | undefined
