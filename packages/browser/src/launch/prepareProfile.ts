@@ -11,7 +11,10 @@ const KEEP_SESSION = '--restore-last-session'
 /** Nobody could keep back what they send. Sites do without them, as most phones have none. */
 const NO_SHARED_WORKERS = '--disable-shared-workers'
 
-const LAUNCH = { browser: { launchOptions: { args: [KEEP_SESSION, NO_SHARED_WORKERS] } } }
+/** Else the window in which the user signs in warns them of the settings that it was started with. */
+const NO_WARNING = '--test-type'
+
+const LAUNCH = { browser: { launchOptions: { args: [KEEP_SESSION, NO_SHARED_WORKERS, NO_WARNING] } } }
 
 /** Where the browser notes its tabs, in the clear and sealed. */
 const TAB_FOLDERS = ['Sessions', 'Sessions_Encrypted']
