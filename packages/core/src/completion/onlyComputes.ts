@@ -4,7 +4,7 @@
  */
 export function onlyComputes(code: string): boolean {
   const own = [...code.matchAll(/\b(?:def|function|const|let)\s+(\w+)/g)].map(([, name = '']) => name)
-  const calls = [...code.matchAll(/(\w+)\s*\(/g)].map(([, name = '']) => name)
+  const calls = [...code.matchAll(/\b(\w+)\s*\(/g)].map(([, name = '']) => name)
   return calls.every(name => HARMLESS.has(name) || own.includes(name)) && !OPENS_TO_WRITE.test(code)
 }
 

@@ -97,3 +97,7 @@ test('blanks in which a model lost itself take no time', () => {
     expect(callsInText(text, tools)).toBeUndefined()
   expect(process.cpuUsage(begun).user / 1000).toBeLessThan(1_000)
 })
+
+test('a call in which a model lost itself is read at once', () => {
+  expect(callsInText(`files_list(path=${'a1'.repeat(100_000)})`, tools)).toBeUndefined()
+})

@@ -144,7 +144,7 @@ const PARAMETER = /<parameter(?:=| name=")([\w-]+)"?>\n?([\s\S]*?)\n?<\/paramete
 /** Python's arguments as the members of a JSON record. */
 function asMembers(args: string): string {
   return args.replace(
-    /"(?:[^"\\]|\\.)*"|'((?:[^'\\]|\\.)*)'|(\w+)\s*=|\b(?:True|False|None)\b/g,
+    /"(?:[^"\\]|\\.)*"|'((?:[^'\\]|\\.)*)'|\b(\w+)\s*=|\b(?:True|False|None)\b/g,
     (found, quoted?: string, key?: string) => {
       if (key !== undefined) return `"${key}":`
       if (quoted !== undefined) return `"${quoted.replaceAll("\\'", "'").replaceAll('"', '\\"')}"`
