@@ -44,7 +44,8 @@ export function triedChange(
       const change = tool.name === 'files_restore' ? 'files_write' : tool.name
       const content = textIn(input, 'content')
       written.set(name, content)
-      return { things: [`${change} ${name}`, ...(content ? [`${change}: ${content}`] : [])] }
+      const things = [`${change} ${name}`, ...(content ? [`${change}: ${content}`] : [])]
+      return { things, does: [...things, byCode(name)] }
     }
     case 'terminal':
       return triedCommand(call, input, written)
@@ -95,7 +96,8 @@ function triedCommand(
   // Of code that the user turned down, other code does nothing, unless they said what to change in it.
   const isAnother =
     call.state !== 'denied' && (call.state !== 'rejected' || call.resultText?.includes(USER_SAID))
-  if (code !== undefined) return { things: [isAnother ? OWN_CODE : line], does: [OWN_CODE, line] }
+  if (code !== undefined)
+    return { things: isAnother ? [OWN_CODE, ...namesIn(code).map(byCode)] : [line], does: [OWN_CODE, line] }
   // What could not even start was one way among others.
   const isVague = call.state === 'failed' && !hasRun
   return { things: [line], isVague, hasRun: hasRun && call.action?.class === 'execute' }
@@ -107,6 +109,15 @@ export function hasExited({ resultData }: ToolCall): boolean {
 }
 
 const OWN_CODE = 'own code'
+
+/** What code was to do with a file is done, too, once the agent has changed that file itself. */
+function byCode(name: string): string {
+  return `${OWN_CODE} for ${name}`
+}
+
+function namesIn(code: string): readonly string[] {
+  return [...code.matchAll(/(["'])([^"'\n]+)\1/g)].map(([, , text = '']) => nameOf(text))
+}
 
 /** What the agent itself wrote to have it run. Tests are there to fail. */
 function ownCode(

@@ -100,6 +100,12 @@ it.each<[string, ToolCall[], string[]]>([
   ],
   ['another way to change the same', [run('mv a b', null, 'failed'), run('python -c move()', 0)], []],
   ['a sum that it then found by reading', [run('python -c print(len(open("a").read()))', 1), look], []],
+  ['what code was to write', [run('python -c open("/a/b.txt","w").write(x)', 1), write('/a/b.txt')], []],
+  [
+    'other files than code was to write',
+    [run('python -c open("b.txt","w").write(x)', 1), write('/a/c.txt')],
+    ['b.txt'],
+  ],
   ['a script that was mended', [run('python -c move(a)', 1), run('python -c move(b)', 0)], []],
   [
     'one changed as the user wished',
