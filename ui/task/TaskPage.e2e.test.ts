@@ -1,7 +1,7 @@
 import { Deferred } from '@velmora/ground'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { AppEvent, ApprovalView, TaskDetailView } from '../../src/shared/bridge/index.ts'
+import type { AppEvent, ApprovalView, TaskDetailView, ToolCallView } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
 import { sampleSchedule } from '../testing/automation.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
@@ -175,7 +175,10 @@ test('In a small window, what is to be decided is in sight, not only the buttons
 
 test('One press puts back what one press deleted, but nothing over a later file', async ({ open }) => {
   const ids = [1, 2, 3].map(number => sampleId('tc', number))
-  const deleted = ids.map(id => step('Delete a letter', { id, resultData: { earlier: 'kept' } }))
+  const deletion = (id: string, fields: Partial<ToolCallView>) => step('Delete a letter', { id, ...fields })
+  const deleted = ids.map((id, index) =>
+    deletion(id, index < 2 ? { resultData: { earlier: 'kept' } } : { state: 'uncertain', resultData: null }),
+  )
   const alike = ids.slice(1).map(toolCallId => ({ toolCallId, digest: '', value: '', version: '' }))
   const approval = sampleApproval({ toolCallId: ids[0] ?? '', state: 'approved', alike, isForAlike: true })
   const detail = taskDetail({ ...HEADLINES, state: 'completed' }, deleted, { approvals: [approval] })

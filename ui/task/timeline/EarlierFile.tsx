@@ -17,7 +17,8 @@ export function EarlierFile({ call, alike }: EarlierFileProps) {
   const fate = isRecord(call.resultData) ? call.resultData.earlier : undefined
   if (fate === 'bin')
     return <p className="entry-line">What the file held before is in the bin of this computer.</p>
-  return fate === 'kept' ? <PutBack id={call.id} alike={alike} /> : null
+  // One that was cut off may have done its work, and has kept the file first.
+  return fate === 'kept' || call.state === 'uncertain' ? <PutBack id={call.id} alike={alike} /> : null
 }
 
 function PutBack({ id, alike }: { readonly id: string; readonly alike: readonly AlikeStep[] }) {
