@@ -27,7 +27,6 @@ import type {
 import { isAsPermitted } from '../../isAsPermitted.ts'
 import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
-import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { recordSchema } from '../../schema.ts'
 import { asGranted } from '../files/asGranted.ts'
 import { isFolder } from '../files/disk.ts'
@@ -48,15 +47,11 @@ import { DroppedPlaces } from './DroppedPlaces.ts'
 import { endingOf } from './endingOf.ts'
 import { CHANGED, changesSince, lastingCommand } from './lastingCommand.ts'
 import { hadNothingToCommit } from './nothingToCommit.ts'
-import type { ProgramOutput } from './ProgramOutput.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
+import { runText } from './runText.ts'
 import { sentBy } from './sentBy.ts'
 
-/** The model knows the command, and wants its output. */
-const MAX_COMMAND_CHARS = 2_000
-/** For the notes around the output. */
-const ROOM_FOR_NOTES = 500
 /** A copy, a backup or a build is no use when it is ended half-way; the user sees it run, and can stop it. */
 const DEFAULT_TIMEOUT_SECONDS = 3_600
 /** Git's looks take minutes at most, unless a stranger has put a pipe into a submodule. */
@@ -244,47 +239,36 @@ export class TerminalProvider extends BuiltInProvider {
   }
 
   async #run(
-    { program, args, cwd }: Command,
+    command: Command,
     run: GitRun,
     { look, seconds }: Pick<Ready, 'look'> & { readonly seconds: number },
     ctx: ToolContext,
   ): Promise<ToolResult> {
-    const { end, stdout, stderr, leftovers } = await runProgram({
+    const { program, args, cwd } = command
+    const ran = await runProgram({
       ...run,
       timeoutSeconds: seconds,
       leavesHelpers: programKey(program) === 'git',
       signal: ctx.signal,
       stopped: ctx.stopped,
     })
+    const { end } = ran
     const { closing, note, error, sideEffect } = endingOf(program, end, seconds)
     const refusalOf = (place: string) => this.#refusalOf(place, ctx.grants)
-    const isFine =
-      !error || (end.kind === 'exited' && (await hadNothingToCommit({ program, args, cwd }, refusalOf)))
+    const isFine = !error || (end.kind === 'exited' && (await hadNothingToCommit(command, refusalOf)))
     // Only now: a history that can't be written must not keep the program running.
     if (end.kind === 'timeout') ctx.log(`Terminal: timed out after ${seconds}s; stopping the process.`)
     if (note) ctx.log(note)
-    const redactor = this.#redactor
-    const command = redactor.beginningOf(`$ ${[program, ...args].join(' ')}`, MAX_COMMAND_CHARS, '…', 'model')
-    const room = DEFAULT_RESULT_MAX_CHARS - command.length - ROOM_FOR_NOTES
-    // Each may have half of the room, and what the other one leaves.
-    const share = (other: ProgramOutput) => Math.max(room / 2, room - other.length)
-    const sections = [
-      command,
-      ...(stdout.length > 0 ? [stdout.shown(share(stderr), redactor)] : []),
-      ...(stderr.length > 0 ? [`[stderr]\n${stderr.shown(share(stdout), redactor)}`] : []),
-      ...(leftovers === 'ended' ? ['[what the program left running was ended]'] : []),
-      ...(leftovers === 'running' ? [STILL_RUNS] : []),
-      ...(look?.lacksVersions && error ? [ONLY_ON_SERVER] : []),
-      closing,
-    ]
+    const lastly = [...(look?.lacksVersions && error ? [ONLY_ON_SERVER] : []), closing]
+    const { text, isCut } = runText(command, ran, lastly, this.#redactor)
     return {
       ok: isFine,
-      content: [{ type: 'text', text: sections.join('\n') }],
+      content: [{ type: 'text', text }],
       data: {
         program: run.file,
         class: classifyCommand(program, args, cwd).class,
         exitCode: end.kind === 'exited' ? end.code : null,
-        truncated: stdout.length + stderr.length > room,
+        truncated: isCut,
         ...(end.kind !== 'exited' && end.kind !== 'not-started' && { stopped: end.kind }),
       },
       ...(!isFine && { error }),
@@ -328,9 +312,6 @@ const KEPT =
   'Git may then run these in this project until one of them changes, or an agent writes where they look.'
 
 const UNREAD = 'What this command would run, talk to or take away isn’t what was agreed to. Nothing was run.'
-
-const STILL_RUNS =
-  '[something that the program started still runs, apart from it, and Velmora can’t end it: tell the user]'
 
 const ONLY_ON_SERVER =
   '[some versions are only on the server of this repository, and a look asks no server: "git fetch --refetch --no-filter" gets them all]'

@@ -26,7 +26,7 @@ export type ProgramEnd =
 
 type Leftovers = 'none' | 'ended' | 'running'
 
-interface ProgramRun {
+export interface ProgramRun {
   readonly end: ProgramEnd
   readonly stdout: ProgramOutput
   readonly stderr: ProgramOutput
