@@ -65,7 +65,7 @@ const RULES: TableDescription<PolicyRule> = {
 
 /** As the index has it, word for word. */
 const WRITES_FILE = `instr(data, '"tool":"files_write"')`
-const WRITTEN_PATH = "json_extract(data, '$.action.targets[0].value')"
+const WRITTEN_PATH = member('action.targets[0].value')
 
 /** What grows with every step is only read when a task is opened. */
 const NEEDED = ['settings', 'agents', 'policy_rules', 'schedules', 'connections', 'approvals', 'tasks']
@@ -160,7 +160,7 @@ export class EngineStore {
     ids: readonly string[],
   ): readonly Pick<Task, 'id' | 'state' | 'stateReason' | 'cause' | 'passingReason'>[] {
     const fields = ['id', 'state', 'stateReason', 'cause', 'passingReason']
-    const read = `json_object(${fields.map(name => `'${name}', json_extract(data, '$.${name}')`)})`
+    const read = `json_object(${fields.map(name => `'${name}', ${member(name)}`)})`
     return this.db
       .all<{ task: string }>(`SELECT ${read} AS task FROM tasks WHERE id IN (${ids.map(() => '?')})`, ...ids)
       .map(({ task }) => this.db.parse(task))
@@ -252,7 +252,7 @@ export class EngineStore {
 
   /** The last call of the task before that one by which it saw something, other than with these tools. */
   lookBefore({ taskId, seq }: ToolCall, besides: readonly string[]): ToolCall | undefined {
-    const [tool, kind] = ['tool', 'action.class'].map(member => `json_extract(data, '$.${member}')`)
+    const [tool, kind] = [member('tool'), member('action.class')]
     const saw = `state = 'succeeded' AND ${kind} = 'observe' AND ${tool} NOT IN (${besides.map(() => '?')})`
     const tail = `WHERE task_id = ? AND seq < ? AND ${saw} ORDER BY seq DESC LIMIT 1`
     return this.#toolCalls.list(tail, taskId, seq, ...besides)[0]
@@ -260,9 +260,7 @@ export class EngineStore {
 
   /** What a task's last step on a file told of its version, unless its agent doesn't know all that the file holds. */
   versionSeen(taskId: string, path: string): string | undefined {
-    const [version, place, isKnown] = ['version', 'path', 'isKnown'].map(
-      name => `json_extract(data, '$.resultData.${name}')`,
-    )
+    const [version, place, isKnown] = ['version', 'path', 'isKnown'].map(name => member(`resultData.${name}`))
     const sql = `SELECT ${version} AS version FROM tool_calls INDEXED BY tool_calls_versions
       WHERE task_id = ? AND instr(data, '"version":"') AND ${place} = ? AND version IS NOT NULL AND ${isKnown} IS NULL
       ORDER BY seq DESC LIMIT 1`
@@ -272,7 +270,7 @@ export class EngineStore {
   /** Whether an agent ever put this into a file. */
   hasWritten(path: string, text: string): boolean {
     const sql = `SELECT 1 FROM tool_calls INDEXED BY tool_calls_written WHERE ${WRITES_FILE}
-      AND ${WRITTEN_PATH} = ? AND instr(lower(json_extract(data, '$.input')), ?) LIMIT 1`
+      AND ${WRITTEN_PATH} = ? AND instr(lower(${member('input')}), ?) LIMIT 1`
     return this.db.get(sql, path, text.toLowerCase()) !== undefined
   }
 
@@ -405,4 +403,9 @@ export class EngineStore {
     )
     this.db.forget('settings', key)
   }
+}
+
+/** Of a record that is stored as JSON. Indexes are found by these very words. */
+function member(path: string): string {
+  return `json_extract(data, '$.${path}')`
 }
