@@ -94,6 +94,7 @@ test('no secret of the project reaches the model, and none is lost from the file
     [
       call('read_file', { path: 'config.php' }),
       call('read_file', { path: '.pgpass' }),
+      call('search', { query: '5432' }),
       () => call('edit_file', edit()),
       () => call('run_command', { command: `echo '${seen()}'` }),
       () => ({ text: `It is '${seen()}' still.` }),

@@ -19,7 +19,7 @@ import { hiddenSecrets, type NumberedLine } from '../models/HiddenSecrets.ts'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
-import { type CodeToolStep, failuresIn, leavesOut } from '../types/index.ts'
+import { type CodeToolStep, failuresIn, leavesOut, type SearchMatch } from '../types/index.ts'
 import { beginningOf, clip3, TOOL_OUTPUT } from './clip.ts'
 import { editText } from './editText.ts'
 import { followCommand } from './followCommand.ts'
@@ -141,9 +141,11 @@ export class ToolRunner {
     tell({ title, state: 'running' })
     const { matches, truncated } = await this.#with.workspace.search(query, { regex })
     tell({ title, state: 'done', output: `${matches.length} matches` })
-    const lines = matches.map(({ path, line, text }) => `${path}:${line}: ${text.trim()}`)
-    const shown = beginningOf(lines.slice(0, MAX_MATCHES), TOOL_OUTPUT)
-    const left = lines.length - shown.length
+    // Some secrets are only known at the beginning of a line.
+    const lineOf = ({ path, line, text }: SearchMatch) =>
+      `${path}:${line}: ${hiddenSecrets.hide(text).trim()}`
+    const shown = beginningOf(matches.slice(0, MAX_MATCHES).map(lineOf), TOOL_OUTPUT)
+    const left = matches.length - shown.length
     const more =
       left > 0 ? `\n… (${truncated ? 'at least ' : ''}${left} more matches; search for less to see them)` : ''
     const nothing = truncated ? 'No matches in the files searched; the project has more.' : 'No matches.'
