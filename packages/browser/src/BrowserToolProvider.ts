@@ -147,7 +147,9 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   async finish(taskId: string, signal: AbortSignal): Promise<string | LateDeed | undefined> {
-    return await this.#turns.run(async () => this.#pages.find(taskId)?.finish(signal))
+    const page = this.#pages.find(taskId)
+    // Another task's step may take long.
+    return page && !page.isAtRest ? await this.#turns.run(() => page.finish(signal)) : undefined
   }
 
   settleLate(taskId: string, isAgreed: boolean): void {

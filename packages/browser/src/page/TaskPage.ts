@@ -103,6 +103,11 @@ export class TaskPage {
     return this.#door.wanted.length > 0 || this.session.chain.entries().length > 0
   }
 
+  /** Nothing of what was done to it is still to come. */
+  get isAtRest(): boolean {
+    return this.#door.isAtRest
+  }
+
   /** Runs a script of Velmora's own on the page, which may open another there. */
   async run(code: string, timeoutMs: number): Promise<McpToolResult> {
     await this.#server.openGate({ timeoutMs })

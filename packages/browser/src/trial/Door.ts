@@ -118,6 +118,11 @@ export class Door {
     return this.#waiting.all
   }
 
+  /** Nothing waits, and the page has done all that it put off. */
+  get isAtRest(): boolean {
+    return !this.#mayPutOff && this.wanted.length === 0
+  }
+
   get pressedAt(): number {
     return this.#pressedAt
   }

@@ -22,7 +22,7 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
     readOnly: true,
     idempotent: true,
     // What the last step put off may take a while.
-    timeoutMs: 60_000,
+    timeoutMs: 120_000,
     inputSchema: recordSchema(['outcome', 'summary', 'evidence'], {
       outcome: { type: 'string', enum: ['done', 'could_not_complete'] },
       summary: text(4_000, 'What was done, in plain language for the user.'),
