@@ -45,7 +45,9 @@ export function triedChange(
       const content = textIn(input, 'content')
       written.set(name, content)
       const things = [`${change} ${name}`, ...(content ? [`${change}: ${content}`] : [])]
-      return { things, does: [...things, byCode(name)] }
+      // What the user turned down isn't done by code that does it all the same.
+      const orByCode = call.state === 'failed' ? [byTool(name)] : []
+      return { things: [...things, ...orByCode], does: [...things, byCode(name)] }
     }
     case 'terminal':
       return triedCommand(call, input, written)
@@ -96,8 +98,11 @@ function triedCommand(
   // Of code that the user turned down, other code does nothing, unless they said what to change in it.
   const isAnother =
     call.state !== 'denied' && (call.state !== 'rejected' || call.resultText?.includes(USER_SAID))
-  if (code !== undefined)
-    return { things: isAnother ? [OWN_CODE, ...namesIn(code).map(byCode)] : [line], does: [OWN_CODE, line] }
+  if (code !== undefined) {
+    const names = namesIn(code)
+    const things = isAnother ? [OWN_CODE, ...names.map(byCode)] : [line]
+    return { things, does: [OWN_CODE, line, ...names.map(byTool)] }
+  }
   // What could not even start was one way among others.
   const isVague = call.state === 'failed' && !hasRun
   return { things: [line], isVague, hasRun: hasRun && call.action?.class === 'execute' }
@@ -110,9 +115,13 @@ export function hasExited({ resultData }: ToolCall): boolean {
 
 const OWN_CODE = 'own code'
 
-/** What code was to do with a file is done, too, once the agent has changed that file itself. */
+/** What code failed to do with a file is done once the agent has changed that file by a tool, and the other way round. */
 function byCode(name: string): string {
   return `${OWN_CODE} for ${name}`
+}
+
+function byTool(name: string): string {
+  return `tool for ${name}`
 }
 
 function namesIn(code: string): readonly string[] {

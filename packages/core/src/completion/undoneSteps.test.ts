@@ -106,6 +106,16 @@ it.each<[string, ToolCall[], string[]]>([
     [run('python -c open("b.txt","w").write(x)', 1), write('/a/c.txt')],
     ['b.txt'],
   ],
+  [
+    'a picture that code put back',
+    [step('files_restore', { path: '/a/b.jpg' }, 'failed'), run('python -c move("new/b.jpg","/a")', 0)],
+    [],
+  ],
+  [
+    'a deletion that code did all the same',
+    [step('files_delete', { path: '/a/b.jpg' }, 'rejected'), run('python -c remove("/a/b.jpg")', 0)],
+    ['b.jpg'],
+  ],
   ['a script that was mended', [run('python -c move(a)', 1), run('python -c move(b)', 0)], []],
   [
     'one changed as the user wished',
