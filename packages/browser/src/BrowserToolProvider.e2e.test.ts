@@ -302,12 +302,22 @@ test('asks about what a page wants to send only after a while, before the next s
   expect(await provider.finish(task.id, signal)).toBeUndefined()
   await click('Smoke')
   // The user said no.
-  expect(await reads()).toMatch(/Page Title: Hives.*may show it as done/s)
+  expect(await reads()).toMatch(/may show it as done.*Page Title: Hives/s)
   expect(site.received).toEqual(['/late '])
 
   await click('Swarm')
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'communicate', ok: true })
   expect(site.received).toEqual(['/late ', '/swarm '])
+})
+
+test('presses a button that its row keeps out of the window until the mouse is there', async () => {
+  const mails = `<style>button { position: absolute; left: -9999em } li:hover button { position: static }</style>
+    <ul><li>Keys <button onclick="document.title = 'Open'">Details</button></ul>`
+  const { step, opens, reads, ref } = await browse({}, { '/mails': () => ['Mails', mails] })
+  await opens('/mails')
+  await reads()
+  expect(await step('click', { ref: ref('Details') })).toMatchObject({ ok: true })
+  expect(await reads()).toContain('Page Title: Open')
 })
 
 test('asks about what a page sends when its question is answered with "no"', async () => {

@@ -34,7 +34,7 @@ const SHORTEST_TOLD = 12
 const LONG_ENTRIES = 96
 const KEPT_BACK: Readonly<Record<KeptBack, string>> = {
   refused:
-    'Nothing of the step that the user did not agree to was sent. The page may show it as done all the same: to see how things are, open it anew.',
+    'Nothing of the step that the user did not agree to was sent, so whatever it was to change or delete is as before. The page may show it as done all the same: open it anew with browser_navigate before you go on.',
   refusedRest:
     'Of the last step, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.',
 }

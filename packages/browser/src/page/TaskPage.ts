@@ -174,11 +174,11 @@ export class TaskPage {
       const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
       return isStuck ? this.#recovery.afterStuckCall(running) : failedCall(error, running.readOnly)
     }
-    const news = [...this.#newDownloads(own), ...this.#forgotten(mapping.name), ...this.#presses.takeNews()]
-    const result = {
-      ...own,
-      content: [...own.content, ...news.map(text => ({ type: 'text' as const, text }))],
-    }
+    const said = (texts: readonly string[]) => texts.map(text => ({ type: 'text' as const, text }))
+    // By what was kept back, the page may show something else than there is.
+    const before = said(this.#presses.takeNews())
+    const after = said([...this.#newDownloads(own), ...this.#forgotten(mapping.name)])
+    const result = { ...own, content: [...before, ...own.content, ...after] }
     if (this.#isLost()) await this.#recovery.findPage()
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#recovery.afterSlowLoad(result.data)

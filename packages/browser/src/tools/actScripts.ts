@@ -14,6 +14,19 @@ export function clickScript(click: Click): string {
 }
 
 async function clickOn(page: ServerPage, { target, isDouble, wish }: Click): Promise<void> {
+  const limit = { timeout: 1000 }
+  const isBeside = (element: PageElement) => {
+    const { x, width } = element.getBoundingClientRect()
+    return x + width < 0
+  }
+  // Many a row keeps its buttons beside the window until the mouse is on it.
+  if (await page.locator(target).evaluate(isBeside, undefined, limit)) {
+    const row = 'xpath=ancestor::*[self::tr or self::li or @role="row" or @role="listitem"][1]'
+    await page
+      .locator(`${target} >> ${row}`)
+      .hover(limit)
+      .catch(() => {})
+  }
   await page.locator(target)[isDouble ? 'dblclick' : 'click']({ ...wish, noWaitAfter: true })
 }
 
