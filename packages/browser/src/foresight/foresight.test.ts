@@ -540,6 +540,25 @@ ${row('Tom', 'Mill', 20, flag)}
   expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual([told])
 })
 
+it('names what is ticked, and not the menu for all that is', () => {
+  const list = `- table:
+  - row:
+    - checkbox [checked]
+    - cell "Apron"
+  - row:
+    - checkbox
+    - cell "Bowl"
+- button "With selected..." [ref=e1]`
+  const before = readingOf(list)
+  const after = readingOf(`${list}\n- dialog "Delete the products?" [ref=e2]:\n  - button "Delete" [ref=e3]`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e1'), before, { isPlainClick: true })
+  const pressed = after.elements.get('e3')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const [first] = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(first).toMatchObject({ label: 'Selected', value: 'Apron' })
+})
+
 it('tells no list of what else could be chosen', () => {
   const languages = Array.from({ length: 100 }, (_, index) => `    - option "Language ${index}"`).join('\n')
   const dialog = `- dialog "Translate the page?":\n  - generic:\n${languages}\n  - button "Publish" [ref=e1]`

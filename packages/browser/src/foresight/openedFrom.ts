@@ -101,12 +101,13 @@ function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined)
   return others.length > 0 && others.every(has)
 }
 
-/** "ben", whose menu it is, and not "…", "Remove" or "Continue". */
+/** "ben", whose menu it is, and not "…", "With selected…", "Remove" or "Continue". */
 function isName(element: SnapshotElement): boolean {
   const label = labelOf(element)
   return (
     !FIELD_ROLES.has(element.role) &&
     /\p{L}/u.test(label) &&
+    !/(?:…|\.{3})$/.test(label) &&
     !isHarmlessName(label) &&
     !GRAVE(normalizeLabel(label)) &&
     !GOES_ON(normalizeLabel(label))
