@@ -134,3 +134,14 @@ test('has a page save once more what its field holds, which it gave up sending b
   expect(await asked.approve()).toMatchObject({ ok: true })
   expect(site.received).toEqual(['/saved Water the leeks'])
 })
+
+test('counts to a task also the tabs that a link of its page opens without telling them where from', async () => {
+  const links =
+    '<a href="/plants" target="_blank">Plants</a> <a href="/login" target="_blank" rel="noopener">Members</a>'
+  const { step, opens, reads, ref } = await browse({}, { '/links': () => ['Links', links] })
+  await opens('/links')
+  await reads()
+  for (const name of ['Plants', 'Members']) await step('click', { ref: ref(`link "${name}"`) })
+  const { text } = await step('tabs', { action: 'list' })
+  expect(text).toMatch(/0: \(current\) \[Links\].*\n- 1: \[Plants\].*\n- 2: \[Sign in\]/)
+})
