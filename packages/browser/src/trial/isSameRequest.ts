@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '@velmora/ground'
+import { digestOf, isRecord, parseJson } from '@velmora/ground'
 import type { SentRequest } from './SentRequest.ts'
 
 /** What a page makes anew for each request, by the name that stands before it. */
@@ -12,8 +12,26 @@ const MAX_STEP = 1_000
  * on; for anything else, another number means another thing.
  */
 export function isSameRequest(before: SentRequest, now: SentRequest, mayCount = false): boolean {
-  if (before.method !== now.method || before.kind !== now.kind) return false
+  if (before.method !== now.method || before.kind !== now.kind || outlineOf(before) !== outlineOf(now))
+    return false
   return isSameText(before.url, now.url, mayCount) && isSameText(ownBody(before), ownBody(now), mayCount)
+}
+
+const outlines = new WeakMap<SentRequest, string>()
+
+/** Tells most requests apart. Each is compared with hundreds of others, which may be long. */
+function outlineOf(request: SentRequest): string {
+  const known = outlines.get(request) ?? digestOf([request.url, ownBody(request)].map(withoutValues))
+  outlines.set(request, known)
+  return known
+}
+
+/** Without numbers, and what is made anew. */
+function withoutValues(text: string): string {
+  const parts = partsOf(text)
+  const mayDiffer = (part: string, index: number) =>
+    index % 2 === 0 && (!Number.isNaN(Number(part)) || MADE_ANEW.test(parts[index - 2] ?? ''))
+  return parts.map((part, index) => (mayDiffer(part, index) ? '' : part)).join('')
 }
 
 /** Calls of a server's functions are numbered, beside what they say. */
