@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { capitals } from './capitals.ts'
 import type { ServerSetting } from './setupForm.ts'
 
@@ -13,8 +14,10 @@ interface ServerSettingsProps {
 export function ServerSettings({ settings, typed, onChange, onType }: ServerSettingsProps) {
   const change = (id: number, fields: Partial<ServerSetting>) =>
     onChange(settings.map(setting => (setting.id === id ? { ...setting, ...fields } : setting)))
+  const added = useRef<number>(undefined)
   const add = () => {
     const id = Math.max(-1, ...settings.map(setting => setting.id)) + 1
+    added.current = id
     onChange([...settings, { id, name: '', value: '', isHidden: false, isStored: false }])
   }
   return (
@@ -25,6 +28,11 @@ export function ServerSettings({ settings, typed, onChange, onType }: ServerSett
         return (
           <div key={id}>
             <input
+              ref={field => {
+                if (!field || added.current !== id) return
+                added.current = undefined
+                field.focus()
+              }}
               className="text-field code"
               aria-label={`Name of setting ${index + 1}`}
               placeholder="MAIL_HOST"
