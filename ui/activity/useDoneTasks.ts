@@ -60,7 +60,7 @@ export function useDoneTasks(state: FinishedState | undefined, before: Read | nu
     const oldest = read && !read.isAll ? read.tasks.at(-1)?.updatedAt : undefined
     const shown = new Map(read?.tasks.map(task => [task.id, task]))
     for (const task of held) {
-      const isWanted = state ? task.state === state : isFinishedTask(task.state)
+      const isWanted = isFinishedTask(task.state) && (!state || endedAs(task) === state)
       if (isWanted && (!oldest || task.updatedAt >= oldest)) shown.set(task.id, task)
     }
     const latest = [...shown.values()].sort((a, b) => Date.parse(endOf(b)) - Date.parse(endOf(a)))
@@ -69,4 +69,6 @@ export function useDoneTasks(state: FinishedState | undefined, before: Read | nu
   return { tasks, read, end: setEnd }
 }
 
+/** Nobody looks for what was left undone among what is completed. */
+const endedAs = ({ state, cause }: TaskView) => (cause?.kind === 'undone' ? 'failed' : state)
 const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt

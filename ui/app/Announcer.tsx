@@ -54,6 +54,8 @@ function announcementOf(event: AppEvent, states: Map<string, string>): string | 
         // Nobody waits for what a timetable has started.
         return task.origin.kind === 'schedule' ? undefined : answerHeard(task.result?.summary || title)
       }
+      if (task.state === 'failed' && task.result?.onlyAnswered && task.origin.kind !== 'schedule')
+        return answerHeard(task.result.summary)
       if (task.state === 'failed') return `“${title}” could not be completed. ${whyFailed(task)}`
       return needsMending(task) ? `“${title}” is paused. ${whyPaused(task)}` : undefined
     }

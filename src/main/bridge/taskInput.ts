@@ -55,7 +55,7 @@ export function parseDoneQuery(value: unknown) {
   const fields = optionalRecord(value, 'The task filter', ['state', 'after'])
   return {
     limit: DONE_PAGE,
-    ...(fields.state !== undefined && { states: [oneOf(fields.state, 'Task state', TERMINAL_TASK_STATES)] }),
+    ...(fields.state !== undefined && { as: oneOf(fields.state, 'Task state', TERMINAL_TASK_STATES) }),
     ...(fields.after !== undefined && { after: lastKnown(fields.after) }),
   }
 }

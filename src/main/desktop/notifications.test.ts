@@ -86,6 +86,15 @@ test('only an end that happens now is announced, by the title that people see', 
   expect(await handle(update({ state: 'running' }), ended)).toEqual([
     'Task could not be completed: Sort my files — No disk',
   ])
+  const result = {
+    summary: 'I can’t print.',
+    verification: 'failed',
+    evidence: [],
+    onlyAnswered: true,
+  } as const
+  expect(await handle(update({ state: 'running' }), update({ state: 'failed', result }))).toEqual([
+    'Answered: Tidy up — I can’t print.',
+  ])
 })
 
 test('preferences decide what is announced', async () => {

@@ -114,7 +114,7 @@ function isToldOnce({ origin, passingReason }: Task): boolean {
 }
 
 function wordsOf(
-  kind: 'finished' | 'undone' | 'failed' | 'blocked',
+  kind: 'finished' | 'undone' | 'answered' | 'failed' | 'blocked',
   task: Task,
 ): readonly [title: string, body: string] {
   const name = cleanTitle(task.title)
@@ -123,6 +123,8 @@ function wordsOf(
       return [task.result?.verification === 'verified' ? 'Task finished and verified' : 'Task finished', name]
     case 'undone':
       return ['Not everything was done', `${name} — ${whyPaused(task)}`]
+    case 'answered':
+      return ['Answered', `${name} — ${task.result?.summary ?? ''}`]
     case 'failed':
       return ['Task could not be completed', `${name} — ${whyFailed(task)}`]
     case 'blocked':

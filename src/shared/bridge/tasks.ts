@@ -68,6 +68,7 @@ export interface TaskQuery {
 }
 
 export interface DoneQuery {
+  /** A task that left something undone counts as failed. */
   readonly state?: FinishedState
   /** The last one that is known. */
   readonly after?: Pick<TaskView, 'id' | 'updatedAt'>

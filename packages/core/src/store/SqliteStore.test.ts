@@ -32,20 +32,20 @@ it('brings files of every age up to date and leaves newer ones alone', async () 
       .prepare('SELECT version FROM schema_version ORDER BY version')
       .all()
       .map(row => row.version)
-  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13])
+  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14])
   expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(18)
 
   raw.exec(
-    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP INDEX tasks_ended; DROP TABLE device_orders; DROP INDEX tasks_follows; DROP INDEX tasks_threads; DROP INDEX tool_calls_written; DROP INDEX tool_calls_versions; ALTER TABLE tasks DROP COLUMN follows; ALTER TABLE tasks DROP COLUMN thread',
+    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP INDEX tasks_ended; DROP TABLE device_orders; DROP INDEX tasks_follows; DROP INDEX tasks_threads; DROP INDEX tool_calls_written; DROP INDEX tool_calls_versions; DROP INDEX tasks_undone; ALTER TABLE tasks DROP COLUMN follows; ALTER TABLE tasks DROP COLUMN thread',
   )
   const again = await SqliteStore.open(file)
   expect(again.listLatestTasks(2).map(({ id }) => id)).toEqual(['run2', 'c'])
   expect(again.listLatestTasks(9)).toHaveLength(3)
   again.close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14])
   raw.exec('INSERT INTO schema_version VALUES (99)')
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 99])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 99])
   expect(raw.prepare("SELECT follows FROM tasks WHERE id = 'b'").get()).toEqual({ follows: 'a' })
   raw.close()
 })
@@ -66,8 +66,11 @@ it('gives the finished tasks a page at a time, and counts them', async () => {
   expect(ids({ limit: 9, after: { id: 'second', updatedAt: end(2) } })).toEqual(['first'])
   add('another', { state: 'cancelled', updatedAt: end(2) })
   expect(ids({ limit: 9, after: { id: 'second', updatedAt: end(2) } })).toEqual(['another', 'first'])
-  expect(ids({ limit: 9, states: ['completed'] })).toEqual(['third', 'first'])
-  expect(store.countCompletedTasks(end(2))).toEqual({ ever: 2, recently: 1 })
+  const cause = { kind: 'undone', steps: [{ what: 'Save it', how: 'rejected' }] } as const
+  add('undone', { state: 'completed', updatedAt: end(1), cause })
+  expect(ids({ limit: 9, as: 'completed' })).toEqual(['third', 'first'])
+  expect(ids({ limit: 9, as: 'failed' })).toEqual(['second', 'undone'])
+  expect(store.countCompletedTasks(end(2))).toEqual({ ever: 3, recently: 1 })
 })
 
 it('rolls a failing migration back with its version and keeps the ones before it', async () => {

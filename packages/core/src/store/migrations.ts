@@ -192,4 +192,11 @@ export const MIGRATIONS: readonly Migration[] = [
       WHERE instr(data, '"version":"');
     `,
   },
+  {
+    version: 14,
+    sql: `
+      CREATE INDEX tasks_undone ON tasks (id)
+      WHERE parent_id IS NULL AND instr(data, '"cause":{"kind":"undone"');
+    `,
+  },
 ]

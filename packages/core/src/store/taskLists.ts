@@ -7,7 +7,8 @@ import type { TaskFilter } from './records.ts'
 export type TaskSummary = Omit<Task, 'systemPrompt' | 'toolSpecs' | 'pendingNotes'>
 
 export interface EndedFilter {
-  readonly states?: readonly TaskState[]
+  /** A task that left something undone counts as failed, whatever its state. */
+  readonly as?: TaskState
   /** The last one that is known. */
   readonly after?: Pick<Task, 'id' | 'updatedAt'>
   readonly limit: number
@@ -34,6 +35,9 @@ export function selectTasks({ states, agentId, rootId, parentId, follows, limit 
 const ENDED_TASKS = 'tasks INDEXED BY tasks_ended'
 const ENDED = "parent_id IS NULL AND state IN ('completed', 'failed', 'cancelled')"
 
+const UNDONE = `instr(data, '"cause":{"kind":"undone"')`
+const UNDONE_TASKS = `SELECT rowid FROM tasks INDEXED BY tasks_undone WHERE parent_id IS NULL AND ${UNDONE}`
+
 const KIND = 'task summaries'
 
 /** Reads tasks for lists. SQLite leaves the rest out, several times as fast as they could be read whole. */
@@ -53,11 +57,12 @@ export class TaskSummaries {
   }
 
   /** Tasks of the user that have ended, the latest first. */
-  listEnded({ states, after, limit }: EndedFilter): TaskSummary[] {
+  listEnded({ as, after, limit }: EndedFilter): TaskSummary[] {
     this.#db.refresh()
     const { sql, values } = where(
       condition(ENDED),
-      oneOf('state', states),
+      as === 'failed' ? condition(`(state = 'failed' OR rowid IN (${UNDONE_TASKS}))`) : equals('state', as),
+      as === 'completed' ? condition(`rowid NOT IN (${UNDONE_TASKS})`) : undefined,
       after &&
         condition(
           'updated_at <= ? AND (updated_at < ? OR id < ?)',

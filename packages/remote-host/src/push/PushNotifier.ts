@@ -123,7 +123,7 @@ export class PushNotifier {
     const host = hostName()
     const texts = noticeTexts({ ...notice, detail: defaultRedactor.redact(notice.detail) }, host, details)
     // Devices know of no more kinds. The words tell them apart.
-    const known = kind === 'undone' ? 'finished' : kind
+    const known = kind === 'undone' || kind === 'answered' ? 'finished' : kind
     const payload = {
       v: 1,
       kind: known,

@@ -10,6 +10,7 @@ export const PUSH_KIND_TOPIC: Readonly<Record<NewsKind, PushTopic>> = {
   started: 'progress',
   finished: 'outcomes',
   undone: 'outcomes',
+  answered: 'outcomes',
   failed: 'outcomes',
   blocked: 'outcomes',
 }
@@ -59,6 +60,8 @@ export function noticeOf(news: News): Notice | undefined {
       return { ...about, detail: task.title, urgency: 'normal' }
     case 'undone':
       return { ...about, detail: `${task.title} — ${whyPaused(task)}`, urgency: 'normal' }
+    case 'answered':
+      return { ...about, detail: `${task.title} — ${task.result?.summary ?? ''}`, urgency: 'normal' }
     case 'failed':
       return {
         ...about,
@@ -99,6 +102,8 @@ function wordsOf(kind: NoticeKind, host: string): { readonly title: string; read
       return { title: 'Task finished', body: `A task on ${host} is done.` }
     case 'undone':
       return { title: 'Not everything was done', body: `A task on ${host} ended. Open Velmora for details.` }
+    case 'answered':
+      return { title: 'Answered', body: `A task on ${host} has an answer.` }
     case 'failed':
       return {
         title: 'Task could not be completed',
