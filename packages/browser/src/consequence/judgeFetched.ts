@@ -35,6 +35,7 @@ export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): Conse
   const told = withoutParameters(url, proofs)
   const address = addressOf(told)
   const verdict = classifyLink({ url: told, labels: [] })
+  if (tellsWhatWasDone(address)) return HARMLESS
   const { grave, isSmall, opens } = meaningOf(address, false)
   if (grave || isSmall) return verdict
   if (asked.some(other => kindOf(withoutParameters(other, proofs)) === kindOf(told))) return HARMLESS
@@ -43,6 +44,12 @@ export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): Conse
   const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), setting))
   const isDone = bringsToken(address) || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
+}
+
+/** "/recent-documents?action=publish" lists what was published. */
+function tellsWhatWasDone(address: LinkAddress): boolean {
+  const [first = ''] = wordsOf(address.path.at(-1) ?? '')
+  return /^(?:recent|latest)$/.test(first) && !meaningOf({ ...address, parameters: [] }, false).grave
 }
 
 /**

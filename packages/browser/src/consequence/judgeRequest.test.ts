@@ -191,6 +191,8 @@ it('lets no address out that holds what was entered', () => {
   const isHarmless = (isWrittenOn: boolean) =>
     judgeRequest(form, { ...SHOP, isWrittenOn }, PRESS) === HARMLESS
   expect([true, false].map(isHarmless)).toEqual([false, true])
+  const url = 'https://shop.example/comments?action=trash&comment[]=7'
+  expect(judgeRequest({ ...form, url }, { ...SHOP, isWrittenOn: true }, PRESS).cls).toBe('delete')
 })
 
 it('knows by what a page asked for by itself which of its requests only read', () => {
@@ -200,6 +202,8 @@ it('knows by what a page asked for by itself which of its requests only read', (
     const request = { method: 'GET', url: `https://shop.example${path}`, kind: 'fetch', body: '' }
     return judgeRequest(request, page, PRESS) === HARMLESS
   }
+  expect(harmless('/home/recent-documents?action=publish', [])).toBe(true)
+  expect(harmless('/home/documents?action=publish', [])).toBe(false)
   const proof = '_nonce=5d41402abc'
   expect(harmless(`/ajax?widget=news&${proof}`, [])).toBe(false)
   expect(harmless(`/ajax?widget=news&${proof}`, [`/ajax?widget=stock&${proof}`])).toBe(true)

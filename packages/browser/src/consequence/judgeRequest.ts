@@ -63,7 +63,8 @@ function judgeAsked({ url, kind }: SentRequest, page: PageState): ConsequenceVer
   }
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?')
-  return isForm ? UNSURE : classifyLink({ url, labels: [] }, links)
+  const verdict = classifyLink({ url, labels: [] }, links)
+  return isForm ? mostSevere([UNSURE, verdict]) : verdict
 }
 
 function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {

@@ -43,9 +43,21 @@ const FRAME_ROLES: ReadonlySet<string> = new Set(['banner', 'navigation', 'conte
 
 /** What stands in a row and in none beside it. */
 function textsOnlyIn(row: SnapshotElement, pressed: SnapshotElement): readonly string[] {
-  const beside = (row.parent?.content ?? []).filter(part => typeof part !== 'string' && part !== row)
-  const said = new Set(beside.flatMap(other => (typeof other === 'string' ? [] : textsOf(other))))
-  return textsOf(row, pressed).filter(text => !said.has(text))
+  const counts = row.parent && (COUNTS.get(row.parent) ?? countsIn(row.parent))
+  return textsOf(row, pressed).filter(text => (counts?.get(text) ?? 0) < 2)
+}
+
+/** In how many rows of a list each text stands. Lists are long. */
+const COUNTS = new WeakMap<SnapshotElement, ReadonlyMap<string, number>>()
+
+function countsIn(list: SnapshotElement): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const row of list.content) {
+    const texts = typeof row === 'string' ? [] : textsOf(row)
+    for (const text of new Set(texts)) counts.set(text, (counts.get(text) ?? 0) + 1)
+  }
+  COUNTS.set(list, counts)
+  return counts
 }
 
 function textsOf(element: SnapshotElement, without?: SnapshotElement): readonly string[] {
