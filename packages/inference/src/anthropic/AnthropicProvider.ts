@@ -116,8 +116,6 @@ export class AnthropicProvider implements ModelProvider {
       ...request,
       goesOn: true,
       more: {
-        // So that approvals and checks come one by one.
-        ...(request.tools.length > 0 && { tool_choice: { type: 'auto', disable_parallel_tool_use: true } }),
         thinking: {
           type: 'adaptive',
           display: progressUpdates ? 'updates' : 'omitted',

@@ -93,6 +93,15 @@ export const READ_FIRST: CallEnding = {
   isCode: true,
 }
 
+/** The model proposed the call together with what it rests on. */
+export const SEE_FIRST: CallEnding = {
+  state: 'cancelled',
+  status: 'cancelled',
+  body: 'Not done: you called this together with other steps, before you knew what became of them. See their results, and call this again if it is still right.',
+  error: 'see first',
+  isCode: true,
+}
+
 /** An earlier run left the call executing. */
 export function leftExecuting(readOnly: boolean): CallEnding {
   return readOnly

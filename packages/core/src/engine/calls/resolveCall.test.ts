@@ -338,3 +338,16 @@ it.each(['approve', 'reject'] as const)(
     expect(store.listToolCalls(id)).toMatchObject([{ state: 'succeeded', attempt: 2 }])
   },
 )
+
+it('does nothing that rests on what the model has not read yet', async () => {
+  const turn = ['look', 'send', 'look', 'send', 'task_complete'].map(name => ({ name, input: {} }))
+  const summary = { outcome: 'done', summary: 'Sent twice.', evidence: [] }
+  const { engine } = await testEngine({
+    tools: [testTool('look'), testTool('send', { class: 'input', category: 'browser' })],
+    script: [{ toolCalls: turn.with(-1, { name: 'task_complete', input: summary }) }, { text: 'Sent once.' }],
+  })
+  const { id } = engine.createTask({ intent: 'Send it' })
+  await engine.idle()
+  const states = engine.getTaskDetail(id)?.toolCalls.map(({ state }) => state)
+  expect(states).toEqual(['succeeded', 'succeeded', 'succeeded', 'cancelled', 'cancelled'])
+})

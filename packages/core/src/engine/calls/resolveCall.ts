@@ -14,10 +14,11 @@ import { hasUnread } from '../userMessages.ts'
 import { answeredAhead } from './alikeSteps.ts'
 import { ask, askFirst, noteApproved } from './askFirst.ts'
 import { askLate, awaitsLate } from './askLate.ts'
-import { READ_FIRST } from './callEndings.ts'
+import { READ_FIRST, SEE_FIRST } from './callEndings.ts'
 import { markStarted } from './executeCall.ts'
 import { settleCall, settleLeftExecuting } from './finishCall.ts'
 import type { Foreseen } from './foreseeCall.ts'
+import { isAhead } from './isAhead.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { recordResult } from './recordResult.ts'
 import { takeResources } from './takeResources.ts'
@@ -60,6 +61,10 @@ export function resolveCall(
       return awaitAnswer(engine, taskId, questionOf(call))
   }
   if (awaitsLate(engine, call)) return 'suspended'
+  if (call.approvalId === null && isAhead(engine, call)) {
+    settleCall(engine, call, SEE_FIRST)
+    return 'done'
+  }
   const judged = judgeCall(engine, engine.mustTask(taskId), call)
   if (!judged) return 'done'
   const looks = ['observe', 'navigate'].includes(judged.action.class)
