@@ -1,5 +1,6 @@
 import { closeSync, openSync, readdirSync, readFileSync, statSync, writeFileSync, writeSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { AUTOMATION_SETTING } from '@velmora/core'
 import { sampleTask } from '@velmora/core/testing'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -46,4 +47,18 @@ it('starts with all others where one record is damaged', async () => {
   }
   // Only the first start had anything to repair.
   expect(readdirSync(dirname(file)).filter(name => name.startsWith('velmora damaged'))).toHaveLength(1)
+})
+
+it('starts with the rest where the names of some tables are lost', async () => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const store = await openStore(file, log)
+  store.insertTask(sampleTask('task'))
+  store.close()
+  const damaged = new DatabaseSync(file, { defensive: false })
+  damaged.exec("PRAGMA writable_schema = ON; DELETE FROM sqlite_schema WHERE tbl_name LIKE 'schedule%'")
+  damaged.close()
+
+  const repaired = await openStore(file, log)
+  expect([repaired.listTasks().length, repaired.listSchedules()]).toEqual([1, []])
+  repaired.close()
 })

@@ -82,8 +82,9 @@ export class Database {
   }
 
   /** As `JSON.parse`, for what is stored as JSON. */
-  parse(text: string): ReturnType<typeof JSON.parse> {
-    return this.#whole(() => JSON.parse(text))
+  parse(text: string | null): ReturnType<typeof JSON.parse> {
+    // Only damage leaves nothing there.
+    return this.#whole(() => JSON.parse(text ?? ''))
   }
 
   /**

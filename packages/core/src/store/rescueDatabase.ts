@@ -82,9 +82,10 @@ interface Made {
 
 function copyAll(file: string, from: DatabaseSync, to: DatabaseSync): readonly string[] {
   const found = madeIn(from)
-  const { version, made } = ownSchema(found)
+  const { version, made } = ownSchema(found, versionIn(from))
   const own = new Map(made.map(each => [each.name, each]))
-  const wanted = [...new Map([...made, ...found].map(each => [each.name, each])).values()]
+  const sound = found.filter(each => isSound(each, own.get(each.name)))
+  const wanted = [...new Map([...made, ...sound].map(each => [each.name, each])).values()]
   const create = ({ name, sql }: Made) => {
     try {
       to.exec(sql)
@@ -106,6 +107,12 @@ function copyAll(file: string, from: DatabaseSync, to: DatabaseSync): readonly s
   return lost
 }
 
+/** Whether a text is as it was. A newer Velmora may have added something to it, but takes nothing away. */
+function isSound({ sql }: Made, own: Made | undefined): boolean {
+  const words = own?.sql.match(/\w+/g) ?? []
+  return /^[\x20-\x7E\s]*$/.test(sql) && words.every(word => sql.includes(word))
+}
+
 function madeIn(database: DatabaseSync): Made[] {
   const rows = database
     .prepare("SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
@@ -113,8 +120,21 @@ function madeIn(database: DatabaseSync): Made[] {
   return rows.map(({ type, name, sql }) => ({ type: String(type), name: String(name), sql: String(sql) }))
 }
 
-/** The newest version of which the file has anything, and all that belongs to it. */
-function ownSchema(found: readonly Made[]): { readonly version: number; readonly made: readonly Made[] } {
+/** What the file says itself; 0 where that can't be read any more. */
+function versionIn(database: DatabaseSync): number {
+  try {
+    const told = database.prepare('SELECT MAX(version) AS newest FROM schema_version').get()
+    return Number(told?.newest ?? 0)
+  } catch {
+    return 0
+  }
+}
+
+/** The newest version that the file tells, or of which it has anything, and all that belongs to it. */
+function ownSchema(
+  found: readonly Made[],
+  told: number,
+): { readonly version: number; readonly made: readonly Made[] } {
   const names = new Set(found.map(({ name }) => name))
   const plain = new DatabaseSync(':memory:')
   try {
@@ -124,8 +144,8 @@ function ownSchema(found: readonly Made[]): { readonly version: number; readonly
       const before = new Set(madeIn(plain).map(({ name }) => name))
       plain.exec(migration.sql)
       const now = madeIn(plain)
-      if (now.some(({ name }) => !before.has(name) && names.has(name)))
-        [version, made] = [migration.version, now]
+      const isThere = now.some(({ name }) => !before.has(name) && names.has(name))
+      if (isThere || migration.version <= told) [version, made] = [migration.version, now]
     }
     if (version === 0) throw new Error('None of the tables in it can be read.')
     return { version, made }
