@@ -143,6 +143,11 @@ it.each([
   ],
   ['localhost:5432:shop:ana:[hunter22]', '*:*:*:ana:[hunter22]'],
   [
+    '/home/ana/.pgpass:db:5432:*:ana:[hunter22]',
+    '.pgpass:3:db:5432:*:ana:[hunter22]',
+    '     3\tdb:5432:*:ana:[hunter22]',
+  ],
+  [
     'DB_PASS=[hunter22]',
     'MYSQL_PWD=[hunter22]',
     'Uid=ana;Pwd=[hunter22];',

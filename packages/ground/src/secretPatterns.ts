@@ -78,8 +78,8 @@ const SIGN_INS: readonly RegExp[] = [
   /(:\/\/[^\s/?#:@"'<>]{0,200}:)([^\s/?#@"'<>]{1,300})(?=@)/g,
   // .netrc, also over several lines
   /(\bmachine\s{1,9}\S{1,200}\s{1,9}(?:(?:login|account)\s{1,9}\S{1,200}\s{1,9}){1,2}password\s{1,9})(\S+)/g,
-  // .pgpass
-  /(?<=^|\n)([^\s:/]{1,200}:(?:543\d|\*):[^\s:]{1,100}:[^\s:]{1,100}:)(\S+)/g,
+  // .pgpass, also as a search shows its lines: with the file and the number before them
+  /(?<=^|\n)((?:[^\s:]{1,300}:)?(?:\s{0,9}\d{1,7}[:\t])?[^\s:/]{1,200}:(?:543\d|\*):[^\s:]{1,100}:[^\s:]{1,100}:)(\S+)/g,
   // Of registries, with the name and the password in one.
   /((?:"auth"\s*:\s*"|\b_auth\s*=\s*"?))((?=[\w+/]*[A-Z])(?=[\w+/]*\d)[\w+/]{8,}={0,2})(?!\w)/g,
   /(\bcurl(?=\s)(?:[^\n\\]|\\\r?\n|\\.){0,300}?\s(?:-\w{0,9}u|--user)[ =]?["']?[^\s:"']{1,100}:)([^\s"']+)/g,
