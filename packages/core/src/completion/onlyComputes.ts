@@ -5,10 +5,16 @@
 export function onlyComputes(code: string): boolean {
   const own = [...code.matchAll(/\b(?:def|function|const|let)\s+(\w+)/g)].map(([, name = '']) => name)
   const calls = [...code.matchAll(/\b(\w+)\s*\(/g)].map(([, name = '']) => name)
-  return calls.every(name => HARMLESS.has(name) || own.includes(name)) && !OPENS_TO_WRITE.test(code)
+  const isKnown = calls.every(name => HARMLESS.has(name) || own.includes(name))
+  return isKnown && !(calls.includes('open') && WRITING_MODES.some(mode => mode.test(code)))
 }
 
-const OPENS_TO_WRITE = /\bopen\s*\([^)]*,\s*(?:mode\s*=\s*)?(?:\w+|['"][^'"]*[wax+])/
+/** How a file is opened to write it, or in a way that only shows when the code runs. */
+const WRITING_MODES: readonly RegExp[] = [
+  /(?:,|\.open\s*\()\s*(?:mode\s*=\s*)?(['"])[rbt]{0,2}[wax+][bt+]{0,2}\1/,
+  /\bmode\s*=\s*\w/,
+  /\bopen\s*\((?:[^(),]|\([^()]{0,200}\)){1,200},\s*\w+\s*[,)]/,
+]
 
 const HARMLESS: ReadonlySet<string> = new Set(
   `if elif for while and or not in is return except lambda with as switch catch
