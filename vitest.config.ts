@@ -1,10 +1,17 @@
+import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import { PATIENCE } from './test/support/patience.ts'
 
 /** A busy computer can upset one run of a test, a fault upsets both. The report names the tests that ran twice. */
 const retry = 1
 
-/** `*.test.ts` run in milliseconds beside the code they test; `*.e2e.test.ts` start real browsers and desktops. */
+/** Tests with browsers mostly wait, so that each processor can have one, if there are two gigabytes for it. */
+const maxWorkers = Math.max(2, Math.min(availableParallelism(), Math.floor(totalmem() / 2 ** 31)))
+
+/**
+ * `*.test.ts` run in milliseconds beside the code they test; `*.e2e.test.ts` start real browsers and desktops. Those
+ * take longest and come first, by the names of the projects; the others fill in as they end.
+ */
 export default defineConfig({
   test: {
     projects: [
@@ -12,6 +19,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           retry,
+          maxWorkers,
           include: ['{packages,src,ui}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.e2e.test.ts', '**/node_modules/**'],
           // Only a guard: a busy computer may need seconds to load a large library, or to start each program.
@@ -31,9 +39,7 @@ export default defineConfig({
           testTimeout: 240_000,
           hookTimeout: 120_000,
           expect: { poll: PATIENCE },
-          maxWorkers: 3,
-          // After the fast ones; projects with different numbers of workers can't run at once.
-          sequence: { groupOrder: 1 },
+          maxWorkers,
         },
       },
     ],
