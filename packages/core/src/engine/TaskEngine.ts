@@ -10,17 +10,12 @@ import type { Approval, Decider } from '../types/approval.ts'
 import type { EngineEvent } from '../types/events.ts'
 import type { PauseReason, Task } from '../types/task.ts'
 import type { StopSource, TaskCause } from '../types/taskCause.ts'
-import {
-  type AnswerFrom,
-  answerClarification,
-  type DecisionOptions,
-  decideApproval,
-  goOnInRuns,
-} from './answers.ts'
+import { type AnswerFrom, answerClarification, type DecisionOptions, decideApproval } from './answers.ts'
 import { isAutomationEnabled, setAutomationEnabled, stopAll } from './automation.ts'
 import { createTask } from './createTask.ts'
 import { EngineContext, type TaskEngineDeps } from './EngineContext.ts'
 import { childrenOf } from './family.ts'
+import { goOnInRuns } from './goOnWhereAllowed.ts'
 import { housekeeping } from './housekeeping.ts'
 import type { TaskDetail, TaskInput } from './inputs.ts'
 import { abortRunner, pauseNow, requeueWaiting } from './lifecycle.ts'

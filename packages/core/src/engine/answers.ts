@@ -6,12 +6,12 @@ import type { Approval, Decider } from '../types/approval.ts'
 import { asksForSecret } from '../types/asksForSecret.ts'
 import type { Task } from '../types/task.ts'
 import { ANSWER_HELD_BACK, type ToolCall, USER_ANSWERED } from '../types/toolCall.ts'
-import { needsNoAnswer } from './calls/judgeCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
-import { chain, rootOrigin } from './family.ts'
+import { chain } from './family.ts'
+import { goOnWhereAllowed } from './goOnWhereAllowed.ts'
 import { expireApprovals } from './housekeeping.ts'
-import { transition } from './transition.ts'
+import { requeue } from './lifecycle.ts'
 
 export interface DecisionOptions {
   readonly note?: string
@@ -118,29 +118,4 @@ function applyDecision(
   if (task.state === 'awaiting_approval') requeue(engine, task)
   if (hasAllowed) goOnWhereAllowed(engine)
   return approval
-}
-
-/** Lets runs of a schedule go on that wait for no more than what the user has just allowed for every run. */
-export function goOnInRuns(engine: EngineContext, scheduleId: string): void {
-  goOnWhereAllowed(engine, (_, task) => {
-    const origin = rootOrigin(engine, task)
-    return origin.kind === 'schedule' && origin.scheduleId === scheduleId
-  })
-}
-
-/** Other tasks may wait for no more than what the user has just allowed. */
-function goOnWhereAllowed(
-  engine: EngineContext,
-  isMeant: (approval: Approval, task: Task) => boolean = ({ grantTargets }) => grantTargets.length > 0,
-): void {
-  for (const approval of engine.store.listApprovals({ states: ['pending'] })) {
-    const task = engine.mustTask(approval.taskId)
-    if (task.state === 'awaiting_approval' && isMeant(approval, task) && needsNoAnswer(engine, approval))
-      requeue(engine, task)
-  }
-}
-
-function requeue(engine: EngineContext, task: Task): void {
-  transition(engine, task, 'queued', { stateReason: null })
-  engine.schedule()
 }

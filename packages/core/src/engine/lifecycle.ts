@@ -150,6 +150,12 @@ export function releaseLocks(engine: EngineContext, taskId: string): void {
   requeueWaiting(engine)
 }
 
+/** Lets a task go on that has got its answer. */
+export function requeue(engine: EngineContext, task: Task): void {
+  transition(engine, task, 'queued', { stateReason: null })
+  engine.schedule()
+}
+
 /** Whatever they wait for: a task that still can't go on waits again when its run reaches the same call. */
 export function requeueWaiting(engine: EngineContext): void {
   for (const task of engine.store.listTasks({ states: ['waiting_for_resource'] })) {
