@@ -41,19 +41,25 @@ test('presses "Delete" without a question where the page asks by itself', async 
     <p>Old oars <button onclick="fetch('/oars', { method: 'POST' })">Delete</button></p>
     <dialog id="really">Delete it for ever? <button onclick="fetch('/boat', { method: 'DELETE' })">Delete it</button></dialog>
     <script>fetch('/boats/list')</script>`
-  const { step, opens, reads, ref, site, provider } = await browse({}, { '/boats': () => ['Boats', boats] })
+  const { ask, step, opens, reads, ref, site, provider } = await browse(
+    {},
+    { '/boats': () => ['Boats', boats] },
+  )
   await opens('/boats')
   const buttons = (await reads()).matchAll(/button "Delete" \[ref=(\w+)/g)
   const [seagull, oars] = [...buttons].map(([, found]) => found)
   const late = await step('click', { ref: oars })
   expect(late.judgeAgain).toBe(true)
   expect((await late.again()).reads[0]).toContain('What it does: deletes')
+  // Refused, and then agreed to.
+  const { ok, content } = await (await ask('click', { ref: oars })).approve()
+  expect([ok, JSON.stringify(content)]).toEqual([true, expect.not.stringContaining('as before')])
   await reads()
   expect(await step('click', { ref: seagull })).toMatchObject({ ok: true, cls: 'input' })
   await reads()
   const click = provider.list().find(({ name }) => name === 'browser_click')
   expect(click?.classify({ ref: ref('Delete it"') }, toolContext()).class).toBe('delete')
-  expect(site.received.filter(each => !each.startsWith('/boats/list'))).toEqual([])
+  expect(site.received).toEqual(['/oars '])
 })
 
 test('asks before it deletes what only the browser has', async () => {

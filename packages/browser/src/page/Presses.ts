@@ -65,6 +65,9 @@ export class Presses {
   #late: readonly JudgedRequest[] = []
   /** What the agent has yet to hear of things that never went out. */
   readonly #keptBack: string[] = []
+  /** The step that was done last, and the one that the user refused last. */
+  #step = ''
+  #refused = ''
 
   constructor(page: Page) {
     this.#page = page
@@ -103,6 +106,9 @@ export class Presses {
       own = await tool.act(input, this.#hands(step, isAgreed ? 'agreed' : mapping.trustIn(input, view)))
     }
     if (own.judgeAgain || own.unread) return own
+    // Asked once more, they agreed to what they had refused.
+    const refused = this.#keptBack.lastIndexOf(KEPT_BACK.refused)
+    if (own.ok && isAgreed && refused >= 0 && this.#step === this.#refused) this.#keptBack.splice(refused, 1)
     if (own.ok && consequential && !reversible) this.#session.noteSent()
     if (this.#session.reading() === before) await readAgain(this.#page, ctx.signal)
     return own
@@ -141,6 +147,7 @@ export class Presses {
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
       }
+      this.#step = pressed.step
       this.#pressed = { tool: mapping.name, action: mapping.classify(input, look.view) }
       this.#question = question
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
@@ -238,6 +245,7 @@ export class Presses {
 
   #refuse(): void {
     const keptBack = this.#door.refuse()
+    this.#refused = this.#step
     if (keptBack) this.#keptBack.push(KEPT_BACK[keptBack])
   }
 
