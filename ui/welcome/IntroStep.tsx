@@ -47,8 +47,7 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
           </li>
         ) : (
           <li>
-            <strong>Get a free model.</strong> It suits this computer and runs on it; add
-            others in Models.
+            <strong>Get a free model.</strong> It suits this computer and runs on it; add others in Models.
           </li>
         )}
         {site ? (
