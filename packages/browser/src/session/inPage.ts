@@ -20,7 +20,10 @@ export interface ServerRequest {
   resourceType(): string
   /** Below 0 until all of the answer has come. */
   timing(): { readonly responseEnd: number }
-  existingResponse(): { text(): Promise<string> } | null
+  existingResponse(): {
+    headers(): Readonly<Record<string, string>>
+    text(): Promise<string>
+  } | null
 }
 
 export interface ServerFrame {

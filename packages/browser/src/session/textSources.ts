@@ -34,14 +34,18 @@ export async function findSources(
   read: typeof piecesOf,
   findKept: (texts: readonly string[]) => readonly string[],
 ): Promise<TextSources> {
+  // A page that asks its site every second for a month would hold ever more. The latest answers are still there to be read.
+  if ((page.heard?.texts.size ?? 0) > 200_000) delete page.heard
   page.heard ??= { requests: new WeakSet(), texts: new Set() }
   const { heard } = page
   const hear = async (request: ServerRequest) => {
-    const isText = /^(?:document|fetch|xhr)$/.test(request.resourceType())
-    if (!isText || heard.requests.has(request) || request.timing().responseEnd < 0) return
+    const isAsked = /^(?:document|fetch|xhr)$/.test(request.resourceType())
+    if (!isAsked || heard.requests.has(request) || request.timing().responseEnd < 0) return
     heard.requests.add(request)
-    const answer = (await request.existingResponse()?.text()) ?? ''
-    for (const text of read(answer)) heard.texts.add(text)
+    const answer = request.existingResponse()
+    // Films and the like come so, too.
+    if (!answer || !/text|json|xml/.test(answer.headers()['content-type'] ?? '')) return
+    for (const text of read(await answer.text())) heard.texts.add(text)
   }
   await Promise.allSettled((await page.requests()).map(hear))
   const keptIn = (frame: ServerFrame) => frame.evaluate(findKept, texts).catch(() => [])
