@@ -6,6 +6,7 @@ import { useAttempt } from '../../store/useAttempt.ts'
 import { type BegunSetup, ConnectionSetup, Tested } from './ConnectionSetup.tsx'
 import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { setupForm } from './setupForm.ts'
+import { useConnections } from './useConnections.ts'
 
 /** Where the connection waits that the user has begun to set up. */
 export const NEW_CONNECTION = 'new-connection'
@@ -23,6 +24,7 @@ export function ConnectService({ onDone }: { readonly onDone: () => void }) {
   const [begun, write, latest] = useDraft(NEW_CONNECTION, NOTHING)
   const { text, plan, setup } = begun
   const [tested, setTested] = useState<Connection>()
+  const connections = useConnections()
   const { error, attempt } = useAttempt()
   const change = (changed: Partial<Begun>) => write({ ...latest(), ...changed })
   const lookUps = useRef(0)
@@ -41,7 +43,8 @@ export function ConnectService({ onDone }: { readonly onDone: () => void }) {
     write(NOTHING)
     onDone()
   }
-  if (tested) return <Tested connection={tested} onDone={onDone} />
+  const result = tested && latestOf(tested, connections)
+  if (result) return <Tested connection={result} onDone={onDone} />
   if (setup) {
     return (
       <ConnectionSetup
@@ -90,6 +93,13 @@ export function ConnectService({ onDone }: { readonly onDone: () => void }) {
       )}
     </section>
   )
+}
+
+/** Its card on the same page may have changed, tested or removed it since. */
+function latestOf(tested: Connection, connections: readonly Connection[] | null): Connection | undefined {
+  if (!connections) return tested
+  const listed = connections.find(({ id }) => id === tested.id)
+  return listed && listed.updatedAt <= tested.updatedAt ? tested : listed
 }
 
 interface WaysProps {

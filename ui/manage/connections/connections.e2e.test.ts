@@ -82,6 +82,11 @@ test('A service is looked up, set up and tested, and a test that fails to run is
   expect(bridge.callsOf('createConnection')).toEqual([[{ ...NOTION, secret: 'secret' }]])
   expect(bridge.callsOf('updateConnection')).toEqual([[id, { ...NOTION, service: 'My Notion' }]])
   expect(bridge.callsOf('testConnection')).toEqual([[id], [id]])
+
+  const later = { detail: 'The token was refused.', updatedAt: new Date(Date.now() + 1000).toISOString() }
+  connections = [sampleConnection('Notion', NOTION.config, { id, ...later })]
+  await send({ type: 'connections.changed' })
+  await page.getByRole('region', { name: 'Connection tested' }).getByText(later.detail).waitFor()
   await page.getByRole('button', { name: 'Done' }).click()
   await expect
     .poll(() => page.getByRole('button', { name: 'Connect a service' }).evaluate(isFocused))
