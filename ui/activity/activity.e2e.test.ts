@@ -189,6 +189,22 @@ test('However long a text is, the buttons stay in sight and leave its beginning 
   expect((await top(buttons)) - (await top(text))).toBeGreaterThanOrEqual(110)
 })
 
+test('No part of a long line stands where a field begins', async ({ open }) => {
+  const value = `to: ben@example.com\nsubject: ${'Thank you '.repeat(40)}`
+  const approval = { ...DELETE, action: { ...DELETE.action, targets: [{ kind: 'text', value } as const] } }
+  const { page } = await open({
+    route: { view: 'needs' },
+    answers: { listPendingApprovals: () => [approval], listOpenQuestions: () => [] },
+  })
+  const [to = 0, subject, ...wrapped] = await page.locator('.asks-texts pre').evaluate(text => {
+    const range = document.createRange()
+    range.selectNodeContents(text)
+    return [...range.getClientRects()].flatMap(({ x, width }) => (width > 0 ? [x] : []))
+  })
+  expect(subject).toBe(to)
+  expect(Math.min(...wrapped)).toBeGreaterThan(to + 10)
+})
+
 test('An approval shows what is sent, and the page that it is sent from', async ({ open }) => {
   const { page, bridge } = await open({
     route: { view: 'needs' },
