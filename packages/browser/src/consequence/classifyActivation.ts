@@ -6,7 +6,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { cellsPressedAlone } from '../session/rows.ts'
+import { cellsPressedAlone, rowAround } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton } from './classifyButton.ts'
 import { classifyLink, type PageLinks, readLinks } from './classifyLink.ts'
@@ -27,6 +27,7 @@ import {
   REASONS,
   UNKNOWN,
   UNLABELLED,
+  UNSURE,
 } from './verdict.ts'
 import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './words/index.ts'
 
@@ -51,7 +52,9 @@ function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdi
   const reading = page.kind === 'page' ? page.reading : undefined
   const isUnknown = verdict.isOpen && verdict.cls === 'communicate' && !isTicked(element)
   const isLosing = isUnknown && reading && isOnlyHere(element, reading)
-  return isLosing ? { cls: 'delete', reason: REASONS.lost } : verdict
+  if (!isLosing) return verdict
+  // Beside what was written on the page, it may just as well save that.
+  return rowAround(element) ? { cls: 'delete', reason: REASONS.lost } : UNSURE
 }
 
 /** What the words of a label announce, if anything. */
