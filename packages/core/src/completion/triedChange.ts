@@ -53,13 +53,15 @@ export function triedChange(
       return triedCommand(call, input, written)
     case 'browser':
     case 'desktop': {
-      const place = action?.targets.find(({ kind }) => kind === 'url' || kind === 'app')?.value ?? ''
+      // Written wrongly, it never got to a page.
+      if (!action) return { things: [tool.category], isVague: true }
+      const place = action.targets.find(({ kind }) => kind === 'url' || kind === 'app')?.value ?? ''
       const page = `${tool.category} ${URL.parse(place)?.host ?? place}`
       // Whoever gets on has found another way than the key or the field that didn't work.
-      if (action?.class === 'navigate') return { things: [page], isStep: true }
+      if (action.class === 'navigate') return { things: [page], isStep: true }
       // A harmless press may only have been meant to clear the view.
-      if (action?.class === 'input') return { things: [page], isStep: !ENTERS.test(tool.name) }
-      const act = `${page} ${action?.class}`
+      if (action.class === 'input') return { things: [page], isStep: !ENTERS.test(tool.name) }
+      const act = `${page} ${action.class}`
       return { things: [act], does: [act, page] }
     }
     case 'memory':

@@ -77,6 +77,11 @@ it.each<[string, ToolCall[], string[]]>([
   ['a form that could not be filled in', [step('browser_type', {}, 'failed'), look], ['browser_type']],
   ['a program that was cut off', [run('python -c rename()', null, 'uncertain')], ['rename()']],
 
+  [
+    'a call that was first written wrongly',
+    [step('browser_send', {}, 'failed', { action: null }), step('browser_send', {})],
+    [],
+  ],
   ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
   ['a name that was taken', [write('/a/list.txt', 'failed'), write('/a/list-2.txt')], []],
   ['a memory that nobody wanted', [step('memory_save', { text: 'Likes tea' }, 'rejected')], []],
