@@ -27,7 +27,8 @@ function boxes(title: string, text: string): readonly (readonly string[])[] {
   return [
     ['zenity', '--error', '--no-markup', `--title=${title}`, `--text=${text}`],
     ['kdialog', '--title', title, '--error', text],
-    ['xmessage', '-center', '-title', title, text],
+    // It cuts off whatever is wider than its box.
+    ['xmessage', '-center', '-title', title, text.replace(/(.{1,80})(?:[ \n]|$)/g, '$1\n').trimEnd()],
   ]
 }
 
