@@ -52,10 +52,14 @@ const SCRIPT = `
   })
   host.on('show', content => {
     const wasInList = document.activeElement.closest('li')
+    const hasTyped = document.activeElement.matches('input')
     document.body.innerHTML = content
-    // Who goes through folders with the keys goes on in the one that opened.
-    const next = document.querySelector('[autofocus]') ?? (wasInList && document.querySelector('ul:last-of-type button'))
-    next?.focus()
+    // Who goes through folders with the keys goes on in the one that opened; who typed one chooses or corrects it.
+    const inFolder = document.querySelector('ul:last-of-type button')
+    const afterTyping = document.querySelector('[role=alert]')?.textContent ? 'input' : '.primary'
+    const next = document.querySelector('[autofocus]') ?? (wasInList ? inFolder : null)
+    const last = hasTyped ? document.querySelector(afterTyping) ?? inFolder : null
+    ;(next ?? last)?.focus()
   })
 `
 

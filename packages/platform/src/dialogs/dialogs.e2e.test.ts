@@ -90,6 +90,19 @@ test('a typed folder is chosen without Enter, and made when it is new', async ()
   expect(await chosen).toBe(join(desktop.home, 'Work <1>', '2027'))
 })
 
+test('who types a folder and presses Enter goes on by keyboard, whether it is there or not', async () => {
+  const title = 'A folder by keyboard'
+  const focused = () => inBox('document.activeElement.name || document.activeElement.textContent')
+  const chosen = platform.dialogs.pickFolder({ title, mayCreate: true })
+  await press(title, 'type:/Nowhere', 'Return')
+  await expect.poll(() => inBox('document.querySelector("[role=alert]").textContent')).not.toBe('')
+  expect(await focused()).toBe('open')
+  await press(title, 'ctrl+a', 'type:~/Work <1>', 'Return')
+  await expect.poll(focused).toBe('Choose this folder')
+  await press(title, 'Return')
+  expect(await chosen).toBe(join(desktop.home, 'Work <1>'))
+})
+
 test('a file can be chosen by its path', async () => {
   const filter = { name: 'Programs', extensions: ['exe'] }
   const chosen = platform.dialogs.pickFile({ title: 'A program', filter })
