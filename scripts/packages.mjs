@@ -29,13 +29,17 @@ export function preparePackages() {
   const install = options => [npm, ...withNewNode(npm, options), 'ci', ...options]
   if (isOffline(npm)) {
     // What was installed elsewhere on this computer is still there.
-    const { status } = spawnSync(process.execPath, install(['--offline']), { cwd: root, stdio: 'ignore' })
+    const { status } = spawnSync(process.execPath, install(['--offline']), {
+      cwd: root,
+      env: TRUSTING,
+      stdio: 'ignore',
+    })
     if (status !== 0) {
       giveUp(
         'The first start fetches packages from the internet. Connect this computer to it, then try again.',
       )
     }
-  } else run(process.execPath, install([]))
+  } else run(process.execPath, install([]), { env: TRUSTING })
   stamp('packages', lockDigest())
 }
 
@@ -113,10 +117,13 @@ function npmFile() {
 
 const NPM = 'npm-cli.js'
 
+/** Newer versions of Node.js then trust whom the system trusts, such as a company's own authority. */
+const TRUSTING = { NODE_USE_SYSTEM_CA: '1', ...process.env }
+
 /** npm itself tries for more than a minute before it says so, and answers other questions from what it once fetched. */
 function isOffline(npm) {
   const ask = [npm, 'ping', '--fetch-retries=0', '--fetch-timeout=20000']
-  const { status, stderr } = spawnSync(process.execPath, ask, { cwd: root, encoding: 'utf8' })
+  const { status, stderr } = spawnSync(process.execPath, ask, { cwd: root, env: TRUSTING, encoding: 'utf8' })
   return (
     status !== 0 && /\b(?:ENOTFOUND|EAI_AGAIN|E(?:NET|HOST)UNREACH|ECONNREFUSED|ETIMEDOUT)\b/.test(stderr)
   )
