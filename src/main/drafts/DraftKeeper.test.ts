@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { Deferred, Redactor } from '@velmora/ground'
@@ -45,6 +45,22 @@ test('what was begun survives the program until it is ended', async () => {
   await next.keep('box/home', null)
   await next.keep('box/schedule/new', null)
   expect(await start().list('')).toEqual({ 'code/a': { text: 'const a = 1' } })
+})
+
+test('a text that was on its way to the disk when the program was ended comes back if it is whole', async () => {
+  const keeper = start()
+  await keeper.keep('box/home', 'List the inv')
+  const kept = keeper.keep('box/home', 'List the invoices')
+  while (!onDisk().join().includes('invoices"}')) await setImmediate()
+  const atItsEnd = `${folder}-at-its-end`
+  cpSync(folder, atItsEnd, { recursive: true })
+  await kept
+  folder = atItsEnd
+  expect(readdirSync(folder)).toHaveLength(2)
+  writeFileSync(join(folder, '.cut.json.velmora-1.tmp'), '{"place":"box/home","draft":"List the invoices o')
+
+  expect(await start().list('')).toEqual({ 'box/home': 'List the invoices' })
+  expect(readdirSync(folder)).toHaveLength(1)
 })
 
 test('a secret is sealed, and without a keyring never reaches the disk', async () => {

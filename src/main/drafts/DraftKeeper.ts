@@ -6,6 +6,7 @@ import {
   messageOf,
   Queue,
   type Redactor,
+  renameWhenFree,
   textIn,
   within,
   writeFileAtomic,
@@ -111,30 +112,45 @@ export class DraftKeeper {
 
   async #load(): Promise<void> {
     const { folder, log } = this.#with
-    const names = await readdir(folder).catch(() => [])
-    const read = async (file: string): Promise<Waiting> => {
-      const content: unknown = JSON.parse(await readFile(join(folder, file), 'utf8'))
-      if (!isRecord(content)) throw new Error('it is damaged')
-      const waiting: Waiting = { file, place: textIn(content, 'place'), draft: content.draft }
-      return typeof content.sealed === 'string' ? { ...waiting, sealed: content.sealed } : waiting
-    }
+    const warn = (name: string, error: unknown) =>
+      log.warn(`drafts: could not read ${join(folder, name)}: ${messageOf(error)}`)
+    const names = () => readdir(folder).catch(() => [])
+    for (const name of await names())
+      if (name.endsWith('.tmp')) await this.#finish(name).catch(error => warn(name, error))
+    const texts = (await names()).filter(name => !name.endsWith('.tmp'))
     const found = await Promise.all(
-      names.map(async name => {
-        try {
-          if (!name.endsWith('.tmp')) return await read(name)
-          // Left by a program that was ended while it wrote.
-          await rm(join(folder, name), { force: true })
-        } catch (error) {
-          log.warn(`drafts: could not read ${join(folder, name)}: ${messageOf(error)}`)
-        }
-        return undefined
-      }),
+      texts.map(name =>
+        this.#read(name).catch(error => {
+          warn(name, error)
+          return undefined
+        }),
+      ),
     )
     this.#waiting = found
       .filter(each => each !== undefined)
       .toSorted((a, b) => a.file.length - b.file.length || (a.file < b.file ? -1 : 1))
     await within(this.#openSeals(), UNSEAL_MS)
     this.#isLoaded = true
+  }
+
+  /** Left by a program that was ended while it wrote: the newest text there, if it is whole. */
+  async #finish(name: string): Promise<void> {
+    const { folder } = this.#with
+    const path = join(folder, name)
+    const [, file] = /^\.(\w.*\.json)\./.exec(name) ?? []
+    const isWhole = await this.#read(name).then(
+      () => true,
+      () => false,
+    )
+    if (file && isWhole) await renameWhenFree(path, join(folder, file))
+    else await rm(path, { force: true })
+  }
+
+  async #read(file: string): Promise<Waiting> {
+    const content: unknown = JSON.parse(await readFile(join(this.#with.folder, file), 'utf8'))
+    if (!isRecord(content)) throw new Error('it is damaged')
+    const waiting: Waiting = { file, place: textIn(content, 'place'), draft: content.draft }
+    return typeof content.sealed === 'string' ? { ...waiting, sealed: content.sealed } : waiting
   }
 
   /** Tries again what could not be opened: the keyring may be open now. */
