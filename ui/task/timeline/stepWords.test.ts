@@ -23,12 +23,13 @@ test.each([
   ['"/home/ana/a. b.txt" already exists.', 'Use mode "overwrite".', '"/home/ana/a. b.txt" already exists.'],
   ['"/a" looks like a binary file;', 'files_read only returns text.', '"/a" looks like a binary file.'],
   ['', 'Give a time to wait.', null],
+  ['It has changed since you read it.', 'Read it again.', 'It has changed since the agent read it.'],
 ])('%s', (fact, advice, words) => {
   const error = [fact, advice].filter(Boolean).join(' ')
   expect(errorWords({ error, advice })).toBe(words)
   expect(errorWords({ error, advice, errorIsCode: true })).toBeNull()
   // Records of earlier versions don't tell the advice apart.
-  if (fact) expect(errorWords({ error })).toBe(words)
+  if (fact === words) expect(errorWords({ error })).toBe(words)
 })
 
 test('all that is said to the user stays', () => {

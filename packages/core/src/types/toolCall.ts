@@ -37,10 +37,14 @@ export function answerIn(resultText: string | null | undefined): string | undefi
 export const ANSWER_HELD_BACK =
   "The user answered, but the answer wasn't passed on, since the question asks for a secret. See whether you can go on now: they may have entered it where it belongs."
 
-/** What went wrong, without the advice to the agent. */
+/** Its "you" is the agent. */
+export const CHANGED_SINCE_READ = 'It has changed since you read it.'
+
+/** What went wrong as the user reads it, without the advice to the agent. */
 export function factIn({ error, advice }: Pick<ToolCall, 'error' | 'advice'>): string {
   if (!error || !advice || !error.endsWith(advice)) return error ?? ''
-  return error.slice(0, -advice.length).trim().replace(/;$/, '.')
+  const fact = error.slice(0, -advice.length).trim().replace(/;$/, '.')
+  return fact === CHANGED_SINCE_READ ? 'It has changed since the agent read it.' : fact
 }
 
 export interface ToolCall {

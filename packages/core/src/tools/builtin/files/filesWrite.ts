@@ -17,6 +17,7 @@ import {
 import { isPlainText } from '@velmora/programs'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import type { CallVerification } from '../../../types/toolCall.ts'
+import { CHANGED_SINCE_READ } from '../../../types/toolCall.ts'
 import { applied } from '../../applied.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { advised, type Problem } from '../../problem.ts'
@@ -194,9 +195,7 @@ async function outdated(
         'It may have another name now: look for it. Only mode "create" makes a new file.',
       ),
     )
-  return mode === 'append'
-    ? undefined
-    : refusal(advised('It has changed since you read it.', 'Read it again.'))
+  return mode === 'append' ? undefined : refusal(advised(CHANGED_SINCE_READ, 'Read it again.'))
 }
 
 function existsAlready(path: string): Problem {
