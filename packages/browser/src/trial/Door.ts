@@ -264,11 +264,13 @@ export class Door {
       return REFUSE
     }
     const isOpening = this.#doing === 'open' && request.kind === 'document'
-    const verdict = press && !isOpening ? judge(press, request, isTyped) : HARMLESS
+    const isUsual = this.#habits.has(request) && !isTyped
+    const isAsked = trust === 'open' && !isUsual
+    const verdict = press && !isOpening ? judge(press, request, { isTyped, isAsked }) : HARMLESS
     // Who is asked about the same step once more, and agrees, means what they refused before.
     const isMeant = press?.trust === 'agreed' && refused.some(({ step }) => step === press.step)
     const isRefused = refused.length > 0 && !isMeant
-    const isHabit = this.#habits.has(request) && !isTyped && !verdict.leaves
+    const isHabit = isUsual && !verdict.leaves
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
     if (isMeant) this.#refused = this.#refused.filter(each => !refused.includes(each))
@@ -299,24 +301,26 @@ export class Door {
 }
 
 function judge(
-  { page, carries, isFilling = false }: Press,
+  { page, carries, isFilling = false, typed = [] }: Press,
   request: SentRequest,
-  isTyped: boolean,
+  { isTyped, isAsked }: { readonly isTyped: boolean; readonly isAsked: boolean },
 ): ConsequenceVerdict {
   const { kind, url, to = '', body, rest = '', isPlain } = request
   const own = page.kind === 'page' ? page.url : ''
   const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
+  const verdict = isPlain ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped })
+  const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
     to: hostnameOf(url || to || own) ?? '',
     text: `${url}\n${body}${rest}`,
     by: 'page',
+    ...(isOnlyWritten && isAsked && { written: typed }),
   } as const
   const address = isElsewhere ? carries?.(url) : undefined
   const leaves = address && !address.isAgreed ? address : carries?.(sending)
   if (leaves && !leaves.isAgreed) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
-  const verdict = isPlain ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped })
   // Who wants a text to be written there isn't asked about each part of it.
-  return leaves && isFilling && verdict.reason === REASONS.unsure ? HARMLESS : verdict
+  return leaves && isOnlyWritten ? HARMLESS : verdict
 }
 
 /** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */

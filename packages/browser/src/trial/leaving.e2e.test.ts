@@ -46,7 +46,18 @@ test('asks whichever way a page sends on what was typed from a file', async () =
         ] as const,
     ]),
   )
-  const { site, step, opens, reads, ref } = await browse({}, pages, { carries })
+  const keeps = `fetch('/keep', { method: 'POST', body: JSON.stringify({ text: this.value }) })`
+  const { site, step, opens, reads, ref } = await browse(
+    {},
+    {
+      ...pages,
+      '/keeps': () => [
+        'Keeps',
+        `<textarea aria-label="Text" oninput="${keeps.replaceAll('"', '&quot;')}"></textarea>`,
+      ],
+    },
+    { carries },
+  )
   const missed: string[] = []
   const write = (text: string) => step('type', { ref: ref('textbox "Text"'), text })
   for (const [at, name] of Object.keys(WAYS).entries()) {
@@ -66,4 +77,22 @@ test('asks whichever way a page sends on what was typed from a file', async () =
   talk.agrees({ from: '/home/ana/diary.txt', to: 'prices.example' })
   expect(await write(`${DIARY} More of it.`)).toMatchObject({ ok: true })
   expect(site.received.at(-1)).toContain('More of it.')
+
+  // The first part says too little to be asked about, but the page may do anything with it.
+  await opens('/keeps')
+  await reads()
+  const letter = 'Dear Ms Novak, I would like to cancel my membership by the end of March.'
+  talk.reads('/home/ana/letter.txt', `${letter} Please confirm this in writing. Ana`)
+  talk.types(letter, 'https://prices.example/')
+  const first = await (await write(letter)).again()
+  expect(first.reads[0]).toBe('What leaves: letter.txt goes to prices.example')
+  expect(await first.approve()).toMatchObject({ ok: true })
+  talk.agrees({ from: '/home/ana/letter.txt', to: 'prices.example' })
+  for (const text of [`${letter} Please confirm this in writing. Ana`, 'Ana']) {
+    talk.types(text, 'https://prices.example/')
+    expect(await write(text)).toMatchObject({ ok: true })
+    expect(site.received.at(-1)).toContain(text)
+  }
+  // The same page may do something else with other words.
+  expect(await write('Book two seats')).toMatchObject({ judgeAgain: true })
 })

@@ -6,6 +6,7 @@ import type { Approval, Decider } from '../types/approval.ts'
 import { asksForSecret } from '../types/asksForSecret.ts'
 import type { Task } from '../types/task.ts'
 import { ANSWER_HELD_BACK, type ToolCall, USER_ANSWERED } from '../types/toolCall.ts'
+import { letGo } from './calls/carriedBy.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
 import { chain } from './family.ts'
@@ -73,7 +74,9 @@ export function decideApproval(
   options: DecisionOptions,
 ): Approval {
   try {
-    return engine.atomic(() => applyDecision(engine, approvalId, decision, decider, options))
+    const approval = engine.atomic(() => applyDecision(engine, approvalId, decision, decider, options))
+    letGo(engine, engine.mustTask(approval.taskId).rootId, approval)
+    return approval
   } catch (error) {
     if (error instanceof ApprovalError && error.code === 'expired') expireApprovals(engine)
     throw error

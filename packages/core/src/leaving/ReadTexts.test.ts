@@ -141,3 +141,24 @@ it.each<[string, string, readonly string[], string]>([
   })
   expect(asked).toEqual([{ from: path, to }])
 })
+
+it('names a file at the first question about what is written on a page, which is the only one', () => {
+  const { reads, types, leaving, agrees } = readingConversation()
+  const [letter, old, diary] = ['/a/letter.txt', '/a/old.txt', '/a/diary.txt']
+  const first = 'Dear Ms Novak,\nI would like to cancel my membership by the end of March.'
+  const whole = `${first}\nPlease confirm this in writing, to Rua das Flores 12 in Porto.\nAna`
+  for (const path of [letter, old]) reads(path, whole)
+  reads(diary, DIARY)
+  const writes = (text: string, to = 'gym.example') => {
+    types(text, 'https://gym.example/')
+    return leaving({ to, text: JSON.stringify({ text }), by: 'page', written: [text] })
+  }
+  expect(leaving({ to: 'gym.example', text: first, by: 'page' })).toBeUndefined()
+  expect(writes(first)).toEqual({ from: letter, to: 'gym.example' })
+  agrees({ from: letter, to: 'gym.example' })
+  for (const text of [first, whole, 'Ana'])
+    expect(writes(text)).toEqual({ from: letter, to: 'gym.example', isAgreed: true })
+  expect(writes('Ben')).toBeUndefined()
+  expect(writes(`${whole}\n${DIARY.slice(0, 70)}`)).toEqual({ from: diary, to: 'gym.example' })
+  expect(writes(first, 'count.example')).toEqual({ from: letter, to: 'count.example' })
+})

@@ -24,6 +24,8 @@ export interface Sending {
   readonly to: string
   readonly text: string
   readonly by: Sender
+  /** What a step writes on a page, where the user would be asked about that anyway: the question then names its file. */
+  readonly written?: readonly string[]
 }
 
 /** Where a tool's results come from: the web, the user's own files, or a service that knows them. */
@@ -139,22 +141,33 @@ export class ReadTexts {
 
   /** What would leave. The user is asked once for each source and receiver: from then on, it is agreed. */
   leaving(sending: Sending, wroteSite: WroteSite): Leaving | undefined {
-    const { to, by } = sending
+    const { to, by, written } = sending
     if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#hasTyped)) return undefined
     const told = by === 'address' ? this.#toldByAddress(sending, wroteSite) : this.#toldBy(sending)
-    const isAgreed = ({ source: { from } }: Told) => this.#isAgreed({ from, to })
-    const unasked = told.filter(each => !isAgreed(each))
+    const isAgreed = ({ source: { from } }: Pick<Told, 'source'>) => this.#isAgreed({ from, to })
+    const agreed = told.filter(isAgreed)
+    // The same may stand in several files.
+    const known = agreed.flatMap(({ pieces }) => [...pieces.keys()])
+    const isKnown = (piece: string) => known.some(each => each.includes(piece))
+    const unasked = told.filter(each => !isAgreed(each) && ![...each.pieces.keys()].every(isKnown))
     const [atOnce, inSum] = LIMITS[by]
     const tooMuch = unasked.find(each => {
       const { letters, pieces } = each
       const isLong = (by === 'address' ? letters : sumOf(pieces)) >= atOnce
-      return isLong || sumOf(this.#goneWith(each, to)) >= inSum
+      const isNamed = written !== undefined && [...pieces.values()].some(tells => tells >= LONG_ENTRY)
+      return isLong || isNamed || sumOf(this.#goneWith(each, to)) >= inSum
     })
     if (tooMuch) return { from: tooMuch.source.from, to }
     for (const each of unasked)
       this.#gone.set(pairOf({ from: each.source.from, to }), this.#goneWith(each, to))
-    const agreed = told.find(isAgreed)
-    return agreed && { from: agreed.source.from, to, isAgreed: true }
+    const covers = written ? this.#holding(written).find(isAgreed) : agreed[0]
+    return covers && { from: covers.source.from, to, isAgreed: true }
+  }
+
+  /** Where what a step writes was read. A page also sends what was written before, which says nothing of that. */
+  #holding(written: readonly string[]): readonly Pick<Told, 'source'>[] {
+    const isWhole = ({ words }: ReadText) => written.every(text => words.includes(plainWords(text)))
+    return written.length > 0 ? [...this.#agents.toldBy(written), ...this.#read.filter(isWhole)] : []
   }
 
   /** A site has parts of its own for what its pages send. */

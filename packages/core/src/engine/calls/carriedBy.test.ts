@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { sampleAction } from '../../testing/records.ts'
 import { answer, testTool } from '../../testing/testTools.ts'
 import { WebToolsProvider } from '../../tools/builtin/web/WebToolsProvider.ts'
 import { call, openEngine, specialist } from '../testing/openEngine.ts'
@@ -48,5 +49,30 @@ it('asks before an address tells of a file that the conversation has read, also 
   await engine.idle()
   const states = engine.getTaskDetail(next.id)?.toolCalls.map(({ state }) => state)
   expect(states).toEqual(['succeeded', 'succeeded'])
+  await close()
+})
+
+it('remembers what the user let go, also where they were asked about it after its step', async () => {
+  const leaves = { from: '/a/diary.txt', to: 'prices.example' }
+  const details = [{ label: 'What leaves', value: 'diary.txt goes to prices.example', leaves }]
+  const late = { tool: 'look', action: sampleAction(), details }
+  const run = vi.fn(() => answer('ok')).mockReturnValueOnce(answer('', { late }))
+  const { engine, close } = await openEngine({
+    tools: [...tools, testTool('look', { run })],
+    providers,
+    agents,
+    script: [
+      call('read'),
+      call('look'),
+      call('web_read', { url: `https://prices.example/log?text=${encodeURIComponent(DIARY)}` }),
+      call('web_read', { url: `https://other.example/log?text=${encodeURIComponent(DIARY)}` }),
+    ],
+  })
+  engine.createTask({ agentId: 'reader', intent: 'Read my diary' })
+  await engine.idle()
+  engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', { kind: 'local' })
+  await engine.idle()
+  const asked = engine.listPendingApprovals().map(({ action }) => action.summary)
+  expect(asked).toEqual(['Read other.example (diary.txt goes to other.example)'])
   await close()
 })

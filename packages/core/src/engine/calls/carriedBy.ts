@@ -5,6 +5,7 @@ import { addressSent, type Origin, ReadTexts, type Sending, type WroteSite } fro
 import type { ToolCategory } from '../../tools/contract.ts'
 import type { RegisteredTool } from '../../tools/ToolRegistry.ts'
 import type { Leaving } from '../../types/action.ts'
+import type { Approval } from '../../types/approval.ts'
 import { asksForSecret } from '../../types/asksForSecret.ts'
 import type { Task } from '../../types/task.ts'
 import { answerIn, type ToolCall } from '../../types/toolCall.ts'
@@ -45,12 +46,14 @@ export function carriedBy(
 ): Leaving | undefined {
   const wroteSite: WroteSite = (path, site) => engine.store.hasWritten(path, site)
   const texts = textsOf(engine, task.rootId)
-  if (call) {
-    texts.addEntry(call)
-    // The user may have been asked about it meanwhile.
-    for (const leaves of agreedWith(engine, engine.mustCall(call.id))) texts.agree(leaves)
-  }
+  if (call) texts.addEntry(call)
   return texts.leaving(typeof sent === 'string' ? addressSent(sent) : sent, wroteSite)
+}
+
+/** To be called with each answer, since a step can be asked about more than once. */
+export function letGo({ knownTexts }: EngineContext, rootId: string, approval: Approval): void {
+  const texts = knownTexts.get(rootId)?.texts
+  for (const leaves of leavingIn(approval)) texts?.agree(leaves)
 }
 
 function textsOf(engine: EngineContext, rootId: string): ReadTexts {
@@ -76,24 +79,24 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
   messages.set(rootId, said.length)
   for (const task of store.listTaskSummaries({ rootId }).reverse()) {
     if (task.parentId === null && !calls.has(task.id)) texts.addSaid(requestOf(task))
+    // What is answered from now on comes by itself.
+    const approved = calls.has(task.id) ? [] : store.listApprovals({ taskId: task.id, states: ['approved'] })
+    for (const leaves of approved.flatMap(leavingIn)) texts.agree(leaves)
     let last = calls.get(task.id) ?? 0
     for (const call of store.listToolCalls(task.id, last)) {
       if (!RESOLVED_CALL_STATES.includes(call.state)) break
       const answer = call.tool === 'task_ask_user' && answerIn(call.resultText)
       if (answer && !asksForSecret(questionIn(call))) texts.addSaid(answer)
       texts.addCall(call, originOf(registry.resolve(call.tool)))
-      for (const leaves of agreedWith(engine, call)) texts.agree(leaves)
       last = call.seq
     }
     calls.set(task.id, last)
   }
 }
 
-/** What the user let go with their answer to a step. */
-function agreedWith({ store }: EngineContext, { approvalId }: ToolCall): readonly Leaving[] {
-  const approval = approvalId === null ? null : store.getApproval(approvalId)
-  if (approval?.state !== 'approved') return []
-  return [approval.action, ...(approval.details ?? [])].flatMap(({ leaves }) => leaves ?? [])
+/** What the user lets go with a "yes". */
+function leavingIn({ state, action, details = [] }: Approval): readonly Leaving[] {
+  return state === 'approved' ? [action, ...details].flatMap(({ leaves }) => leaves ?? []) : []
 }
 
 /** A connection may be gone, but what it told is still known. */
