@@ -84,6 +84,6 @@ test('asks before it deletes what only the browser has', async () => {
     ['×', 'delete'],
     ['Delete', 'delete'],
     ['×', 'input'],
-    ['Clear the list', 'delete'],
+    ['Clear the list', 'communicate'],
   ])
 })
