@@ -1,5 +1,6 @@
 import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { InstallersFirst } from './test/support/InstallersFirst.ts'
 import { PATIENCE } from './test/support/patience.ts'
 
 /** A busy computer can upset one run of a test, a fault upsets both. The report names the tests that ran twice. */
@@ -14,6 +15,7 @@ const maxWorkers = Math.max(2, Math.min(availableParallelism(), Math.floor(total
  */
 export default defineConfig({
   test: {
+    sequence: { sequencer: InstallersFirst },
     projects: [
       {
         test: {
