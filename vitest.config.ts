@@ -6,8 +6,11 @@ import { PATIENCE } from './test/support/patience.ts'
 /** A busy computer can upset one run of a test, a fault upsets both. The report names the tests that ran twice. */
 const retry = 1
 
-/** Tests with browsers mostly wait, so that each processor can have one, if there are two gigabytes for it. */
-const maxWorkers = Math.max(2, Math.min(availableParallelism(), Math.floor(totalmem() / 2 ** 31)))
+/** Tests with browsers often wait, but need a processor at once when a key is pressed. Each has two gigabytes. */
+const maxWorkers = Math.max(
+  2,
+  Math.min(Math.floor(availableParallelism() * 0.75), Math.floor(totalmem() / 2 ** 31)),
+)
 
 /**
  * `*.test.ts` run in milliseconds beside the code they test; `*.e2e.test.ts` start real browsers and desktops. Those

@@ -71,6 +71,13 @@ const run = (script: string): Promise<unknown> => window.page.run(script)
 /** Waits until a check neither throws nor answers false. */
 const until = (check: () => unknown): Promise<unknown> =>
   vi.waitFor(async () => expect(await check()).not.toBe(false), PATIENCE)
+/** A busy window manager may pass over the first wish. */
+const bringToFront = () =>
+  until(() => {
+    if (window.focused()) return true
+    window.show(true)
+    return false
+  })
 const xdotool = (...args: string[]): string =>
   execFileSync('xdotool', args, { env: desktop.env, encoding: 'utf8' })
 /** Its page feels the focus already while the window waits outside the screen, where no key reaches the window manager. */
@@ -228,8 +235,7 @@ test('shortcuts are the page’s and not the browser’s, and claimed keys come 
   await run(`globalThis.letters = '', addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key.length === 1 && !defaultPrevented) letters += key
   })`)
-  window.show(true)
-  await until(() => window.focused())
+  await bringToFront()
   // The browser drops what is typed before it has drawn the page.
   await until(async () => {
     xdotool('key', 'a')
@@ -266,8 +272,7 @@ test('a Greek keyboard copies with its own letter, and opens no windows either',
 })
 
 test('the browser’s menu for texts opens no developer tools', async () => {
-  window.show(true)
-  await until(() => window.focused())
+  await bringToFront()
   await run('document.getElementById("field").focus()')
   const pause = () => new Promise(r => setTimeout(r, 1000))
   xdotool('key', 'Menu')
@@ -330,8 +335,7 @@ test('a strip lies above other windows, takes no focus, and hears the pointer wh
   // It still waits outside the screen, and its page says so.
   await strip.page.run('dispatchEvent(new Event("resize")), new Promise(done => setTimeout(done, 300))')
   strip.show(false)
-  window.show(true)
-  await until(() => window.focused())
+  await bringToFront()
 
   const visible = () => strip.page.run('document.visibilityState === "visible" && innerHeight === 46')
   await until(visible)
