@@ -30,11 +30,11 @@ ModuleNotFoundError: No module named 'mcp'`,
     `npm warn using cached data
 npm error code E404
 npm error 404 Not Found - GET https://registry.example/notes
-npm error A complete log of this run can be found in: /root/.npm/_logs/x.log`,
+npm error A complete log of this run can be found in: /home/ana/.npm/_logs/x.log`,
     [
       'npm error code E404',
       'npm error 404 Not Found - GET https://registry.example/notes',
-      'npm error A complete log of this run can be found in: /root/.npm/_logs/x.log',
+      'npm error A complete log of this run can be found in: /home/ana/.npm/_logs/x.log',
     ],
   ],
   [
