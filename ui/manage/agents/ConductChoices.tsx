@@ -170,7 +170,7 @@ export function ConductChoices({ input, change }: ConductChoicesProps) {
       >
         <p className="hint">
           A run that reaches a limit pauses and tells you; you can resume it. With a model on this computer,
-          it may work for 8 hours unless you change the minutes.
+          it may take 500 steps and work for 8 hours, unless you change these numbers.
         </p>
       </Choice>
       <Choice label="Tell me when it…">

@@ -192,11 +192,11 @@ it('offers a task from the last session what is attached right after the start',
   expect(store.getTask(id)?.toolNames).toContain('mail')
 })
 
-it('lets a task go on for hours with a model on this computer, after those that wait for its agent', async () => {
+it('lets a task go on for hours and many steps with a model on this computer, after those that wait for its agent', async () => {
   const hours = 3_600_000
   const worked = (activeMs: number) => {
     const { usage } = store.getTask(long.id) ?? long
-    store.updateTask(long.id, { usage: { ...usage, activeMs } })
+    store.updateTask(long.id, { usage: { ...usage, activeMs, modelCalls: 400 } })
   }
   const script = new ScriptedProvider([
     () => {
