@@ -194,6 +194,41 @@ test('files are found, typed in, completed, saved and closed from the keyboard',
   expect(await lookAt(page, 'code-welcome')).toEqual([])
 })
 
+test('a list of words that opens leaves the next line alone, until somebody chooses from it', async ({
+  open,
+}) => {
+  const complete = vi.fn(({ prefix }: { readonly prefix: string }) => ({
+    text: prefix.endsWith('ghost = val') ? 'ue' : '',
+  }))
+  const project = new CodeProject({ 'a.py': '' }, { complete })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.py').click()
+  await editorHasFocus(page)
+  const cases = [
+    { typed: 'import sys', keys: ['Enter'], written: 'import sys\n' },
+    { typed: 'chosen = val', keys: ['ArrowDown', 'Enter', 'Enter'], written: 'chosen = ValueError\n' },
+    { typed: 'first = val', keys: ['Tab', 'Enter'], written: 'first = ValueError\n' },
+    { typed: 'second = val', keys: ['ArrowDown', 'Tab', 'Enter'], written: 'second = ValueError\n' },
+    { typed: 'ghost = val', keys: ['Tab', 'Enter'], written: 'ghost = value\n' },
+    // The fields of a snippet come before the list.
+    {
+      typed: 'whil',
+      keys: ['ArrowDown', 'ArrowDown', 'Enter', 'v', 'a', 'l', 'Tab', 'x'],
+      written: 'while val:\n    x',
+    },
+  ]
+  for (const { typed, keys } of cases) {
+    await page.keyboard.type(typed)
+    for (const key of keys) {
+      // As long as somebody takes to look, the list opens, and the grey text comes.
+      await page.clock.runFor(600)
+      await page.keyboard.press(key)
+    }
+  }
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('a.py')).toBe(cases.map(({ written }) => written).join(''))
+})
+
 test('a file opens at its start, and a review at its first change', async ({ open }) => {
   const lines = Array.from({ length: 300 }, (_, at) => `line ${at + 1}`)
   const text = lines.join('\n')

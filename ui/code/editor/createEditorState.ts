@@ -1,10 +1,11 @@
 import {
+  acceptCompletion,
   autocompletion,
   closeBrackets,
   closeBracketsKeymap,
   completionKeymap,
 } from '@codemirror/autocomplete'
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import { defaultKeymap, history, historyKeymap } from '@codemirror/commands'
 import {
   bracketMatching,
   foldGutter,
@@ -36,7 +37,7 @@ import {
 } from '@codemirror/view'
 import { nameOf } from '../files/paths.ts'
 import { EDITOR_HIGHLIGHT, EDITOR_THEME } from './editorTheme.ts'
-import { acceptGhostText, clearGhostText, ghostTextField } from './ghostText.ts'
+import { clearGhostText, ghostTextField } from './ghostText.ts'
 import { goToLine } from './goToLine.ts'
 import { indentationOf } from './indentation.ts'
 import { indentBetween } from './indentBetween.ts'
@@ -46,6 +47,7 @@ import { languageFor } from './languageFor.ts'
 import { mixedTabs } from './mixedTabs.ts'
 import { type MayFind, patientSearch } from './patientSearch.ts'
 import { reviewSlot } from './review.ts'
+import { tabKeys } from './tabKeys.ts'
 
 export interface EditorCallbacks {
   readonly onUpdate: (update: ViewUpdate) => void
@@ -90,7 +92,8 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       closeBrackets(),
       // Before the pop-up, whose Escape would otherwise leave the ghost text standing.
       ownKeys(callbacks),
-      autocompletion(),
+      // Who goes on to the next line hasn't chosen anything.
+      autocompletion({ selectOnOpen: false }),
       rectangularSelection(),
       crosshairCursor(),
       highlightActiveLine(),
@@ -108,7 +111,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
         ...historyKeymap,
         ...foldKeymap,
         ...completionKeymap,
-        indentWithTab,
+        ...tabKeys,
       ]),
       pathSlot.of(forPath(path)),
       EDITOR_THEME,
@@ -134,7 +137,7 @@ function ownKeys({ onSave, onInlineEdit, onAddToChat }: EditorCallbacks): Extens
   }
   return Prec.highest(
     keymap.of([
-      { key: 'Tab', run: acceptGhostText },
+      { key: 'Tab', run: acceptCompletion },
       { key: 'Escape', run: clearGhostText },
       { key: 'Mod-s', run: always(onSave) },
       { key: 'Mod-k', run: always(onInlineEdit) },
