@@ -84,24 +84,31 @@ it('asks the user, takes the answer while paused, and goes on only when resumed'
 })
 
 it.each([
-  ['hunter2', false],
-  ['Skip the mail', true],
-])('tells no secret that was asked for, but an answer that was offered: %s', async (answer, isTold) => {
-  const question = 'Velmora needs your mail password to go on.'
-  const { engine, store } = await testEngine({
-    script: [
-      { toolCalls: [{ name: 'task_ask_user', input: { question, options: ['Skip the mail'] } }] },
-      finish('Done.'),
-    ],
-  })
-  const { id } = engine.createTask({ intent: 'Read my mail' })
-  await engine.idle()
-  engine.answerClarification(id, answer)
-  await engine.idle()
-  const [asked] = store.listToolCalls(id)
-  expect(asked?.resultText).toContain(isTold ? `The user answered: ${answer}` : "wasn't passed on")
-  expect(JSON.stringify([store.listMessages(id), engine.getTaskDetail(id)]).includes(answer)).toBe(isTold)
-})
+  ['hunter2', 'user', false],
+  ['The blue one', 'user_decided', true],
+  ['4111 1111 1111 1111 12/27 123', 'user_decided', false],
+  ['٤١١١١١١١١١١١١١١١', 'user_decided', false],
+  ['Skip the mail', 'user', true],
+] as const)(
+  'tells no secret that was asked for, but what was offered or is none: %s',
+  async (answer, from, isTold) => {
+    const question = 'Velmora needs your mail password to go on.'
+    const { engine, store } = await testEngine({
+      script: [
+        { toolCalls: [{ name: 'task_ask_user', input: { question, options: ['Skip the mail'] } }] },
+        finish('Done.'),
+      ],
+    })
+    const { id } = engine.createTask({ intent: 'Read my mail' })
+    await engine.idle()
+    engine.answerClarification(id, answer, from)
+    await engine.idle()
+    const [asked] = store.listToolCalls(id)
+    expect(asked?.passedOn).toBe(isTold && from === 'user_decided' ? true : undefined)
+    expect(asked?.resultText).toContain(isTold ? `The user answered: ${answer}` : "wasn't passed on")
+    expect(JSON.stringify([store.listMessages(id), engine.getTaskDetail(id)]).includes(answer)).toBe(isTold)
+  },
+)
 
 it('grants what the user approved to the task, and to later ones when asked to remember', async () => {
   const open = (site: string) => ({ toolCalls: [{ name: 'open', input: { site } }] })

@@ -1,6 +1,7 @@
 import { textIn, textsIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import { ApprovalError } from '../approvals/ApprovalService.ts'
+import { hasCardNumber } from '../leaving/numbersIn.ts'
 import { callHeader } from '../tools/resultText.ts'
 import type { Approval, Decider } from '../types/approval.ts'
 import { asksForSecret } from '../types/asksForSecret.ts'
@@ -24,8 +25,11 @@ export interface DecisionOptions {
   readonly alike?: boolean
 }
 
-/** Who found the words of an answer. What the user typed to a question for a secret is one. */
-export type AnswerFrom = 'user' | 'application'
+/**
+ * Who found the words of an answer. What the user typed to a question for a secret is taken for one, unless they have
+ * decided that it is something else.
+ */
+export type AnswerFrom = 'user' | 'user_decided' | 'application'
 
 /**
  * Records the user's answer as the result of the open question. The agent gets it as it was given, also when it looks
@@ -46,12 +50,13 @@ export function answerClarification(
   if (!call) throw new Error('There is no open question on this task.')
   const text = answer.trim()
   if (!text) throw new Error('The answer is empty.')
-  const isSecret = from === 'user' && isSecretOf(call, text)
+  const heldBack = from !== 'application' && !isOffered(call, text) && whyHeldBack(call, text, from)
   engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
-      resultText: `${callHeader(call.id, 'ok')}\n\n${isSecret ? ANSWER_HELD_BACK : USER_ANSWERED + text}`,
+      resultText: `${callHeader(call.id, 'ok')}\n\n${heldBack ? ANSWER_HELD_BACK + heldBack : USER_ANSWERED + text}`,
       endedAt: engine.nowIso(),
+      ...(from === 'user_decided' && !heldBack && { passedOn: true }),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })
     if (task.state === 'awaiting_clarification') requeue(engine, task)
@@ -59,10 +64,16 @@ export function answerClarification(
   return engine.mustTask(taskId)
 }
 
-/** An answer that the agent offered tells it nothing new. */
-function isSecretOf({ input }: ToolCall, answer: string): boolean {
-  if (!isRecord(input) || !asksForSecret(textIn(input, 'question'))) return false
-  return !textsIn(input, 'options').some(option => option.trim() === answer)
+/** Such an answer tells the agent nothing new. */
+function isOffered({ input }: ToolCall, answer: string): boolean {
+  return isRecord(input) && textsIn(input, 'options').some(option => option.trim() === answer)
+}
+
+function whyHeldBack({ input }: ToolCall, answer: string, from: AnswerFrom): string | undefined {
+  const entered = 'See whether you can go on now: they may have entered it where it belongs.'
+  if (hasCardNumber(answer)) return `it holds the number of a bank card. ${entered}`
+  const isSecret = from === 'user' && isRecord(input) && asksForSecret(textIn(input, 'question'))
+  return isSecret ? `the question asks for a secret. ${entered}` : undefined
 }
 
 /** Records the user's decision. A rejection wakes the task too: the model learns of it from the call's result. */

@@ -17,6 +17,30 @@ export function numbersIn(text: string): Numbers {
   return { money: [...accounts, ...cards], contacts: [...mails, ...others] }
 }
 
+/** Whether somebody typed the number of a bank card, in any script, and whatever numbers they typed beside it. */
+export function hasCardNumber(text: string): boolean {
+  return (plainDigits(text).match(/\d+(?:[ .·/-]{1,2}\d+)*/g) ?? []).some(run => {
+    const groups = run.split(/\D+/)
+    return groups.some((_, first) => {
+      let number = ''
+      for (let at = first; number.length < LONGEST_CARD && at < groups.length; at++) {
+        number += groups[at]
+        if (isCard(number)) return true
+      }
+      return false
+    })
+  })
+}
+
+function plainDigits(text: string): string {
+  return text.normalize('NFKC').replace(/[^\P{Nd}\d]/gu, digit => {
+    let value = 0
+    const isDigit = (code: number) => /\p{Nd}/u.test(String.fromCodePoint(code))
+    while (isDigit((digit.codePointAt(0) ?? 0) - value - 1)) value++
+    return String(value % 10)
+  })
+}
+
 const MAIL = /(?<![\w.+-])[\w.+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{2,63}){1,4}/g
 /** No date, and no number that goes on. */
 const LONG_NUMBER =
@@ -29,6 +53,8 @@ function bare(number: string): string {
 
 /** As the large companies give them out. */
 const CARD = /^(?:4\d{12}(?:\d{3}){0,2}|(?:5[1-5]|2[2-7]|35|6[0245])\d{14}|3[47]\d{13}|3[068]\d{12})$/
+
+const LONGEST_CARD = 19
 
 /** By the digit that guards against typing errors. */
 function isCard(number: string): boolean {

@@ -33,9 +33,8 @@ export function answerIn(resultText: string | null | undefined): string | undefi
   return at < 0 ? undefined : resultText?.slice(at + USER_ANSWERED.length)
 }
 
-/** In place of a secret that the user typed. It isn't kept, either. */
-export const ANSWER_HELD_BACK =
-  "The user answered, but the answer wasn't passed on, since the question asks for a secret. See whether you can go on now: they may have entered it where it belongs."
+/** Begins what stands in place of a secret that the user typed. It isn't kept, either. */
+export const ANSWER_HELD_BACK = "The user answered, but the answer wasn't passed on, since "
 
 /** Its "you" is the agent. */
 export const CHANGED_SINCE_READ = 'It has changed since you read it.'
@@ -71,6 +70,8 @@ export interface ToolCall {
   readonly advice?: string | null
   /** The error only names how the engine ended the call, and is no sentence for the user. */
   readonly errorIsCode?: true
+  /** The question looked like one for a secret, but the user passed on what they typed: no site gets it unasked. */
+  readonly passedOn?: true
   readonly verification: CallVerification | null
   readonly startedAt: string | null
   readonly endedAt: string | null
