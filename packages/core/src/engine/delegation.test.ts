@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { answer, testTool } from '../testing/testTools.ts'
+import type { Task } from '../types/task.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 
@@ -49,10 +50,12 @@ it('hands work to another agent with rights, autonomy and money limited by the p
     },
   })
   const states: string[] = []
+  let offered: Task['toolSpecs'] = []
   engine.subscribe(event => {
-    if (event.type === 'task.updated' && event.task.agentId === 'boss' && event.task.stateReason) {
-      states.push(event.task.stateReason)
-    }
+    if (event.type !== 'task.updated' || event.task.agentId !== 'boss') return
+    const { stateReason, toolSpecs } = event.task
+    if (stateReason) states.push(stateReason)
+    if (toolSpecs.length > 0) offered = toolSpecs
   })
   const { id } = engine.createTask({
     intent: 'Have it read',
@@ -63,10 +66,12 @@ it('hands work to another agent with rights, autonomy and money limited by the p
 
   const parent = engine.getTaskDetail(id)
   const child = engine.getTaskDetail(parent?.subtasks[0]?.id ?? '')
-  expect(store.getTask(id)?.toolSpecs.find(tool => tool.name === 'agents_delegate')).toMatchObject({
+  expect(offered.find(tool => tool.name === 'agents_delegate')).toMatchObject({
     description: expect.stringContaining('Specialists you may delegate to:\n- clerk: clerk — Reads files.'),
     inputSchema: { properties: { agent: { enum: ['clerk'] } } },
   })
+  // Each task would keep the same tens of kilobytes for ever.
+  expect(store.getTask(id)).toMatchObject({ systemPrompt: null, toolSpecs: [] })
   expect(child?.task).toMatchObject({
     title: 'Read it',
     state: 'completed',

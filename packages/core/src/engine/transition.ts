@@ -8,6 +8,9 @@ import { agentName, parentOf, pendingChild } from './family.ts'
 import { canMove, hasEnded, isAtWork, OPEN_CALL_STATES } from './states.ts'
 import { waitingForChild } from './taskTexts.ts'
 
+/** What each model request of a task began with. It is much the same in all tasks, and by far the most of their records. */
+const NO_BEGINNING = { systemPrompt: null, toolSpecs: [] } as const
+
 /**
  * The only way in which a task's state changes: stored first, then announced, then told to a waiting parent. All of
  * it or nothing, so that no parent waits for a task that has ended.
@@ -30,6 +33,7 @@ export function transition(
       passingReason: null,
       ...('stateReason' in patch && { cause: null }),
       ...(hasComeThrough && { wasCutOff: false }),
+      ...(hasEnded(state) && NO_BEGINNING),
       ...patch,
     }
     const moved = engine.store.updateTask(task.id, { ...given, state })

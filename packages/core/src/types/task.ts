@@ -158,7 +158,7 @@ export interface Task {
   readonly pendingNotes: readonly string[]
   /** What the user wrote to the task that its model has not seen yet. */
   readonly unread?: readonly string[]
-  /** The next four are fixed at the task's first run. */
+  /** The next four are fixed at the task's first run. The prompt and the tools are let go of when the task ends. */
   readonly systemPrompt: string | null
   readonly toolNames: readonly string[]
   readonly toolSpecs: readonly ModelToolSpec[]
