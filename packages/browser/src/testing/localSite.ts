@@ -297,7 +297,7 @@ const PAGES: Pages = {
     'Ways',
     `<script>
        const send = self.send = more => fetch('/sent', { method: 'POST', ...more }).catch(() => {})
-       const code = 'onmessage = () => fetch("' + origin + '/sent", { method: "POST", mode: "no-cors" })'
+       const code = 'onmessage = () => setTimeout(() => fetch("' + origin + '/sent", { method: "POST", mode: "no-cors" }), 200)'
        const worker = new Worker(URL.createObjectURL(new Blob([code])))
        const connect = "new WebSocket('ws://" + location.host + "/socket')"
        const tells = what => 'const socket = ' + connect + '; socket.onopen = () => socket.send("' + what + '")'

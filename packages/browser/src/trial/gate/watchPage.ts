@@ -39,14 +39,18 @@ interface Connection {
 type Work = (...given: readonly unknown[]) => void
 type SetTimer = (work: Work, ms?: number, ...given: readonly unknown[]) => number
 
-declare const self: {
-  readonly WebSocket?: { readonly prototype: Connection }
-  readonly RTCDataChannel?: { readonly prototype: Connection }
-  addEventListener(event: string, listener: () => void, isFirst: boolean): void
+interface Timers {
   setTimeout: SetTimer
   setInterval: SetTimer
   clearTimeout(timer?: number): void
   clearInterval(timer?: number): void
+}
+
+declare const self: Timers & {
+  readonly WorkerGlobalScope?: { readonly prototype: Timers }
+  readonly WebSocket?: { readonly prototype: Connection }
+  readonly RTCDataChannel?: { readonly prototype: Connection }
+  addEventListener(event: string, listener: () => void, isFirst: boolean): void
 }
 
 export function watchPage(say: PageVoice): void {
@@ -123,8 +127,11 @@ export function watchPage(say: PageVoice): void {
   // Seconds may be counted down before something is sent.
   const isHabit = (habit: string, ms: number) => (habits.get(habit) ?? 0) > (ms < 1_000 ? 3 : 10)
   let isPutOffAgain = false
+  /** A worker that hasn't begun yet has some only by what it inherits. */
+  const timerIn = <Kind extends keyof Timers>(kind: Kind): Timers[Kind] =>
+    self[kind] ?? self.WorkerGlobalScope?.prototype[kind]
   for (const kind of ['setTimeout', 'setInterval'] as const) {
-    const set = self[kind]
+    const set = timerIn(kind)
     self[kind] = (work, ms = 0, ...given) => {
       if (typeof work !== 'function' || ms < leastMs || ms > mostMs) return set(work, ms, ...given)
       const habit = `${ms} ${String(work).slice(0, 200)}`
@@ -157,7 +164,7 @@ export function watchPage(say: PageVoice): void {
     }
   }
   for (const kind of ['clearTimeout', 'clearInterval'] as const) {
-    const clear = self[kind]
+    const clear = timerIn(kind)
     self[kind] = timer => {
       if (timer !== undefined && due.delete(timer)) tellRest()
       if (timer !== undefined) running.delete(timer)
