@@ -32,7 +32,8 @@ const PATTERNS: Readonly<Record<string, RegExp>> = {
   month: /^\d{4}-\d\d$/,
   week: /^\d{4}-W\d\d$/,
   color: /^#[\da-f]{6}$/i,
-  number: /^-?(?:\d+(?:\.\d+)?|\.\d+)(?:e[+-]?\d+)?$/i,
+  // Whoever writes "1.000" may mean a thousand.
+  number: /^(?!-?[1-9]\d{0,2}\.\d\d0$)-?(?:\d+(?:\.\d+)?|\.\d+)(?:e[+-]?\d+)?$/i,
 }
 
 const READERS: Readonly<Record<string, (text: string) => string | undefined>> = {
