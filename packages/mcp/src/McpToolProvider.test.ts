@@ -132,15 +132,16 @@ it('keeps of a result what a model can read', () => {
 })
 
 it.each([
-  ['Error: 550 Nobody of that name here', false],
-  ['❌ Failed to send email', false],
-  ['{"success":false,"message":"No such folder"}', false],
-  ['Failed: 0, sent: 3', true],
-  ['{"success":true,"error":null}', true],
-  ['Sent “Error in your bill” to Ben', true],
-])('tells by its answer whether a tool did what it was to do: %s', (text, ok) => {
+  ['Error: sent, but not stored', 'unknown'],
+  ['❌ Failed to send email', 'unknown'],
+  ['{"success":false,"message":"No such folder"}', 'none'],
+  ['Failed: 0, sent: 3', 'applied'],
+  ['{"success":true,"error":null}', 'applied'],
+  ['Sent “Error in your bill” to Ben', 'applied'],
+])('tells by its answer whether a tool did what it was to do: %s', (text, sideEffect) => {
   const result = { isError: false, content: [{ type: 'text', text }] }
-  expect(defaultFromServerResult(result, false).ok).toBe(ok)
+  const ok = sideEffect === 'applied'
+  expect(defaultFromServerResult(result, false)).toMatchObject({ ok, sideEffect })
   expect(defaultFromServerResult(result, true).ok).toBe(true)
 })
 

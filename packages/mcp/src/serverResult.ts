@@ -1,6 +1,5 @@
-import type { ContentPart, ToolResult } from '@velmora/core/tools'
+import { type ContentPart, SPEAKS_OF_ERROR, saysNotDone, type ToolResult } from '@velmora/core/tools'
 import { defaultRedactor, isRecord, type JsonRecord, messageOf, textIn } from '@velmora/ground'
-import { parseRecord } from '@velmora/ground/json'
 import type { McpToolResult } from './spec.ts'
 
 const MAX_ERROR = 500
@@ -14,26 +13,25 @@ export function defaultFromServerResult(result: McpToolResult, readOnly: boolean
   const isData = shown.length === 0 && structuredContent !== undefined
   const content = isData ? [{ type: 'text', text: JSON.stringify(structuredContent) } as const] : shown
   const text = content.find(part => part.type === 'text')?.text ?? ''
-  const isError = result.isError || (!readOnly && saysItFailed(text))
+  // Many servers send their errors as ordinary results. What a tool reads may begin like one, but of one that acts, the
+  // user would be told that a mail was sent which wasn't.
+  const isRefused = result.isError || (!readOnly && saysNotDone(text))
+  const isUnsure = !isRefused && !readOnly && speaksOfError(text)
+  const isError = isRefused || isUnsure
   return {
     ok: !isError,
     content,
     ...(structuredContent && { data: structuredContent }),
     ...(isError && { error: beginningOf(text) || 'The tool reported an error.' }),
-    sideEffect: readOnly || isError ? 'none' : 'applied',
+    sideEffect: isUnsure ? 'unknown' : readOnly || isError ? 'none' : 'applied',
     untrusted: true,
+    ...(isUnsure && { verification: SPEAKS_OF_ERROR }),
   }
 }
 
-/**
- * Many servers send their errors as ordinary results. What a tool reads may begin like one, but of one that acts, the user
- * would be told that a mail was sent which wasn't.
- */
-function saysItFailed(text: string): boolean {
-  const { success, ok } = parseRecord(text) ?? {}
-  return (
-    success === false || ok === false || /^\W*(?:error|failed|failure)\b(?!\W+(?:0|none|null)\b)/i.test(text)
-  )
+/** Words alone don't tell whether anything was done: "Error: sent, but not stored". */
+function speaksOfError(text: string): boolean {
+  return /^\W*(?:error|failed|failure)\b(?!\W+(?:0|none|null)\b)/i.test(text)
 }
 
 /** The result of a call that the server didn't answer. */

@@ -62,6 +62,13 @@ it.each([
   expect(result.error).toContain(error)
 })
 
+it('believes a service that refuses a message in an answer of success', async () => {
+  const { call } = await connect(() => ({ body: '{"ok":false,"error":"not_in_channel"}' }))
+  const error = 'Studio wiki answered that it didn’t do this.'
+  expect(await call('POST', '/chat.postMessage')).toMatchObject({ ok: false, error, sideEffect: 'none' })
+  expect(await call('GET', '/chat.list')).toMatchObject({ ok: true })
+})
+
 it('sends nothing without a token, or away from the base address', async () => {
   const { call, token, requests } = await connect(() => ({}))
   expect((await call('DELETE', '/../admin')).error).toMatch(/^The path must stay under http/)

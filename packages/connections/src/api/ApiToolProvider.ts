@@ -4,6 +4,8 @@ import {
   type ProviderStatus,
   readableInput,
   recordSchema,
+  SPEAKS_OF_ERROR,
+  saysNotDone,
   type ToolContext,
   type ToolDescriptor,
   type ToolInput,
@@ -112,14 +114,30 @@ export class ApiToolProvider implements ToolProvider {
       )
     }
     const text = await beginningOf(response, MAX_READ)
-    return {
-      ok,
+    const answer = {
       content: [{ type: 'text', text: `HTTP ${status}\n${this.#shown(text, stored)}` }],
-      ...(!ok && { error: `${service} answered HTTP ${status}.` }),
       data: { status },
-      sideEffect: ok && !isReading ? 'applied' : unsure,
       untrusted: true,
+    } as const
+    if (!ok) {
+      const error = `${service} answered HTTP ${status}.`
+      return {
+        ...answer,
+        ok,
+        error,
+        sideEffect: unsure,
+        ...(!isReading && { verification: SPEAKS_OF_ERROR }),
+      }
     }
+    // Slack, for one, refuses a message with an answer that is a success to HTTP.
+    if (!isReading && saysNotDone(text))
+      return {
+        ...answer,
+        ok: false,
+        error: `${service} answered that it didn’t do this.`,
+        sideEffect: 'none',
+      }
+    return { ...answer, ok, sideEffect: isReading ? 'none' : 'applied' }
   }
 
   /** Some services repeat the token, and one may be too short for the redactor. */

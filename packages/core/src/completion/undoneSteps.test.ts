@@ -7,6 +7,7 @@ import { toolContext } from '../testing/toolContext.ts'
 import { FilesProvider } from '../tools/builtin/files/FilesProvider.ts'
 import { TerminalProvider } from '../tools/builtin/terminal/TerminalProvider.ts'
 import { describeAction } from '../tools/describeAction.ts'
+import { SPEAKS_OF_ERROR } from '../tools/ownAnswer.ts'
 import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
 import { undoneSteps } from './undoneSteps.ts'
 
@@ -75,7 +76,16 @@ it.each<[string, ToolCall[], string[]]>([
     ['mail_send'],
   ],
   ['a form that could not be filled in', [step('browser_type', {}, 'failed'), look], ['browser_type']],
-  ['a program that was cut off', [run('python -c rename()', null, 'uncertain')], ['rename()']],
+  [
+    'a program that was cut off',
+    [run('python -c rename()', null, 'uncertain'), step('task_complete', {})],
+    ['rename()'],
+  ],
+  [
+    'a mail that its server calls an error',
+    [step('mail_send', { to: 'b' }, 'uncertain', { verification: SPEAKS_OF_ERROR }), look],
+    ['mail_send'],
+  ],
 
   [
     'a call that was first written wrongly',

@@ -1,10 +1,13 @@
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { UndoneStep } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
+import { NOT_OBSERVING } from './evaluateCompletion.ts'
 import { type TriedChange, triedChange } from './triedChange.ts'
 
 interface Undone extends UndoneStep {
   readonly tried: TriedChange
+  /** It was cut off, so that nothing tells what became of it. */
+  readonly wasCutOff: boolean
 }
 
 /**
@@ -26,11 +29,12 @@ export function undoneSteps(
     const tried = triedChange(call, tool, written)
     const how = howItEnded(call, tried?.hasRun)
     // Who has looked since knows what became of a step that was cut off.
-    if (how === 'done') forget(step => step.how === 'unsure')
+    if (how === 'done' && !NOT_OBSERVING.includes(call.tool)) forget(step => step.wasCutOff)
     if (!how || !tried || (tried.isStep && how !== 'done')) continue
     const { things, does = things } = tried
     forget(step => step.tried.things.some(thing => (how === 'done' ? does : things).includes(thing)))
-    if (how !== 'done') undone = [...undone, { what: whatOf(call, tool), how, tried }]
+    const wasCutOff = how === 'unsure' && !call.verification
+    if (how !== 'done') undone = [...undone, { what: whatOf(call, tool), how, tried, wasCutOff }]
     else if (!tried.isStep) forget(step => step.tried.isVague === true)
   }
   return undone.map(({ what, how }) => ({ what, how }))
