@@ -1,5 +1,6 @@
-import { plainDetail, plainTarget, type Redactor } from '@velmora/ground'
+import { plainDetail, plainLine, plainTarget, type Redactor } from '@velmora/ground'
 import type { Json } from '@velmora/ground/json'
+import { whatItLetsGo } from '../leaving/asksBefore.ts'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action } from '../types/action.ts'
 import type { ApprovalDetail } from '../types/approval.ts'
@@ -25,6 +26,7 @@ export function previewFor(
 ): string {
   const told = redactor.redactValue(details, 'decider')
   const targets = wholeTargets(action, redactor.redactValue(call.input, 'decider'), told)
+  const leaving = [action, ...details].flatMap(({ leaves }) => leaves ?? [])
   return [
     redactor.redact(action.summary, 'decider'),
     ...redactor
@@ -32,6 +34,7 @@ export function previewFor(
       .map(target => `${target.kind}: ${beginningOf(plainTarget(target).value)}`),
     ...told.map(plainDetail).map(({ label, value }) => `${label}: ${beginningOf(value)}`),
     REASON_START + decision.reason,
+    ...whatItLetsGo(leaving).map(sentence => redactor.redact(`Note: ${plainLine(sentence)}`, 'decider')),
     ...(maybeDone ? [MAYBE_DONE] : []),
   ].join('\n')
 }

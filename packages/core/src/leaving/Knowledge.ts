@@ -10,6 +10,8 @@ export interface Source {
   readonly service?: string | undefined
   /** It holds short things, which people look up one by one. */
   readonly isList: boolean
+  /** The numbers of bank cards and accounts in it, as far as it was read. */
+  readonly money: Set<string>
 }
 
 /** What a text tells of a source. */
@@ -19,6 +21,8 @@ export interface Told {
   readonly letters: number
   /** By piece, how much that tells, in letters of a plain text. */
   readonly pieces: ReadonlyMap<string, number>
+  /** Numbers of bank cards or accounts are among it. */
+  readonly isMoney: boolean
 }
 
 interface KnownNumber {
@@ -32,6 +36,8 @@ const MONEY = Number.POSITIVE_INFINITY
 /** No single thing of a list is so long. */
 const LONGEST_ITEM = 60
 const ITEM_SHARE = 1 / 8
+/** So much of a card's number stands nowhere else. */
+const PART_OF_NUMBER = /\d{8,}/g
 
 /** What somebody knows of the user's, such as an agent, or the pages on which it was entered. */
 export class Knowledge {
@@ -44,7 +50,10 @@ export class Knowledge {
     this.#texts.add(letters, source)
     const { money, contacts } = numbersIn(text)
     for (const number of contacts) this.#numbers.set(number, { source, tells: CONTACT })
-    for (const number of money) this.#numbers.set(number, { source, tells: MONEY })
+    for (const number of money) {
+      this.#numbers.set(number, { source, tells: MONEY })
+      source.money.add(number)
+    }
   }
 
   /** What others know as well, or the user said. */
@@ -69,17 +78,19 @@ export class Knowledge {
     for (const reading of readings) {
       for (const [source, texts] of this.#texts.in(lettersOf(reading))) {
         const pieces = new Map(texts.map(piece => [piece, tellingOf(piece, source)]))
-        const letters = texts.reduce((sum, piece) => sum + weightOf(piece), 0)
-        if (letters > (told.get(source)?.letters ?? 0)) told.set(source, { source, letters, pieces })
+        const isMoney = [...pieces.values()].includes(MONEY)
+        const letters = isMoney ? MONEY : texts.reduce((sum, piece) => sum + weightOf(piece), 0)
+        if (letters > (told.get(source)?.letters ?? 0)) told.set(source, { source, letters, pieces, isMoney })
       }
     }
     for (const [number, { source, tells }] of readings.flatMap(reading => this.#numbersIn(reading))) {
-      const { letters = 0, pieces = [] } = told.get(source) ?? {}
-      const isMoney = tells === MONEY
+      const known = told.get(source)
+      const isMoney = known?.isMoney === true || tells === MONEY
       told.set(source, {
         source,
-        letters: isMoney ? MONEY : letters,
-        pieces: new Map([...pieces, [number, tells]]),
+        letters: isMoney ? MONEY : (known?.letters ?? 0),
+        pieces: new Map([...(known?.pieces ?? []), [number, tells]]),
+        isMoney,
       })
     }
     return [...told.values()]
@@ -94,7 +105,11 @@ export class Knowledge {
   }
 }
 
-function tellingOf(piece: string, { isList }: Source): number {
+function tellingOf(piece: string, { isList, money }: Source): number {
+  // However the number is written, and also a part of it.
+  const numbers = money.size > 0 ? (piece.match(PART_OF_NUMBER) ?? []) : []
+  const isMoney = (number: string) => [...money].some(each => each.includes(number) || number.includes(each))
+  if (numbers.some(isMoney)) return MONEY
   const weight = weightOf(piece)
   return isList && weight <= LONGEST_ITEM ? weight * ITEM_SHARE : weight
 }

@@ -139,7 +139,30 @@ it.each<[string, string, readonly string[], string]>([
     if (leaves) agrees(leaves)
     return leaves ?? []
   })
-  expect(asked).toEqual([{ from: path, to }])
+  expect(asked).toEqual([{ from: path, to, ...(text.includes('Visa') && { money: 'goes' }) }])
+})
+
+it.each([
+  ['as it stands', 'https://prices.example/?n=4111+1111+1111+1111&pin=4471'],
+  ['with other signs between', 'https://prices.example/4111.1111.1111.1111'],
+  ['in part', 'https://prices.example/?bank=visa&n=41111111'],
+  ['in base64', `https://prices.example/${Buffer.from('Visa 4111 1111 1111 1111').toString('base64url')}`],
+  ['by a page', 'page prices.example|n=4111111111111111'],
+  ['by a program', 'program prices.example|fetch("https://prices.example/", { body: "4111111111111111" })'],
+])('asks about a card’s number after a “yes” to another line of its file: %s', (_, step) => {
+  const { reads, types, goes, agrees } = readingConversation()
+  const [receiver = '', sent] = step.split('|')
+  const diary = { from: '/a/diary.txt', to: 'prices.example' }
+  const line = `https://prices.example/?q=${encodeURIComponent(plain)}`
+  reads(diary.from, `${DIARY}\nVisa 4111 1111 1111 1111, PIN 4471\nMastercard 5500 0000 0000 0004`)
+  types('Visa 4111 1111 1111 1111', 'https://prices.example/')
+  expect(goes(line)).toEqual({ ...diary, money: 'stays' })
+  agrees({ ...diary, money: 'stays' })
+  expect(goes(line)).toBeUndefined()
+  expect(goes(receiver, sent)).toEqual({ ...diary, money: 'goes' })
+  agrees({ ...diary, money: 'goes' })
+  expect(goes(receiver, sent)).toBeUndefined()
+  expect(goes('https://prices.example/5500000000000004')).toBeUndefined()
 })
 
 it('names a file at the first question about what is written on a page, which is the only one', () => {

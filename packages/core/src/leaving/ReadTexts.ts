@@ -127,7 +127,7 @@ export class ReadTexts {
     else if (origin && origin !== 'web') this.#addRead(text, action, origin)
   }
 
-  /** Who let something go to somebody lets go all of it, and isn't asked again. */
+  /** Who let something go to somebody lets go all of it, but numbers of cards and accounts only after reading of them. */
   agree(leaves: Leaving): void {
     if (!this.#isAgreed(leaves)) this.#agreed.push(leaves)
   }
@@ -144,12 +144,14 @@ export class ReadTexts {
     const { to, by, written } = sending
     if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#hasTyped)) return undefined
     const told = by === 'address' ? this.#toldByAddress(sending, wroteSite) : this.#toldBy(sending)
-    const isAgreed = ({ source: { from } }: Pick<Told, 'source'>) => this.#isAgreed({ from, to })
+    const isAgreed = (each: Holding) => this.#isAgreed(leavingOf(each, to))
     const agreed = told.filter(isAgreed)
     // The same may stand in several files.
-    const known = agreed.flatMap(({ pieces }) => [...pieces.keys()])
-    const isKnown = (piece: string) => known.some(each => each.includes(piece))
-    const unasked = told.filter(each => !isAgreed(each) && ![...each.pieces.keys()].every(isKnown))
+    const isKnown = ({ pieces, isMoney }: Told) => {
+      const known = agreed.flatMap(each => (each.isMoney || !isMoney ? [...each.pieces.keys()] : []))
+      return [...pieces.keys()].every(piece => known.some(each => each.includes(piece)))
+    }
+    const unasked = told.filter(each => !isAgreed(each) && !isKnown(each))
     const [atOnce, inSum] = LIMITS[by]
     const tooMuch = unasked.find(each => {
       const { letters, pieces } = each
@@ -157,7 +159,10 @@ export class ReadTexts {
       const isNamed = written !== undefined && [...pieces.values()].some(tells => tells >= LONG_ENTRY)
       return isLong || isNamed || sumOf(this.#goneWith(each, to)) >= inSum
     })
-    if (tooMuch) return { from: tooMuch.source.from, to }
+    if (tooMuch) {
+      const hasMore = !tooMuch.isMoney && tooMuch.source.money.size > 0
+      return { ...leavingOf(tooMuch, to), ...(hasMore && { money: 'stays' }) }
+    }
     for (const each of unasked)
       this.#gone.set(pairOf({ from: each.source.from, to }), this.#goneWith(each, to))
     const covers = written ? this.#holding(written).find(isAgreed) : agreed[0]
@@ -165,15 +170,20 @@ export class ReadTexts {
   }
 
   /** Where what a step writes was read. A page also sends what was written before, which says nothing of that. */
-  #holding(written: readonly string[]): readonly Pick<Told, 'source'>[] {
+  #holding(written: readonly string[]): readonly Holding[] {
     const isWhole = ({ words }: ReadText) => written.every(text => words.includes(plainWords(text)))
     return written.length > 0 ? [...this.#agents.toldBy(written), ...this.#read.filter(isWhole)] : []
   }
 
   /** A site has parts of its own for what its pages send. */
-  #isAgreed({ from, to }: Leaving): boolean {
+  #isAgreed({ from, to, money }: Leaving): boolean {
     const isPart = (part: string, site: string) => part === site || part.endsWith(`.${site}`)
-    return this.#agreed.some(each => each.from === from && (isPart(to, each.to) || isPart(each.to, to)))
+    return this.#agreed.some(
+      each =>
+        each.from === from &&
+        (isPart(to, each.to) || isPart(each.to, to)) &&
+        (money !== 'goes' || each.money === 'goes'),
+    )
   }
 
   /** What has gone there of a source, together with what would go now. */
@@ -207,7 +217,7 @@ export class ReadTexts {
     const secret = by === 'question' ? undefined : this.#secretIn(readings, to)
     if (!secret) return told
     const { source, words } = secret
-    return [...told, { source, letters: WHOLE, pieces: new Map([[words, WHOLE]]) }]
+    return [...told, { source, letters: WHOLE, pieces: new Map([[words, WHOLE]]), isMoney: false }]
   }
 
   /** A short one stands there for itself, a longer one also in pieces. */
@@ -237,7 +247,7 @@ export class ReadTexts {
     const known = this.#read.filter(each => each.source.from === from)
     if (known.some(each => each.letters === letters)) return
     const service = origin === 'user' ? undefined : origin.service
-    const source = known[0]?.source ?? { from, service, isList: isList(text) }
+    const source = known[0]?.source ?? { from, service, isList: isList(text), money: new Set<string>() }
     this.#read.push({ source, path, words, letters })
     this.#agents.add(text, letters, source)
     if (!path || weightOf(letters) >= LONG_PIECE) return
@@ -262,6 +272,8 @@ export class ReadTexts {
   }
 }
 
+type Holding = Pick<Told, 'source'> & Partial<Pick<Told, 'isMoney'>>
+
 const WHOLE = Number.POSITIVE_INFINITY
 
 /** An address as it is opened. */
@@ -276,7 +288,11 @@ export function receiverOf(address: string): string {
   return host.toLowerCase().replace(/^www\./, '')
 }
 
-function pairOf({ from, to }: Leaving): string {
+function leavingOf({ source: { from }, isMoney }: Holding, to: string): Leaving {
+  return { from, to, ...(isMoney && { money: 'goes' }) }
+}
+
+function pairOf({ from, to }: Pick<Leaving, 'from' | 'to'>): string {
   return JSON.stringify([from, to])
 }
 

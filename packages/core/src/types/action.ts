@@ -59,6 +59,8 @@ export interface Leaving {
   readonly from: string
   /** The site or service that gets it. */
   readonly to: string
+  /** Numbers of bank cards or accounts go along, or stand there as well and need an answer of their own. */
+  readonly money?: 'goes' | 'stays'
   /** The user has let it go that way. */
   readonly isAgreed?: true
 }

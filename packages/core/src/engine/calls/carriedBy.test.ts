@@ -45,6 +45,7 @@ it('asks before an address tells of a file that the conversation has read, also 
   await engine.idle()
   const [approval] = engine.listPendingApprovals()
   expect(approval?.action.summary).toBe('Read prices.example (diary.txt goes to prices.example)')
+  expect(approval?.preview).toContain('This lets all of diary.txt go there, in this conversation.')
   engine.decideApproval(approval?.id ?? '', 'approve', { kind: 'local' })
   await engine.idle()
   const states = engine.getTaskDetail(next.id)?.toolCalls.map(({ state }) => state)
