@@ -97,7 +97,13 @@ it.each<[string, readonly Answer[], readonly string[], string]>([
     'note',
   ],
   ['none that has gone', ['all', after(({ paths }) => rmSync(paths[2]))], [], 'note'],
-  ['the others again after a “no”', ['all', 'no'], ONE_BY_ONE, ''],
+  [
+    'the others again after a “no”',
+    ['all', after(({ paths }) => appendFileSync(paths[1], '!')), 'no'],
+    ['b, which has changed', ...ONE_BY_ONE.slice(1)],
+    'b note',
+  ],
+  ['none after a “no” to something else', ['all', 'no'], [], 'b c d e'],
   ['none again after a restart', ['all', after(desk => desk.restart())], [], 'note'],
   ['all again a day later', [after(pass(23), 'all'), after(pass(2)), 'all'], ['bcde'], 'note'],
 ])('asks about %s', async (_, answers, asked, left) => {

@@ -351,3 +351,50 @@ it('does nothing that rests on what the model has not read yet', async () => {
   const states = engine.getTaskDetail(id)?.toolCalls.map(({ state }) => state)
   expect(states).toEqual(['succeeded', 'succeeded', 'succeeded', 'cancelled', 'cancelled'])
 })
+
+it.each<[string, string | undefined, ToolCallState[]]>([
+  [
+    'nothing but looks follow a "no" with words',
+    'Only the open ones.',
+    ['rejected', 'cancelled', 'cancelled', 'succeeded'],
+  ],
+  [
+    'steps of the same kind follow a plain "no"',
+    undefined,
+    ['rejected', 'cancelled', 'succeeded', 'succeeded'],
+  ],
+])('judges what the user turned down for the rest of the answer: %s', async (_, note, expected) => {
+  const turn = ['write', 'remove', 'write', 'look'].map((name, place) => ({ name, input: { place } }))
+  const { engine } = await testEngine({
+    tools: [
+      testTool('write', { class: 'write_local' }),
+      testTool('remove', { class: 'delete' }),
+      testTool('look'),
+    ],
+    script: [{ toolCalls: turn }, { text: 'I see.' }],
+  })
+  const { id } = engine.createTask({ intent: 'Make a table of the bills, and delete them' })
+  await engine.idle()
+  const decide = (decision: 'approve' | 'reject') => {
+    for (const approval of engine.listPendingApprovals())
+      engine.decideApproval(approval.id, decision, { kind: 'local' }, note ? { note } : {})
+    return engine.idle()
+  }
+  await decide('reject')
+  await decide('approve')
+  expect(engine.getTaskDetail(id)?.toolCalls.map(({ state }) => state)).toEqual(expected)
+})
+
+it('lets a look follow a program, and a program follow a look', async () => {
+  const status = testTool('status', { class: 'execute', category: 'terminal', action: { onlyLooks: true } })
+  const commit = testTool('commit', { class: 'input', category: 'terminal' })
+  const toolCalls = ['status', 'commit', 'status', 'commit'].map(name => ({ name, input: {} }))
+  const { engine } = await testEngine({
+    tools: [status, commit],
+    script: [{ toolCalls }, { text: 'Committed.' }],
+  })
+  const { id } = engine.createTask({ intent: 'Commit it' })
+  await engine.idle()
+  const states = engine.getTaskDetail(id)?.toolCalls.map(({ state }) => state)
+  expect(states).toEqual(['succeeded', 'succeeded', 'succeeded', 'cancelled'])
+})
