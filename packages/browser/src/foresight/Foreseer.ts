@@ -20,6 +20,7 @@ import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
+import { deedOf } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 import { withUnnamed } from './unnamed.ts'
 
@@ -93,7 +94,7 @@ export class Foreseer {
       // A shorter one stands on the card already.
       const isLong = message.length > MAX_MESSAGE || message.includes('\n')
       const asks = isLeaving ? [LEAVING] : isLong ? [{ label: LEAVING.label, value: message }] : []
-      return { possible: true, details: [...asks, ...details] }
+      return { possible: true, details: [...(last ? deedOf(last) : []), ...asks, ...details] }
     }
     if (isAnswer) return { possible: false, result: failure(NOTHING_ASKED) }
     const outlook = await this.#outlook(mapping, input, signal)

@@ -1,7 +1,9 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -11,6 +13,7 @@ import {
 } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { KnownEntry, Opening } from '../session/PressChain.ts'
+import { isSaidBy } from '../session/rows.ts'
 import { isQuestion } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
@@ -18,7 +21,7 @@ import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { contentOf, isChecked, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
-import { ALSO_SELECTED, belongsTo, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
+import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { hasSum, isTotal, shortened } from './ownWords.ts'
 import { menuOf, openIn, titleOf } from './pageTitle.ts'
@@ -74,6 +77,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What was chosen before may tell what a number means.
   const entered = [...earlier, ...given]
   return [
+    ...deedIn(scene),
     ...hintOf(pressed, reading.hints),
     ...(isPageFirst ? name : []),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
@@ -142,6 +146,23 @@ function fieldsSentBy({ pressed, isKey, opensMenu }: Scene['asked']): (field: Sn
     (isKey || field !== pressed) &&
     !isSearchField(field)
 }
+
+/** "Refund", where the dialog that it brought only asks whether one is sure. */
+function deedIn({ asked, part, led }: Scene): Details {
+  const { pressed, opening } = asked
+  if (!opening || !asksIn(part)) return []
+  const said = [labelOf(pressed), ...part.lines, ...led.map(({ value }) => value)]
+  const isDeed = ({ value }: ApprovalDetail) =>
+    !isHarmlessName(value) &&
+    !OPENS_MORE.test(value) &&
+    !said.some(line => isSaidBy(normalizeLabel(line), normalizeLabel(value)))
+  // "Confirm" and "Submit" say of many things that they are done.
+  const isTold = said.flatMap(consequenceOfLabel).some(({ cls }) => cls !== 'communicate')
+  return isTold ? [] : deedOf(opening.press).filter(isDeed)
+}
+
+/** "With selected…" */
+const OPENS_MORE = /(?:…|\.{3})$/
 
 function rowIn({ part }: Scene): Details {
   return part.thing ? detail(labelOfThing(part.thing), shortened(part.lines)) : []

@@ -559,6 +559,26 @@ it('names what is ticked, and not the menu for all that is', () => {
   expect(first).toMatchObject({ label: 'Selected', value: 'Apron' })
 })
 
+it.each([
+  ['Are you sure?', 'Yes', ['Pressed: Refund', 'In the row of: Ann · 42 €']],
+  ['Refund this order?', 'Yes', ['In the row of: Ann · 42 €']],
+])('says for what a dialog asks "%s"', (question, yes, expected) => {
+  const row = (name: string, ref: number) =>
+    `  - row:\n    - cell "${name}"\n    - button "Refund" [ref=e${ref}]`
+  const list = `- table:\n${row('Ann · 42 €', 1)}\n${row('Ben · 7 €', 2)}`
+  const before = readingOf(list)
+  const after = readingOf(`${list}\n- dialog:\n  - paragraph: ${question}\n  - button "${yes}" [ref=e3]`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e1'), before, { isPlainClick: true })
+  const pressed = after.elements.get('e3')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    ...expected,
+    `The page asks: ${question}`,
+  ])
+})
+
 it('tells no list of what else could be chosen', () => {
   const languages = Array.from({ length: 100 }, (_, index) => `    - option "Language ${index}"`).join('\n')
   const dialog = `- dialog "Translate the page?":\n  - generic:\n${languages}\n  - button "Publish" [ref=e1]`

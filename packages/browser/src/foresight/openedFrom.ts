@@ -1,12 +1,12 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
-import { isTicked, labelOf } from '../consequence/fields.ts'
+import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import type { Opening } from '../session/PressChain.ts'
+import type { Opening, Press } from '../session/PressChain.ts'
 import { isRow, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
@@ -43,6 +43,12 @@ export function leadingTo(
   const isMenu = !selects && isPlain(part)
   if (!isMenu || selected.length > 0) return selected
   return describe({ ...asked, entries: [], opensMenu: true }, reading).filter(({ label }) => label !== 'Hint')
+}
+
+/** What was pressed to bring a question, which may ask no more than whether one is sure. */
+export function deedOf({ element }: Press): readonly ApprovalDetail[] {
+  const name = element && !isEditable(element) ? withoutDrawnSigns(labelOf(element)) : ''
+  return detail('Pressed', name)
 }
 
 /** What was pressed on the page itself to open it, through whatever was opened on the way. */

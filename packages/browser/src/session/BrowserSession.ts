@@ -145,6 +145,10 @@ export class BrowserSession implements PageView {
     return this.#modal
   }
 
+  lastPressed(): SnapshotElement | undefined {
+    return this.chain.last()?.element
+  }
+
   tabUrl(index: number): string | null {
     return this.#tabs.find(tab => tab.index === index)?.url ?? null
   }
@@ -161,6 +165,7 @@ export class BrowserSession implements PageView {
       savesHere: () => savesIn(later),
       isSending: step => this.isSending(step),
       modalState: () => this.#modal,
+      lastPressed: () => this.lastPressed(),
       tabUrl: index => this.tabUrl(index),
       linksOf: site => this.linksOf(site),
     }

@@ -30,6 +30,8 @@ export interface PageView {
   /** Whether the site may save something in the browser first, and send it whenever it likes. */
   savesHere(): boolean
   modalState(): ModalState | null
+  /** What was pressed last, about which a dialog asks. */
+  lastPressed(): SnapshotElement | undefined
   tabUrl(index: number): string | null
   /** The links to a site that were on any page, with what they said. */
   linksOf(site: string): readonly AddressedLink[]

@@ -3,7 +3,9 @@ import { basename, join } from 'node:path'
 import { advised, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
+import { labelOf } from '../consequence/fields.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
+import { isAction } from '../session/ariaSnapshot.ts'
 import { stageUploads, stagingDir, uploadPaths } from '../uploads.ts'
 import {
   type ActingTool,
@@ -92,7 +94,10 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
     judge: (input, view) => {
       const modal = view.modalState()
       if (input.accept !== true || (modal?.alertOnly && input.promptText === undefined)) return HARMLESS
-      return mostSevere([CONFIRMS, ...consequenceOfLabel(modal?.dialog?.message ?? '')])
+      // "Are you sure?" says nothing of what it was pressed for.
+      const pressed = modal?.dialog?.type === 'beforeunload' ? undefined : view.lastPressed()
+      const said = [modal?.dialog?.message ?? '', pressed && isAction(pressed) ? labelOf(pressed) : '']
+      return mostSevere([CONFIRMS, ...said.flatMap(consequenceOfLabel)])
     },
     describe: (input, view) => {
       const page = view.page()
@@ -103,7 +108,8 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
         : 'dialog (its message was not seen by Velmora)'
       const targets = [...pageTargets(page), textTarget(seen)]
       if (input.accept !== true) {
-        return { summary: `Dismiss ${name} ${where(page)}`, targets }
+        const asked = dialog?.message ? `"${clipText(dialog.message, 120)}"` : name
+        return { summary: `Dismiss ${asked} ${where(page)}`, targets }
       }
       const summary = `Accept ${name} ${where(page)}`
       if (input.promptText === undefined) return { summary, targets }

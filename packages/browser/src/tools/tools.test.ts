@@ -110,7 +110,10 @@ it('lets only a plain message be accepted unasked', () => {
   expect(classify('handle_dialog', { accept: true }).cls).toBe('input')
   expect(classify('handle_dialog', { accept: true, promptText: 'a' }).cls).toBe('communicate')
   show('confirm')
-  expect(classify('handle_dialog', { accept: false }).cls).toBe('input')
+  expect(classify('handle_dialog', { accept: false })).toMatchObject({
+    cls: 'input',
+    summary: 'Dismiss "Really?" on shop.example',
+  })
   expect(classify('handle_dialog', { accept: true })).toEqual({
     cls: 'communicate',
     summary: 'Accept the "confirm" dialog on shop.example (accepting it can confirm an action)',
