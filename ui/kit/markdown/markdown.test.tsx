@@ -15,8 +15,8 @@ const name = (text: string, address: string) =>
 const link = (text: string, address: string) =>
   `<span class="markdown-link" role="link" tabindex="0" title="${address}" aria-haspopup="menu">${text}</span>`
 
-test('draws what CommonMark’s own examples show, but for HTML, pictures, bare links, sums and names', () => {
-  const others = /<|!\[|^https:|[a-z\d]\*[a-z\d]|__[a-z]+__/
+test('draws what CommonMark’s own examples show, but for HTML, pictures, bare links, sums, names and lone signs', () => {
+  const others = /<|!\[|^https:|[a-z\d]\*[a-z\d]|__[a-z]+__|^(?:[*>]|## |-\n)\n/
   const examples = commonmark.filter(({ markdown }) => !others.test(markdown))
   expect(examples.length).toBeGreaterThan(450)
   const drawn = examples.map(({ markdown }) => [markdown, sameNames(markup(markdown))])
@@ -110,6 +110,11 @@ test.each([
     'a Markdown file keeps its own blocks',
     '- a\n  ```md\n  # A\n  ```sh\n  ls\n  ```\n  B\n  ```\n\nc',
     `<ul dir="auto"><li>a${code('# A\n```sh\nls\n```\nB')}</li></ul><p>c</p>`,
+  ],
+  [
+    'an answer that looks like an empty list or heading is text',
+    '391.\n\n#\n\n- 12.\n- +\n\n8)\nin all\n\n1.\n2. a',
+    `<p>391.</p><p>#</p><ul dir="auto"><li>12.</li><li>+</li></ul><p>8)</p><p>in all</p>${list('<li></li><li>a</li>')}`,
   ],
   [
     'also those without a language',

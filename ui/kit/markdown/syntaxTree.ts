@@ -1,5 +1,6 @@
 import MarkdownIt, { type Env, type StateCore, type StateInline, type Token } from 'markdown-it'
 import { keepSigns } from './keepSigns.ts'
+import { loneSign } from './loneSign.ts'
 import { markdownFile } from './markdownFile.ts'
 
 /** A part of a text: the token that opens it, and what stands inside. */
@@ -31,6 +32,7 @@ markdown.normalizeLinkText = address => address
 keepSigns(markdown)
 const alt = ['paragraph', 'reference', 'blockquote', 'list']
 markdown.block.ruler.before('fence', 'markdown_file', markdownFile, { alt })
+markdown.block.ruler.before('blockquote', 'lone_sign', loneSign)
 markdown.inline.ruler.before('autolink', 'line_break', lineBreak)
 markdown.core.ruler.push('tasks', markTasks)
 
