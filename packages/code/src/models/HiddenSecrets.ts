@@ -1,4 +1,4 @@
-import { seenLines } from '@velmora/core'
+import { hiddenIn, seenLines } from '@velmora/core'
 import { defaultRedactor, REDACTED } from '@velmora/ground'
 
 export interface NumberedLine {
@@ -60,11 +60,10 @@ export class HiddenSecrets {
 
   #hideIn(line: string, seen: string): string {
     if (!seen.includes(REDACTED)) return line
-    const around = seen.split(REDACTED).map(part => part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'))
-    const found = new RegExp(`^${around.join('([^]+?)')}(\r?)$`).exec(line)
-    if (!found) return seen
-    const secrets = found.slice(1, -1)
-    return seen.replaceAll(REDACTED, () => this.#markOf(secrets.shift() ?? '')) + (found.at(-1) ?? '')
+    const secrets = hiddenIn(line, seen)?.values()
+    if (!secrets) return seen
+    const end = line.endsWith('\r') ? '\r' : ''
+    return seen.replaceAll(REDACTED, () => this.#markOf(secrets.next().value ?? '')) + end
   }
 
   #markOf(secret: string): string {

@@ -67,6 +67,14 @@ const RULES: TableDescription<PolicyRule> = {
 const WRITES_FILE = `instr(data, '"tool":"files_write"')`
 const WRITTEN_PATH = member('action.targets[0].value')
 
+/** What the model read of a call, and the version of the file that it read of, if it did. */
+export interface ResultText {
+  readonly tool: string
+  readonly text: string
+  readonly path: string | null
+  readonly version: string | null
+}
+
 /** What grows with every step is only read when a task is opened. */
 const NEEDED = ['settings', 'agents', 'policy_rules', 'schedules', 'connections', 'approvals', 'tasks']
 
@@ -265,6 +273,14 @@ export class EngineStore {
       WHERE task_id = ? AND instr(data, '"version":"') AND ${place} = ? AND version IS NOT NULL AND ${isKnown} IS NULL
       ORDER BY seq DESC LIMIT 1`
     return this.db.get<{ version: string }>(sql, taskId, path)?.version
+  }
+
+  /** The results of a task that have this in their text, the latest first. */
+  listResultsWith(taskId: string, text: string): readonly ResultText[] {
+    const read = ['tool', 'resultText', 'resultData.path', 'resultData.version'].map(member)
+    const sql = `SELECT ${read[0]} AS tool, ${read[1]} AS text, ${read[2]} AS path, ${read[3]} AS version FROM tool_calls
+      WHERE task_id = ? AND instr(data, ?) AND instr(${read[1]}, ?) ORDER BY seq DESC`
+    return this.db.all<ResultText>(sql, taskId, text, text)
   }
 
   /** Whether an agent ever put this into a file. */

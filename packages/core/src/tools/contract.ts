@@ -143,13 +143,23 @@ export interface ToolContext extends ClassifyContext {
    * `isKnown` that says otherwise.
    */
   versionSeen?(path: string): string | undefined
+  /** What the conversation's agents have read in which something was hidden from them. */
+  hiddenBefore?(): HiddenBefore
   /** How many characters the task's model takes in at once. Earlier results make room for new ones. */
   room?(): number
   /** Records a line in the task's history. */
   log(message: string): void
 }
 
-export type ForeseeContext = ClassifyContext & Pick<ToolContext, 'toolCallId' | 'signal' | 'versionSeen'>
+export interface HiddenBefore {
+  /** By path, the versions in which files were read. */
+  readonly files: ReadonlyMap<string, ReadonlySet<string>>
+  /** Whether such a line was read anywhere but on the web. */
+  hasLine(line: string): boolean
+}
+
+export type ForeseeContext = ClassifyContext &
+  Pick<ToolContext, 'toolCallId' | 'signal' | 'versionSeen' | 'hiddenBefore'>
 
 export type Foresight =
   | {

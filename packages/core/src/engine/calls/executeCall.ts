@@ -11,6 +11,7 @@ import { stopped } from './callEndings.ts'
 import { carriedBy } from './carriedBy.ts'
 import { settleCall } from './finishCall.ts'
 import { finishTools } from './finishTools.ts'
+import { hiddenBefore } from './hiddenBefore.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { versionSeen } from './versionSeen.ts'
 
@@ -48,6 +49,7 @@ export async function executeCall(
     stopped: stop.signal,
     finish: () => finishTools(engine, task.id, limit.signal),
     versionSeen: (path: string) => versionSeen(engine, task, path),
+    hiddenBefore: () => hiddenBefore(engine, task),
     room: () => taskRoom(engine, engine.modelFor(agent), task),
     isAtWork: () => limit.extend(LONGEST_MS - (engine.awake.now() - begunAt)),
     log: (message: string) => {

@@ -7,6 +7,7 @@ import type { Action } from '../../types/action.ts'
 import type { OpenedTarget } from '../../types/approval.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { carriedBy } from './carriedBy.ts'
+import { hiddenBefore } from './hiddenBefore.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { versionSeen } from './versionSeen.ts'
 
@@ -57,6 +58,7 @@ async function foresee(
     grants,
     carries,
     versionSeen: path => versionSeen(engine, task, path),
+    hiddenBefore: () => hiddenBefore(engine, task),
     toolCallId: call.id,
     signal,
   })

@@ -121,6 +121,17 @@ export class EarlierFiles {
     return (await this.#all(wanted))[0]
   }
 
+  /** What a file held in those of its versions that are kept. */
+  async textsOf(path: string, versions: ReadonlySet<string>): Promise<readonly string[]> {
+    const texts = new Map<string, string>()
+    for (const { content, isLink } of versions.size > 0 ? await this.#all({ path }) : []) {
+      const bytes = isLink ? undefined : await ifPresent(readFile(this.#at(content)))
+      const version = bytes && versionOfBytes(bytes)
+      if (version && versions.has(version)) texts.set(version, textOfFile(bytes).text)
+    }
+    return [...texts.values()]
+  }
+
   async ofStep(id: string): Promise<KeptForStep | undefined> {
     return together(await this.#all({ id }))
   }

@@ -210,6 +210,9 @@ it('changes what stands beside a secret in the same line', async () => {
   const change = (replace: string, content: string) => run('files_write', 'config.json', { replace, content })
   expect(await change('"port": 80', '"port": 8080')).toMatchObject({ ok: true })
   expect((await change('horse', 'x')).text).toContain('is not in it')
+  expect((await change('"password": ', '"word": ')).text).toContain(
+    'a secret would be told that Velmora hides',
+  )
   expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(line.replace('80', '8080'))
 
   writeFileSync(join(root, 'config.json'), '\npassword=correct-horse-battery\nhost=a')

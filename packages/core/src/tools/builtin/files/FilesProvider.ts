@@ -32,10 +32,9 @@ import { foreseenPlace } from './foreseenPlace.ts'
 import { guardEntry, guardPath, type PathRules, type Place } from './guardPath.ts'
 import { holdPlace } from './heldPath.ts'
 import { makeFolders, missingFolders } from './newFolders.ts'
+import { TextsBefore } from './textsBefore.ts'
 
 const MAX_BELOW_BYTES = 262_144
-
-const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
 
 /** Where what is replaced or deleted goes. */
 export interface Keeping {
@@ -61,7 +60,14 @@ export class FilesProvider extends BuiltInProvider {
     this.#rules = rules
     this.#writes = writes
     this.#keeping = keeping
-    this.#tools = [...TOOLS, ...(keeping ? [filesRestore(keeping.earlier)] : [])]
+    this.#tools = [
+      filesList,
+      filesRead,
+      filesWrite(new TextsBefore(rules, keeping?.earlier)),
+      filesDelete,
+      filesSearch,
+      ...(keeping ? [filesRestore(keeping.earlier)] : []),
+    ]
     this.tools = this.#tools.map(tool => tool.descriptor)
   }
 

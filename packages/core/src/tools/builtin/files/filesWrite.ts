@@ -24,11 +24,12 @@ import { advised, type Problem } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
 import { readPart } from './disk.ts'
-import { fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
+import { type FileTool, fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
 import { ABSENT, mustBe, versionOf, versionOfBytes } from './fileVersion.ts'
 import { openItself } from './heldPath.ts'
 import { missingFolders } from './newFolders.ts'
-import { EMPTY, presentFile, rewrite } from './rewrite.ts'
+import { type Before, EMPTY, presentFile, rewrite } from './rewrite.ts'
+import type { TextsBefore } from './textsBefore.ts'
 import { REPLACES, whatGoes } from './whatGoes.ts'
 
 /** Counted in characters, as schemas count a text. */
@@ -46,112 +47,113 @@ const VERBS: Readonly<Record<Mode, string>> = {
   append: 'Append to',
 }
 
-export const filesWrite = fileTool({
-  name: 'files_write',
-  title: 'Write file',
-  description:
-    'Write a UTF-8 text file. mode "create", the usual one, fails if the file already exists; "overwrite" replaces its contents; "append" adds to the end, on a line of its own (creating the file if needed). The file is never created outside a granted folder; a folder that it lacks is made with it. After writing, the file is read back and compared as verification.',
-  verb: 'write',
-  makesFolders: true,
-  replaces: input => modeOf(input) === 'overwrite',
-  adds: input => modeOf(input) === 'append',
-  readOnly: false,
-  idempotent: false,
-  timeoutMs: 15_000,
-  required: ['path', 'content'],
-  properties: {
-    path: PATH_SCHEMA,
-    content: { type: 'string', maxLength: MAX_WRITE_BYTES },
-    mode: { type: 'string', enum: MODES },
-    replace: {
-      type: 'string',
-      minLength: 1,
-      maxLength: MAX_WRITE_BYTES,
-      description:
-        'A passage of the present file, exactly as it stands there and found only once: content takes its place, and the rest stays as it is. For changes to long files.',
+export const filesWrite = (texts: TextsBefore): FileTool =>
+  fileTool({
+    name: 'files_write',
+    title: 'Write file',
+    description:
+      'Write a UTF-8 text file. mode "create", the usual one, fails if the file already exists; "overwrite" replaces its contents; "append" adds to the end, on a line of its own (creating the file if needed). The file is never created outside a granted folder; a folder that it lacks is made with it. After writing, the file is read back and compared as verification.',
+    verb: 'write',
+    makesFolders: true,
+    replaces: input => modeOf(input) === 'overwrite',
+    adds: input => modeOf(input) === 'append',
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: 15_000,
+    required: ['path', 'content'],
+    properties: {
+      path: PATH_SCHEMA,
+      content: { type: 'string', maxLength: MAX_WRITE_BYTES },
+      mode: { type: 'string', enum: MODES },
+      replace: {
+        type: 'string',
+        minLength: 1,
+        maxLength: MAX_WRITE_BYTES,
+        description:
+          'A passage of the present file, exactly as it stands there and found only once: content takes its place, and the rest stays as it is. For changes to long files.',
+      },
     },
-  },
-  action(path, input) {
-    const mode = modeOf(input)
-    const passage = textIn(input, 'replace')
-    const content = textIn(input, 'content')
-    const texts = passage ? [passage, content].filter(Boolean) : [content]
-    return {
-      class: 'write_local',
-      summary: `${passage ? 'Change a passage in' : VERBS[mode]} the file ${path}`,
-      consequential: mode === 'overwrite' || !isPlainText(path),
-      // The passage stays known.
-      reversible: mode !== 'overwrite' || passage !== '',
-      inEachRun: inEachRun(path, mode),
-      ...(mode === 'create' && isPlainText(path) && { createsIn: systemPath().dirname(path) }),
-      texts: texts.map(text => defaultRedactor.beginningOf(text, MAX_SHOWN_CHARS, '…', 'decider')),
-    }
-  },
-  async check(path, input, at, ctx) {
-    const existing = await ifPresent(stat(at))
-    if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
-    if (existing && modeOf(input) === 'create') return refusal(existsAlready(path))
-    await contentFor(input, at, existing)
-    if (!existing) await missingFolders(at)
-    return outdated(path, input, at, ctx)
-  },
-  async foresee(path, input, at) {
-    const [passage, content] = [textIn(input, 'replace'), textIn(input, 'content')]
-    if (passage) {
+    action(path, input) {
+      const mode = modeOf(input)
+      const passage = textIn(input, 'replace')
+      const content = textIn(input, 'content')
+      const texts = passage ? [passage, content].filter(Boolean) : [content]
       return {
-        details: [
-          { label: 'Replace', value: passage },
-          { label: 'With', value: content || '(nothing)' },
-        ],
+        class: 'write_local',
+        summary: `${passage ? 'Change a passage in' : VERBS[mode]} the file ${path}`,
+        consequential: mode === 'overwrite' || !isPlainText(path),
+        // The passage stays known.
+        reversible: mode !== 'overwrite' || passage !== '',
+        inEachRun: inEachRun(path, mode),
+        ...(mode === 'create' && isPlainText(path) && { createsIn: systemPath().dirname(path) }),
+        texts: texts.map(text => defaultRedactor.beginningOf(text, MAX_SHOWN_CHARS, '…', 'decider')),
       }
-    }
-    const existing = await ifPresent(stat(at))
-    if (!existing) {
-      // When that fails, `check` says why.
-      const missing = await missingFolders(at).catch(() => [])
-      return {
-        action: { summary: `Create the file ${path}`, consequential: false, reversible: true },
-        details: missing.length > 0 ? [{ label: NEW_FOLDER, value: missing.join('\n') }] : [],
+    },
+    async check(path, input, at, ctx) {
+      const existing = await ifPresent(stat(at))
+      if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
+      if (existing && modeOf(input) === 'create') return refusal(existsAlready(path))
+      await contentFor(input, at, existing, () => texts.find(ctx))
+      if (!existing) await missingFolders(at)
+      return outdated(path, input, at, ctx)
+    },
+    async foresee(path, input, at) {
+      const [passage, content] = [textIn(input, 'replace'), textIn(input, 'content')]
+      if (passage) {
+        return {
+          details: [
+            { label: 'Replace', value: passage },
+            { label: 'With', value: content || '(nothing)' },
+          ],
+        }
       }
-    }
-    if (modeOf(input) === 'create' && existing.isFile())
-      return { details: [{ label: NOTE, value: `There is already a ${systemPath().basename(path)}.` }] }
-    return modeOf(input) === 'overwrite' && existing.isFile()
-      ? { details: await whatChanges(at, existing, content) }
-      : {}
-  },
-  async run(path, input, ctx, at) {
-    const mode = modeOf(input)
-    const [present, seen] = [await versionOf(at), ctx.versionSeen?.(path)]
-    const existing = await ifPresent(stat(at))
-    const content = await contentFor(input, at, existing)
-    const isAppended = mode === 'append' && existing !== undefined
-    const isWhole = !isAppended && !textIn(input, 'replace')
-    if (mode === 'create') {
-      if (!(await writeNew(at, content))) return refusal(existsAlready(path))
-    } else if (mode === 'overwrite') {
-      await replaceFile(at, content, () => mustBe((isWhole && seen) || present, at))
-    } else if (existing || !(await writeNew(at, content))) {
-      await append(at, content)
-    }
+      const existing = await ifPresent(stat(at))
+      if (!existing) {
+        // When that fails, `check` says why.
+        const missing = await missingFolders(at).catch(() => [])
+        return {
+          action: { summary: `Create the file ${path}`, consequential: false, reversible: true },
+          details: missing.length > 0 ? [{ label: NEW_FOLDER, value: missing.join('\n') }] : [],
+        }
+      }
+      if (modeOf(input) === 'create' && existing.isFile())
+        return { details: [{ label: NOTE, value: `There is already a ${systemPath().basename(path)}.` }] }
+      return modeOf(input) === 'overwrite' && existing.isFile()
+        ? { details: await whatChanges(at, existing, content) }
+        : {}
+    },
+    async run(path, input, ctx, at) {
+      const mode = modeOf(input)
+      const [present, seen] = [await versionOf(at), ctx.versionSeen?.(path)]
+      const existing = await ifPresent(stat(at))
+      const content = await contentFor(input, at, existing, () => texts.find(ctx))
+      const isAppended = mode === 'append' && existing !== undefined
+      const isWhole = !isAppended && !textIn(input, 'replace')
+      if (mode === 'create') {
+        if (!(await writeNew(at, content))) return refusal(existsAlready(path))
+      } else if (mode === 'overwrite') {
+        await replaceFile(at, content, () => mustBe((isWhole && seen) || present, at))
+      } else if (existing || !(await writeNew(at, content))) {
+        await append(at, content)
+      }
 
-    const done = plainLine(`${mode === 'append' ? 'Appended to' : 'Wrote'} ${path}`)
-    ctx.log(done)
-    const bytes = content.length
-    const version = isAppended ? await versionOf(at) : versionOfBytes(content)
-    const isKnown = isWhole || present === seen
-    return {
-      ...applied(`${done} (${bytes} bytes).`, {
-        path,
-        mode,
-        bytes,
-        ...(version && { version }),
-        ...(!isKnown && { isKnown }),
-      }),
-      verification: await verifyWrite(at, content, mode),
-    }
-  },
-})
+      const done = plainLine(`${mode === 'append' ? 'Appended to' : 'Wrote'} ${path}`)
+      ctx.log(done)
+      const bytes = content.length
+      const version = isAppended ? await versionOf(at) : versionOfBytes(content)
+      const isKnown = isWhole || present === seen
+      return {
+        ...applied(`${done} (${bytes} bytes).`, {
+          path,
+          mode,
+          bytes,
+          ...(version && { version }),
+          ...(!isKnown && { isKnown }),
+        }),
+        verification: await verifyWrite(at, content, mode),
+      }
+    },
+  })
 
 /** What a run creates, the next one finds and changes, unless it has a date in its name. */
 function inEachRun(path: string, mode: Mode): readonly [string, ...string[]] {
@@ -203,7 +205,12 @@ function existsAlready(path: string): Problem {
 }
 
 /** What to write there. Throws when that can't work. */
-async function contentFor(input: ToolInput, at: string, existing: Stats | undefined): Promise<Buffer> {
+async function contentFor(
+  input: ToolInput,
+  at: string,
+  existing: Stats | undefined,
+  before: () => Promise<Before>,
+): Promise<Buffer> {
   const [mode, passage] = [modeOf(input), textIn(input, 'replace')]
   const isKept = existing && mode !== 'create'
   // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
@@ -214,7 +221,7 @@ async function contentFor(input: ToolInput, at: string, existing: Stats | undefi
     ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES)
     : { ...EMPTY, form: formOfNew(at, content) }
   const isAppended = mode === 'append' && existing !== undefined
-  const written = await rewrite(present, { content, passage, isAppended })
+  const written = await rewrite(present, { content, passage, isAppended }, before)
   if (!isAppended || !existing?.size || /^\r?\n/.test(content)) return written
   const bytesOf = (text: string) => bytesOfFile(text, { ...present.form, isMarked: false })
   if (!(await endsInLine(at, existing.size, bytesOf('\n')))) return written

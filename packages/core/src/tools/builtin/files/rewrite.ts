@@ -11,7 +11,9 @@ import { AdvisedError } from '../../problem.ts'
 import { omissionMarkIn } from '../../resultText.ts'
 import { readPart } from './disk.ts'
 import { openItself } from './heldPath.ts'
-import { putSecretsBack, seenLines } from './secretLines.ts'
+import { mustStayHidden } from './mustStayHidden.ts'
+import { type Known, putSecretsBack, type ReadText } from './secretLines.ts'
+import { asSeen, type SeenText, seenLine, seenLines } from './seenText.ts'
 import { withoutStoredNote } from './storedNote.ts'
 
 export interface PresentFile {
@@ -38,6 +40,11 @@ export async function presentFile(path: string, maxBytes: number): Promise<Prese
   return text.includes('\0') ? EMPTY : { text, form, isWhole }
 }
 
+const NOTHING: SeenText = { kept: [], seen: [] }
+
+/** Where else the secrets may come from that the model has read as marks. */
+export type Before = Pick<Known, 'others' | 'isHiddenIn'>
+
 /**
  * The bytes to write: in the character set and with the line ends of the present file, and with the secrets that the
  * model couldn't see. Throws when the model writes back a text that it has read in part only.
@@ -45,52 +52,75 @@ export async function presentFile(path: string, maxBytes: number): Promise<Prese
 export async function rewrite(
   { text, form, isWhole }: PresentFile,
   { content, passage, isAppended }: Change,
+  before: () => Promise<Before>,
 ): Promise<Buffer> {
   const mark = omissionMarkIn(content)
   if (mark && !text.includes(mark)) throw leftOut(mark)
   if (passage && !isWhole) throw new Error('it is too long to be changed in one place.')
   const written = withLineEnds(withoutStoredNote(content), form.lineEnd)
-  const complete = await (passage ? withPassage(text, passage, written) : withSecrets(written, text))
+  const complete = await (passage
+    ? withPassage(text, passage, written, before)
+    : withSecrets(text, written, isAppended, before))
   return bytesOfFile(complete, isAppended ? { ...form, isMarked: false } : form)
 }
 
-async function withSecrets(written: string, text: string): Promise<string> {
+async function withSecrets(
+  text: string,
+  written: string,
+  isAppended: boolean,
+  before: () => Promise<Before>,
+): Promise<string> {
   if (!written.includes(REDACTED)) return written
-  return putSecretsBack(written, seenLines(text, await seenText(text), seenLine), seenLine)
+  const present = await asSeen(text)
+  const known = await before()
+  const others = isAppended ? [elsewhere(present), ...known.others] : known.others
+  const own = isAppended ? NOTHING : present
+  const complete = putSecretsBack(written, { ...known, own, others, redact: seenLine })
+  await mustStayHidden(isAppended ? `${text}\n${complete}` : complete, [present, ...others])
+  return complete
 }
 
-async function withPassage(text: string, passage: string, written: string): Promise<string> {
-  const seen = await seenText(text)
+async function withPassage(
+  text: string,
+  passage: string,
+  written: string,
+  before: () => Promise<Before>,
+): Promise<string> {
+  const seen = await defaultRedactor.redactLong(text, 'model')
   // What the model can't see, it can't look for either.
   const place = onlyPlace(seen, passage)
-  const isBesideSecrets = !passage.includes(REDACTED) && !written.includes(REDACTED)
-  if (isBesideSecrets) return replaced(text, onlyPlace(text, passage), written)
+  const isMarked = passage.includes(REDACTED) || written.includes(REDACTED)
+  if (!isMarked && seen === text) return replaced(text, place, written)
 
-  const { kept, seen: lines } = seenLines(text, seen, seenLine)
+  const whole = seenLines(text, seen, seenLine)
+  const { kept, seen: lines } = whole
   // Where the model sees more or fewer lines, none is found by its number.
-  if (linesIn(seen) !== kept.length)
-    return putSecretsBack(replaced(seen, place, written), { kept, seen: lines }, seenLine)
-  const begin = seen.slice(0, place.begin).lastIndexOf('\n') + 1
-  const end = (seen.indexOf('\n', place.end) + 1 || seen.length + 1) - 1
+  const isByLine = linesIn(seen) === kept.length
+  const begin = isByLine ? seen.slice(0, place.begin).lastIndexOf('\n') + 1 : 0
+  const end = isByLine ? (seen.indexOf('\n', place.end) + 1 || seen.length + 1) - 1 : seen.length
   const around = seen.slice(begin, end)
-  const changed = replaced(around, { begin: place.begin - begin, end: place.end - begin }, written)
-  const [first, count] = [linesIn(seen.slice(0, begin)) - 1, linesIn(around)]
+  const [first, count] = [linesIn(seen.slice(0, begin)) - 1, isByLine ? linesIn(around) : kept.length]
   const own = { kept: kept.slice(first, first + count), seen: lines.slice(first, first + count) }
-  return [...kept.slice(0, first), putSecretsBack(changed, own, seenLine), ...kept.slice(first + count)].join(
-    '\n',
-  )
+  if (!isMarked) {
+    const complete = replaced(text, onlyPlace(text, passage), written)
+    await mustStayHidden(complete, [whole], { own, written })
+    return complete
+  }
+  const known = await before()
+  const others = [elsewhere(whole), ...known.others]
+  const changed = replaced(around, { begin: place.begin - begin, end: place.end - begin }, written)
+  const putBack = putSecretsBack(changed, { ...known, own, isPart: isByLine, others, redact: seenLine })
+  const complete = [...kept.slice(0, first), putBack, ...kept.slice(first + count)].join('\n')
+  await mustStayHidden(complete, [whole, ...others], { own, written })
+  return complete
+}
+
+function elsewhere(text: SeenText): ReadText {
+  return { ...text, path: '', earlier: [] }
 }
 
 function linesIn(text: string): number {
   return text.split('\n').length
-}
-
-function seenText(text: string): Promise<string> {
-  return defaultRedactor.redactLong(text, 'model')
-}
-
-function seenLine(line: string): string {
-  return defaultRedactor.redact(line, 'model')
 }
 
 interface Place {
