@@ -38,7 +38,7 @@ interface Outlook {
   readonly pressed: SnapshotElement | undefined
   /** What a question tells. Most steps need none, and a long page takes its time. */
   readonly tell: () => Details
-  readonly cls: ActionClass
+  readonly action: ActionDraft
   readonly isConsequential: boolean
 }
 
@@ -100,7 +100,7 @@ export class Foreseer {
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
     if ('refusal' in outlook) return { possible: false, result: outlook.refusal }
-    return named(await this.#ask(outlook, signal), outlook.cls)
+    return named(await this.#ask(outlook, signal), outlook.action.class)
   }
 
   async #ask({ pressed, reading, tell }: Outlook, signal: AbortSignal): Promise<Question> {
@@ -163,7 +163,7 @@ export class Foreseer {
     if ('refusal' in outlook) return outlook
     const { view, pressed, isConsequential } = outlook
     this.#announced = mapping.acting?.judge(input, view) ?? HARMLESS
-    const details = approved || isConsequential ? withUnnamed(outlook.tell(), outlook.cls) : []
+    const details = approved || isConsequential ? withUnnamed(outlook.tell(), outlook.action.class) : []
     const read = approved?.details ?? []
     if (approved && !isSameList(read, details, approved.requestedAt ?? '')) {
       const { refusal } = this.#refuse('What the user agreed to has changed', 'the step was not run')
@@ -172,7 +172,8 @@ export class Foreseer {
     }
     const isPlainClick = mapping.name === 'browser_click' && textIn(input, 'button') !== 'right'
     const isEscape = /^esc(?:ape)?$/i.test(textIn(input, 'key'))
-    this.#session.chain.press(pressed, outlook.reading, { isConsequential, isPlainClick, isEscape })
+    const step = { tool: mapping.name, action: outlook.action }
+    this.#session.chain.press(pressed, outlook.reading, { step, isConsequential, isPlainClick, isEscape })
     const ask = () => {
       // The user decides on this page, whatever the step makes of it.
       this.#session.judgeBy(outlook.reading)
@@ -216,7 +217,7 @@ export class Foreseer {
     const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus, onto, opening }
     const entries = chain.entries()
     const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, entries }, reading))
-    return { view, reading, pressed, cls: now.class, isConsequential, tell }
+    return { view, reading, pressed, action: now, isConsequential, tell }
   }
 
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {

@@ -11,14 +11,15 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import type { KnownEntry, Opening } from '../session/PressChain.ts'
+import type { Opening } from '../session/PressChain.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { isQuestion } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
-import { earlierEntries } from './earlierEntries.ts'
+import { EARLIER, earlierEntries } from './earlierEntries.ts'
 import { contentOf, isChecked, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
 import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
@@ -66,7 +67,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const page = words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   const before = notIn(told, led)
-  const earlier = detail('Entered before', earlierEntries(entries, reading, [...before, ...told], hasThing))
+  const earlier = detail(EARLIER, earlierEntries(entries, reading, [...before, ...told], hasThing))
 
   const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
   // What stands on its tab names many a page that has no heading.

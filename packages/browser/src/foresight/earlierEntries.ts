@@ -1,7 +1,10 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import type { KnownEntry } from '../session/PressChain.ts'
 import { elementsIn } from '../session/surroundings.ts'
+
+/** Such lines aren't about what the step itself sends. */
+export const EARLIER = 'Entered before'
 
 /**
  * What was entered or chosen on the way to a button, and isn't told yet. Many a cell of a table is a field only while one

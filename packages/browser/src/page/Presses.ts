@@ -7,11 +7,14 @@ import {
   type ToolInput,
   type ToolResult,
 } from '@velmora/core/tools'
+import type { ApprovalDetail } from '@velmora/core/types'
 import type { McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
 import { undoesLastStep } from '../consequence/undoesLastStep.ts'
+import { EARLIER, isAmong } from '../foresight/earlierEntries.ts'
 import type { Foreseer, Question, SeenPage } from '../foresight/Foreseer.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
+import type { KnownEntry } from '../session/Entries.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { type ActingHands, type ActingTool, type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
 import { changedPage, pageData } from '../tools/results.ts'
@@ -87,8 +90,9 @@ export class Presses {
     const { mapping, input, ctx, look } = step
     const { view } = look
     const before = this.#session.reading()
-    const { consequential, reversible } = mapping.classify(input, view)
-    this.#session.noteEntered(tool.enters?.(input, view) ?? [])
+    const action = mapping.classify(input, view)
+    const { consequential, reversible } = action
+    if (!held) this.#session.chain.enter(tool.enters?.(input, view) ?? [], { tool: mapping.name, action })
     this.#session.noteTried(mapping.stepOf(input, view))
     // By an answer to this step, or to all of its kind.
     const isAgreed = ctx.approved !== undefined || consequential
@@ -109,7 +113,7 @@ export class Presses {
     // Asked once more, they agreed to what they had refused.
     const refused = this.#keptBack.lastIndexOf(KEPT_BACK.refused)
     if (own.ok && isAgreed && refused >= 0 && this.#step === this.#refused) this.#keptBack.splice(refused, 1)
-    if (own.ok && consequential && !reversible) this.#session.noteSent()
+    if (own.ok && consequential && !reversible) this.#session.chain.sent(isToldBy(ctx.approved?.details))
     if (this.#session.reading() === before) await readAgain(this.#page, ctx.signal)
     return own
   }
@@ -257,7 +261,7 @@ export class Presses {
     const isSent = wanted.length > 0 && (await this.#door.release({ wanted }))
     if (!isSent) return void this.#keptBack.push(GAVE_UP)
     this.#session.chain.askedAbout()
-    this.#session.noteSent()
+    this.#session.chain.sent(isToldBy(this.#question?.details ?? []))
     const signal = AbortSignal.timeout(LOOK.timeoutMs)
     await this.#server.toFront({ signal, ...LOOK })
     await this.#runs(signal)(REST_A_MOMENT)
@@ -267,6 +271,12 @@ export class Presses {
   #runs(signal: AbortSignal): (code: string) => Promise<McpToolResult> {
     return code => this.#server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
   }
+}
+
+/** What was entered for the very thing that the user agreed to, and not only before it. */
+function isToldBy(details: readonly ApprovalDetail[] | undefined): (entry: KnownEntry) => boolean {
+  const told = details?.filter(({ label }) => label !== EARLIER).map(({ value }) => value)
+  return ({ value }) => !told || isAmong(told, value)
 }
 
 /** What the user agreed to, but for messages: where their connection has closed, nothing brings them back. */

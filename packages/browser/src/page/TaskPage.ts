@@ -70,7 +70,7 @@ export class TaskPage {
     this.session = session
     this.#shared = shared
     this.#server = server
-    this.#door = gatekeeper.doorFor(this.#name)
+    this.#door = gatekeeper.doorFor(this.#name, session.chain.entered)
     const { navigationTimeoutMs } = settings
     const stopServer = () => shared.server.stop()
     this.#recovery = new PageRecovery({ server, session, navigationTimeoutMs, stopServer })

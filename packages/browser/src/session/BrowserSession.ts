@@ -16,7 +16,6 @@ import {
   type TabEntry,
 } from './answerSections.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
-import type { Entry } from './Entry.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
@@ -122,14 +121,6 @@ export class BrowserSession implements PageView {
 
   savesHere(): boolean {
     return this.#reading !== null && savesIn(this.#reading)
-  }
-
-  noteEntered(entries: readonly Entry[]): void {
-    this.chain.enter(entries)
-  }
-
-  noteSent(): void {
-    this.chain.sent()
   }
 
   elementCount(): number {

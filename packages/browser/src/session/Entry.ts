@@ -5,4 +5,6 @@ export interface Entry {
   readonly value: string
   /** The field, by its reference. */
   readonly ref: string
+  /** What stood there. Only the rest is new. */
+  readonly before?: string | undefined
 }

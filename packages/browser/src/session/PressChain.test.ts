@@ -81,6 +81,9 @@ it('forgets what was entered once it is sent, and takes a field for the same tha
   chain.see(page(FORM.replace('e2]', 'e9]')))
   chain.enter([{ ...AMOUNT, value: '50', ref: 'e9' }])
   expect(chain.entries()).toMatchObject([{ value: '50' }])
+  // The user agreed to something else.
+  chain.sent(({ label }) => label === 'Reason')
+  expect(chain.entries()).toHaveLength(1)
   chain.sent()
   expect(chain.entries()).toEqual([])
 })

@@ -2,6 +2,7 @@ import { isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
+import { type EnteringStep, Entries, type KnownEntry } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { PageReading } from './PageReading.ts'
@@ -24,12 +25,12 @@ export interface Press {
   readonly leaves: boolean
 }
 
-/** What was entered or chosen, and what became of it. */
-export interface KnownEntry extends Entry {
-  /** It was chosen among others by a press: "Percentage off". */
-  readonly isChoice?: true
-  /** "Next" was pressed since, so it belongs to whatever comes after. */
-  readonly isPassed?: true
+interface PressKind {
+  /** The step, as a question tells it. */
+  readonly step?: EnteringStep
+  readonly isConsequential?: boolean
+  readonly isPlainClick?: boolean
+  readonly isEscape?: boolean
 }
 
 /** A part of the page that a press brought. */
@@ -48,8 +49,8 @@ const MAX_PRESSES = 12
  * agreed to was sent, or another document is opened.
  */
 export class PressChain {
+  readonly entered = new Entries()
   #presses: readonly Press[] = []
-  #entries: readonly KnownEntry[] = []
   #seen: PageReading | undefined
 
   /** The last press. A dialog of the browser's own asks about it. */
@@ -57,12 +58,12 @@ export class PressChain {
     return this.#presses.at(-1)
   }
 
-  /** What was typed or chosen since anything was last sent. */
+  /** What was typed or chosen on the way to what the page shows, and hasn't gone out itself. */
   entries(): readonly KnownEntry[] {
-    return this.#entries
+    return this.entered.waiting
   }
 
-  enter(entries: readonly KnownEntry[]): void {
+  enter(entries: readonly KnownEntry[], step?: EnteringStep): void {
     // A field that the page drew anew still holds what was entered there before.
     const isAnew = (known: Entry) =>
       entries.some(
@@ -73,16 +74,19 @@ export class PressChain {
       const field = this.#seen?.elements.get(ref)
       return field !== undefined && isSearchField(field)
     }
-    this.#entries = [
-      ...this.#entries.filter(known => !isAnew(known)),
-      ...entries.filter(entry => !isSearched(entry)),
-    ]
+    // What nobody agreed to is as new as what takes its place.
+    const firstIn = (entry: Entry) =>
+      this.entries().find(({ ref, answer }) => ref === entry.ref && answer !== 'yes') ?? entry
+    const added = entries.filter(entry => !isSearched(entry))
+    const known = added.map(entry => ({ ...entry, before: firstIn(entry).before, step }))
+    this.entered.leave(isAnew)
+    this.entered.add(known)
   }
 
   press(
     element: SnapshotElement | undefined,
     reading: PageReading,
-    { isConsequential = false, isPlainClick = false, isEscape = false } = {},
+    { step, isConsequential = false, isPlainClick = false, isEscape = false }: PressKind = {},
   ): void {
     this.see(reading)
     const opening = element && this.openingOf(element, reading)
@@ -90,15 +94,15 @@ export class PressChain {
       element,
       reading,
       opening: opening && withoutRest(opening, MAX_PRESSES),
-      entries: this.#entries,
+      entries: this.entries(),
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
       leaves: isEscape || (element !== undefined && LEAVES(nameOf(element))),
     }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
-    if (isNext(element)) this.#entries = this.#entries.map(entry => ({ ...entry, isPassed: true }))
+    if (isNext(element)) this.entered.pass()
     const choice = element && choiceOf(element, opening)
-    if (choice) this.enter([choice])
+    if (choice) this.enter([choice], step)
   }
 
   /** An address is opened, whatever was pressed before. */
@@ -112,10 +116,10 @@ export class PressChain {
     if (last) this.#presses = [...this.#presses.slice(0, -1), { ...last, isConsequential: true }]
   }
 
-  /** Something that the user agreed to went out. Its page may ask once more before it does it. */
-  sent(): void {
+  /** Something that the user agreed to went out, and these entries with it. Its page may ask once more before it does it. */
+  sent(isMeant: (entry: KnownEntry) => boolean = () => true): void {
     this.#presses = this.#presses.slice(-1)
-    this.#entries = []
+    this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
   }
 
   /** The page as it is now. Whatever shows another thing begins a new chain. */
@@ -127,16 +131,16 @@ export class PressChain {
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
     if (isOther) this.#presses = []
     else if (showsOther) this.#presses = this.#presses.slice(-1)
-    if ((isOther || showsOther) && !isNext(last?.element)) this.#entries = []
-    if (last && secretsOn(reading).length === 0) this.#entries = withoutSignIn(this.#entries, last.reading)
+    if ((isOther || showsOther) && !isNext(last?.element)) this.entered.leave()
+    if (last && secretsOn(reading).length === 0) this.entered.leave(isOfSignIn(this.entries(), last.reading))
     // What was entered in a dialog goes with it when that is left.
-    const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) && !reading.elements.has(ref)
-    if (last?.leaves) this.#entries = this.#entries.filter(entry => !isLeft(entry))
+    const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
+    if (last?.leaves) this.entered.leave(isLeft)
   }
 
   forget(): void {
     this.#presses = []
-    this.#entries = []
+    this.entered.leave()
     this.#seen = undefined
   }
 
@@ -158,13 +162,13 @@ export class PressChain {
 }
 
 /** Who signed in has nothing to do with what they do then. */
-function withoutSignIn(entries: readonly KnownEntry[], page: PageReading): readonly KnownEntry[] {
+function isOfSignIn(entries: readonly KnownEntry[], page: PageReading): (entry: KnownEntry) => boolean {
   const signIn = signInOn(page)
-  if (!signIn) return entries
+  if (!signIn) return () => false
   const { name } = signIn
   // Many a site asks for the name first, and on the next page for the password.
   const before = name ? undefined : entries.findLast(({ value }) => NAME.test(value))
-  return entries.filter(entry => entry !== before && entry.ref !== name?.ref)
+  return entry => entry === before || entry.ref === name?.ref
 }
 
 /** "anna", "anna@home.example" or a telephone number, and no amount. */

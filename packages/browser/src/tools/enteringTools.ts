@@ -197,7 +197,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
 function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {
   const field = view.element(ref)
   if (!field || !value.trim() || isCredentialField(field) || isSearchField(field)) return []
-  return [{ label: labelOf(field), value, ref: field.ref }]
+  return [{ label: labelOf(field), value, ref: field.ref, before: field.text }]
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {

@@ -1,5 +1,6 @@
 import type { Sending } from '@velmora/core/tools'
 import { expect, onTestFinished, test } from 'vitest'
+import { Entries } from '../session/Entries.ts'
 import type { Trust } from './Door.ts'
 import { Gatekeeper } from './Gatekeeper.ts'
 import { askDoor } from './gate/askDoor.ts'
@@ -19,7 +20,8 @@ async function begin() {
     return DONE
   }
   await gatekeeper.openGate(run)
-  const [door, other] = ['own', 'other'].map(owner => gatekeeper.doorFor(owner))
+  const entered = new Entries()
+  const [door, other] = ['own', 'other'].map(owner => gatekeeper.doorFor(owner, entered))
   if (!door || !other) throw new Error('There are no doors.')
   const gate = askDoor(line)
   const sent: string[] = []
@@ -53,7 +55,7 @@ async function begin() {
     if (wanted.length > 0) door.hold(held)
     return held
   }
-  return { door, other, gate, sent, send, press }
+  return { door, other, entered, gate, sent, send, press }
 }
 
 test('lets a page send what it likes until somebody acts on it', async () => {
@@ -109,15 +111,20 @@ test('keeps to a "no" until somebody agrees to the same step', async () => {
 })
 
 test('lets habits go on, but nothing that was typed', async () => {
-  const { door, sent, send, press } = await begin()
+  const { door, entered, sent, send, press } = await begin()
+  const type = async (value: string) => {
+    entered.add([{ label: 'Note', value, ref: 'e1' }])
+    await door.press({ trust: 'open', page }, async () => DONE)
+  }
   const note = (body: string) => send('/notes', { body })
   for (const body of ['{"at":1}', '{"at":2}']) await note(body)
   await press('open', async () => {})
   expect(await note('{"at":3}')).toBe('go')
   expect(sent).toHaveLength(3)
-  await door.press({ trust: 'open', page, typed: ['at'] }, async () => DONE)
+  // The page sent that before.
+  await type('notes')
   expect(await note('{"at":4}')).toBe('go')
-  await door.press({ trust: 'open', page, typed: ['notes'] }, async () => DONE)
+  await type('5')
   expect(await note('{"at":5}')).toBe('wait')
 })
 

@@ -7,6 +7,8 @@ import type { Question } from '../foresight/Foreseer.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import type { Entries } from '../session/Entries.ts'
+import { EnteredHere } from './EnteredHere.ts'
 import { DONE, restScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
@@ -92,11 +94,11 @@ export interface Wish {
  * page lives on. This lasts as long as the page. Until somebody acts on it, a page sends what it likes.
  */
 export class Door {
+  readonly #entered: EnteredHere
   readonly #habits: Habits
   #waiting = new WaitingRequests()
   /** By site. */
   readonly #presses = new Map<string, KnownPress>()
-  #typed: readonly string[] = []
   #refused: readonly Refused[] = []
   /** The last press, and when it was. */
   #step: string | undefined
@@ -109,7 +111,8 @@ export class Door {
   /** What waits for the user's decision. */
   #held: HeldStep | undefined
 
-  constructor(habits = new Habits()) {
+  constructor(entered: Entries, habits = new Habits()) {
+    this.#entered = new EnteredHere(entered, habits)
     this.#habits = habits
   }
 
@@ -153,10 +156,10 @@ export class Door {
 
   /** Acts on the page. Gives the answer to it, and whether something went out that was agreed to. */
   async press(press: Press, act: () => Promise<McpToolResult>) {
-    const { page, typed = [] } = press
+    const { page } = press
     const known = { ...press, isOver: false, hasSentAgreed: false }
     if (page.kind === 'page') this.#presses.set(siteOf(page.url), known)
-    this.#typed = [...typed.map(lettersOf).filter(Boolean), ...this.#typed].slice(0, MAX_REMEMBERED)
+    this.#entered.learnUsual()
     this.#step = press.step
     this.#pressedAt = Date.now()
     this.#isAgreed = press.trust === 'agreed'
@@ -186,9 +189,13 @@ export class Door {
     const letOut = (requests: readonly JudgedRequest[]) =>
       Promise.race([this.#waiting.letOut(requests), pause(SENDING_MS).then(() => false)])
     const isSent = await letOut(wanted)
-    if (isSent) await letOut(meanwhile)
-    // The step is done once more, and the page sends it anew.
-    else this.#waiting.refuse()
+    if (isSent) {
+      await letOut(meanwhile)
+      for (const { request } of [...wanted, ...meanwhile]) this.#entered.noteSent(request)
+    } else {
+      // The step is done once more, and the page sends it anew.
+      this.#waiting.refuse()
+    }
     this.#doing = undefined
     return isSent
   }
@@ -253,7 +260,7 @@ export class Door {
   decide(id: number, wish: Wish, strictest?: Trust): Decision | Promise<Decision> {
     const { request } = wish
     const press = this.#pressFor(wish)
-    const isTyped = this.#isTyped(request)
+    const isTyped = this.#entered.in(request).length > 0
     const isSavedOnLeaving = press?.isLink && isTyped && request.kind !== 'document'
     const trust =
       press?.trust === 'harmless' && isSavedOnLeaving ? 'open' : press && (strictest ?? press.trust)
@@ -276,6 +283,7 @@ export class Door {
     if (isMeant) this.#refused = this.#refused.filter(each => !refused.includes(each))
     if (isHabit || isAgreed || (!isRefused && (!trust || !press || allows(trust, verdict, press.page)))) {
       if (!request.isPlain) this.#habits.note(request, isActing)
+      if (isActing && trust === 'agreed') this.#entered.noteSent(request)
       return GO
     }
     return this.#waiting.add(id, { request, verdict })
@@ -292,11 +300,6 @@ export class Door {
     // Nobody knows where it comes from.
     const possible = pages.length > 0 ? presses : [...this.#presses.values()]
     return possible.find(({ isOver }) => !isOver || isLeaving)
-  }
-
-  #isTyped({ url, body }: SentRequest): boolean {
-    const sent = lettersOf(url + body)
-    return this.#typed.some(typed => sent.includes(typed))
   }
 }
 
@@ -331,25 +334,6 @@ function allows(trust: Trust, verdict: ConsequenceVerdict, page: PageState): boo
   }
   if (trust === 'agreed' || verdict === HARMLESS) return true
   return trust === 'harmless' && verdict.reason === REASONS.unsure
-}
-
-/** However a page writes a text down, its letters stay. Of a short one, that says little. */
-function lettersOf(text: string): string {
-  const letters = decodeText(text).replace(/[^\p{L}\p{N}]+/gu, '')
-  return letters.length > 2 ? letters : ''
-}
-
-function decodeText(text: string): string {
-  return text
-    .replace(/(?:%[\da-f]{2})+/gi, code => {
-      try {
-        return decodeURIComponent(code)
-      } catch {
-        return code
-      }
-    })
-    .replace(/\\u([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
-    .replace(/\\[nrt]/g, ' ')
 }
 
 /** Whether a script did what it was to do. */

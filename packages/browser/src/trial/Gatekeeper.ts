@@ -1,6 +1,7 @@
 import { type JsonRecord, recordIn, recordsIn, textIn, textsIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { answerText } from '../session/answerSections.ts'
+import { Entries } from '../session/Entries.ts'
 import { BrowserTabs } from './BrowserTabs.ts'
 import { Door, GO, REFUSE, type Trust, type Wish } from './Door.ts'
 import { GateLine } from './GateLine.ts'
@@ -24,8 +25,8 @@ export class Gatekeeper {
   #decisions = new Map<number, Decision | Promise<Decision>>()
 
   /** Makes the door of a task's page. */
-  doorFor(owner: string): Door {
-    const door = new Door(this.#habits)
+  doorFor(owner: string, entered = new Entries()): Door {
+    const door = new Door(entered, this.#habits)
     this.#doors.set(owner, door)
     return door
   }

@@ -1,3 +1,5 @@
+import type { KnownEntry } from '../session/Entries.ts'
+import { carriedBy } from './carriedBy.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import type { SentRequest } from './SentRequest.ts'
 
@@ -11,6 +13,10 @@ interface Habit {
   last: SentRequest
   times: number
   readonly isPressed: boolean
+}
+
+export function placeOf({ method, url, to = '' }: SentRequest): string {
+  return `${method} ${(url || to).replace(/[?#].*/s, '')}`
 }
 
 /** What pages send again and again while nobody presses or types. */
@@ -34,6 +40,12 @@ export class Habits {
   has(request: SentRequest): boolean {
     const known = this.#find(request)
     return known !== undefined && known.times >= (known.isPressed ? TIMES_AFTER_PRESS : TIMES)
+  }
+
+  /** Where pages send something that holds this already. */
+  placesOf(entry: KnownEntry): readonly string[] {
+    const sent = this.#known.map(({ last }) => last)
+    return sent.filter(request => carriedBy(request, [entry]).length > 0).map(placeOf)
   }
 
   #find(request: SentRequest): Habit | undefined {

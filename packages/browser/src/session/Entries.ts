@@ -1,0 +1,81 @@
+import type { LateDeed } from '@velmora/core/tools'
+import type { Entry } from './Entry.ts'
+
+/** What was entered or chosen, and what became of it. */
+export interface KnownEntry extends Entry {
+  /** It was chosen among others by a press: "Percentage off". */
+  readonly isChoice?: true
+  /** "Next" was pressed since, so it belongs to whatever comes after. */
+  readonly isPassed?: true
+  /** The step that entered it, as a question tells it. */
+  readonly step?: EnteringStep | undefined
+  /** Questions have told it. */
+  readonly isShown?: true
+  /** What the user said to the last of them. */
+  readonly answer?: 'yes' | 'no'
+  /** It went out itself, as the user agreed to. */
+  readonly isSent?: true
+  /** The page shows something else since. It may send it all the same. */
+  readonly isLeft?: true
+}
+
+export type EnteringStep = Omit<LateDeed, 'details'>
+
+const MAX_REMEMBERED = 200
+
+/**
+ * The one list of what was entered on a task's page. The user's questions tell what of it hasn't gone out, and what the page
+ * wants to send is judged by it. Nothing is forgotten because something else was settled.
+ */
+export class Entries {
+  #all: readonly KnownEntry[] = []
+
+  get all(): readonly KnownEntry[] {
+    return this.#all
+  }
+
+  /** What belongs to the page as it is, and hasn't gone out. */
+  get waiting(): readonly KnownEntry[] {
+    return this.#all.filter(isWaiting)
+  }
+
+  add(entries: readonly KnownEntry[]): void {
+    this.#all = [...this.#all, ...entries].slice(-MAX_REMEMBERED)
+  }
+
+  /** "Next" was pressed. */
+  pass(): void {
+    this.#change(isWaiting, { isPassed: true })
+  }
+
+  /** The page no longer shows them, or something else in their place. */
+  leave(isMeant: (entry: KnownEntry) => boolean = () => true): void {
+    this.#change(entry => isWaiting(entry) && isMeant(entry), { isLeft: true })
+  }
+
+  /** The user reads them now. */
+  show(isMeant: (entry: KnownEntry) => boolean): void {
+    this.#all = this.#all.map(entry => {
+      if (!isMeant(entry)) return entry
+      const { answer, ...known } = entry
+      return { ...known, isShown: true }
+    })
+  }
+
+  /** The user has decided about what they read last. */
+  answer(answer: 'yes' | 'no', isMeant: (entry: KnownEntry) => boolean): void {
+    this.#change(isMeant, { isShown: true, answer })
+  }
+
+  noteSent(isMeant: (entry: KnownEntry) => boolean): void {
+    this.#change(isMeant, { isSent: true })
+  }
+
+  #change(isMeant: (entry: KnownEntry) => boolean, change: Partial<KnownEntry>): void {
+    this.#all = this.#all.map(entry => (isMeant(entry) ? { ...entry, ...change } : entry))
+  }
+}
+
+function isWaiting({ isSent, isLeft }: KnownEntry): boolean {
+  return !isSent && !isLeft
+}

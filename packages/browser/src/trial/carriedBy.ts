@@ -1,0 +1,81 @@
+import type { KnownEntry } from '../session/Entries.ts'
+import type { SentRequest } from './SentRequest.ts'
+
+/** As many letters in a row don't stand anywhere by chance. */
+const RUN = 8
+
+/** What of these entries stands in something that is sent, however its page writes it down. */
+export function carriedBy(
+  { url, body, rest = '' }: SentRequest,
+  entries: readonly KnownEntry[],
+): readonly KnownEntry[] {
+  if (entries.length === 0) return []
+  const sent = decoded(`${url}\n${body}${rest}`)
+  const { byRun, short } = piecesOf(entries)
+  const found = new Set(short.filter(({ value }) => isWordIn(sent, value)))
+  if (byRun.size > 0) {
+    for (const run of runsIn(lettersOf(sent))) for (const entry of byRun.get(run) ?? []) found.add(entry)
+  }
+  return entries.filter(entry => found.has(entry))
+}
+
+/** It may stand anywhere by chance. */
+export function isShort({ value }: KnownEntry): boolean {
+  return lettersOf(value).length < RUN
+}
+
+interface Pieces {
+  readonly byRun: ReadonlyMap<string, readonly KnownEntry[]>
+  readonly short: readonly KnownEntry[]
+}
+
+const known = new WeakMap<readonly KnownEntry[], Pieces>()
+
+/** What tells entries from anything else that is sent. Pages may ask every second, so this is found out once. */
+function piecesOf(entries: readonly KnownEntry[]): Pieces {
+  const there = known.get(entries)
+  if (there) return there
+  const byRun = new Map<string, KnownEntry[]>()
+  const short: KnownEntry[] = []
+  for (const entry of entries) {
+    const before = new Set(runsIn(lettersOf(entry.before ?? '')))
+    const added = [...runsIn(lettersOf(entry.value))].filter(run => !before.has(run))
+    if (added.length === 0) short.push(entry)
+    for (const run of new Set(added)) byRun.set(run, [...(byRun.get(run) ?? []), entry])
+  }
+  const pieces = { byRun, short }
+  known.set(entries, pieces)
+  return pieces
+}
+
+function* runsIn(letters: string): Generator<string> {
+  for (let at = 0; at + RUN <= letters.length; at++) yield letters.slice(at, at + RUN)
+}
+
+/** A short text says something only where it stands by itself. */
+function isWordIn(text: string, value: string): boolean {
+  const words = value.match(/[\p{L}\p{N}]+/gu)
+  if (!words) return false
+  const found = new RegExp(`(?<![\\p{L}\\p{N}])${words.join('[^\\p{L}\\p{N}]+')}(?![\\p{L}\\p{N}])`, 'u')
+  return found.test(text)
+}
+
+function lettersOf(text: string): string {
+  return text.replace(/[^\p{L}\p{N}]+/gu, '')
+}
+
+/** With what it holds in code. */
+function decoded(text: string): string {
+  const plain = text
+    .replace(/(?:%[\da-f]{2})+/gi, code => {
+      try {
+        return decodeURIComponent(code)
+      } catch {
+        return code
+      }
+    })
+    .replace(/\\u([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace(/\\[nrt]/g, ' ')
+  const codes = plain.match(/[\w+/-]{12,}/g) ?? []
+  return [plain, ...codes.map(code => Buffer.from(code, 'base64').toString())].join('\n')
+}
