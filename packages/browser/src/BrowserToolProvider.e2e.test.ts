@@ -521,13 +521,15 @@ test('lets the user sign in on the page, and goes on there', async () => {
   onTestFinished(() => desktop.stop())
   vi.stubEnv('DISPLAY', desktop.display)
   const { provider, site, step, reads } = await browse()
-  const { data } = await step('navigate', { url: `${site.origin}/account` })
+  const { data, signedInOn } = await step('navigate', { url: `${site.origin}/account` })
+  expect(signedInOn).toBeUndefined()
   expect(provider.userPages.addressIn(data ?? null)).toBe(`${site.origin}/account`)
   const page = await provider.userPages.open(toolContext().task.id, site.origin)
   expect(await until(() => site.received.length > 0, 20_000)).toBe(true)
   await page.close()
   expect(await page.closed).toBe('changed')
   expect(await reads()).toContain('visitor=7; user=ann T4711')
+  expect(await step('snapshot')).toMatchObject({ signedInOn: '127.0.0.1' })
 
   await step('navigate', { url: `${site.origin}/forgetful` })
   const forgetful = await provider.userPages.open(toolContext().task.id, site.origin)
@@ -543,6 +545,7 @@ test('lets the user sign in on the page, and goes on there', async () => {
   await next.close()
   await step('navigate', { url: `${other}/account` })
   expect(await reads()).toMatch(/paragraph \[ref=\w+\]: undefined/)
+  expect(await step('snapshot')).not.toHaveProperty('signedInOn')
 })
 
 test('keeps the user signed in when the browser ends, and no page open', async () => {

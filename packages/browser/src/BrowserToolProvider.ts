@@ -23,6 +23,7 @@ import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 import { RUN_SCRIPT } from './session/script.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
+import { addressInData } from './tools/results.ts'
 import { Gatekeeper } from './trial/Gatekeeper.ts'
 import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
@@ -132,7 +133,7 @@ export class BrowserToolProvider extends McpToolProvider {
       ctx.signal.throwIfAborted()
       if (this.#server.mayHaveClosed()) this.#loseBrowser()
       await this.userPages.goOn(page)
-      const result = await page.execute(mapping, input, ctx)
+      const result = await this.#asTheirs(page, await page.execute(mapping, input, ctx))
       for (const each of this.#pages.outdated()) await each.close()
       return result
     })
@@ -176,6 +177,13 @@ export class BrowserToolProvider extends McpToolProvider {
       return address ? asksBefore(draft, carries?.(address)) : draft
     }
     return { ...tool, timeoutMs: tool.timeoutMs + RECOVERY_MARGIN_MS, classify }
+  }
+
+  /** What a page shows that the user has signed in to is theirs. */
+  async #asTheirs(page: TaskPage, result: ToolResult): Promise<ToolResult> {
+    const url = addressInData(result.data ?? null)
+    const signedInOn = url && (await this.userPages.signedInOn(url, page))
+    return signedInOn ? { ...result, signedInOn } : result
   }
 
   async #closeBrowser(): Promise<void> {

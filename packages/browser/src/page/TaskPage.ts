@@ -115,6 +115,11 @@ export class TaskPage {
     return await this.#door.open(() => this.#server.call(RUN_SCRIPT, { code }, { timeoutMs }))
   }
 
+  /** Runs a script that leaves the page as it is. */
+  ask(code: string): Promise<McpToolResult> {
+    return this.#server.ask(RUN_SCRIPT, { code }, LOOK)
+  }
+
   /** The user gets the browser for a while, after which the page goes on where it is. */
   leave(): void {
     if (this.session.page().kind === 'page') this.returnsTo ??= this.session.address

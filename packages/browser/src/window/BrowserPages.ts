@@ -2,10 +2,12 @@ import type { PageEnding, UserPage, UserPages } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import type { TaskPage } from '../page/TaskPage.ts'
+import { hostnameOf } from '../session/addresses.ts'
 import { scriptResult } from '../session/script.ts'
 import { BROWSER_RESOURCE } from '../tools/browserTool.ts'
 import { addressInData } from '../tools/results.ts'
 import { PageWindow } from './PageWindow.ts'
+import { SignedInSites } from './SignedInSites.ts'
 import { SiteLogins } from './SiteLogins.ts'
 import { READ_VISIT, returnTo, signInAgain, type Visit, visitIn } from './visit.ts'
 
@@ -33,6 +35,7 @@ export class BrowserPages implements UserPages {
   readonly #settings: BrowserSettings
   readonly #browser: AgentBrowser
   readonly #logins: SiteLogins
+  readonly #signedIn: SignedInSites
   /** What the browser forgets when it closes. */
   #left: Visit | undefined
   #window: PageWindow | undefined
@@ -41,6 +44,7 @@ export class BrowserPages implements UserPages {
     this.#settings = settings
     this.#browser = browser
     this.#logins = new SiteLogins(settings.siteLogins)
+    this.#signedIn = new SignedInSites(settings.profileDir)
   }
 
   keepPlace(taskId: string): void {
@@ -59,8 +63,9 @@ export class BrowserPages implements UserPages {
     })
     const window = await PageWindow.open(this.#settings, visit)
     this.#window = window
+    await this.#signedIn.begin(visit.url)
     const closed = window.closed.then(async (left): Promise<PageEnding> => {
-      if (left) await this.#logins.keep(left.logins)
+      if (left) await Promise.all([this.#logins.keep(left.logins), this.#signedIn.end(left.left)])
       // Not when everything stops.
       if (this.#window !== window) return 'lost'
       this.#window = undefined
@@ -89,6 +94,12 @@ export class BrowserPages implements UserPages {
     const isTaken = answer && scriptResult(answer)
     if (isTaken === false) await this.#logins.forget(url)
     return isTaken === true
+  }
+
+  /** The site that a page shows, if the user is signed in there. */
+  async signedInOn(url: string, page: TaskPage): Promise<string | undefined> {
+    if (this.#logins.for(url)) return hostnameOf(url) ?? undefined
+    return await this.#signedIn.siteOf(url, script => page.ask(script))
   }
 
   async stop(): Promise<void> {

@@ -5,16 +5,11 @@ import { McpServerConnection } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { buildServerSpec } from '../launch/serverSpec.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
-import { BE_DONE, showToUser, UNTIL_CLOSED, type Visit, visitIn } from './visit.ts'
+import { BE_DONE, type LeftWindow, showToUser, UNTIL_CLOSED, type Visit, visitIn } from './visit.ts'
 
 const OPENING_MS = 60_000
 /** As long as timers reach, which is weeks. */
 const ANY_TIME_MS = 2 ** 31 - 1
-
-export interface LeftWindow extends Visit {
-  /** Whether the user went on to another page there, signed in or the like. */
-  readonly isChanged: boolean
-}
 
 /**
  * The agent's browser in a window, for the user alone: of what happens there, only how it was left is learnt. No

@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, recordIn, recordsIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { scriptResult } from '../session/script.ts'
-import { look, open, remember, show, signIn, signInInTab, untilClosed } from './visitScripts.ts'
+import { look, open, remember, show, signIn, signInInTab, untilClosed, watchCookies } from './visitScripts.ts'
 
 /** Where a browser was left, and what it forgets when it closes. */
 export interface Visit {
@@ -38,12 +38,20 @@ export function showToUser(visit: Visit): string {
 }
 
 /** Ends with the window, and tells how it was left. */
-export const UNTIL_CLOSED = `page => (${untilClosed})(page, ${look})`
+export const UNTIL_CLOSED = `page => (${untilClosed})(page, ${look}, ${watchCookies})`
 
 export const BE_DONE = 'page => { page.context().isDone = true }'
 
+/** A window that the user had for themselves, as they left it. */
+export interface LeftWindow extends Visit {
+  /** Whether the user went on to another page there, signed in or the like. */
+  readonly isChanged: boolean
+  /** The cookies that came to the sites where they were. */
+  readonly left: readonly JsonRecord[]
+}
+
 /** What a script above gave. */
-export function visitIn(answer: McpToolResult): (Visit & { readonly isChanged: boolean }) | undefined {
+export function visitIn(answer: McpToolResult): LeftWindow | undefined {
   const value = scriptResult(answer)
   if (!isRecord(value)) return undefined
   return {
@@ -52,5 +60,6 @@ export function visitIn(answer: McpToolResult): (Visit & { readonly isChanged: b
     logins: recordsIn(value, 'logins'),
     stored: recordIn(value, 'stored'),
     isChanged: value.isChanged === true,
+    left: recordsIn(value, 'left'),
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { look, untilClosed } from './visitScripts.ts'
+import { look, untilClosed, watchCookies } from './visitScripts.ts'
 
 test.each([
   ['the user closes', false],
@@ -25,7 +25,7 @@ test.each([
       return reads < 9 ? [{ name: 'user', value: `ann ${reads > 3 ? 'signed in' : ''}`, expires: -1 }] : []
     },
   }
-  const left = untilClosed(page as unknown as Parameters<typeof untilClosed>[0], look)
+  const left = untilClosed(page as unknown as Parameters<typeof untilClosed>[0], look, watchCookies)
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
   expect(await left).toMatchObject({ cookies: [{ value: 'ann signed in' }] })

@@ -179,12 +179,33 @@ export async function show(
   browser.opened = load(page, visit)
 }
 
+/** Gives what finds the cookies that have come to the sites that were open since, by their names alone. */
+export async function watchCookies(browser: VisitedBrowser): Promise<() => Promise<readonly JsonRecord[]>> {
+  const keyOf = ({ name, domain, value }: JsonRecord) => JSON.stringify([name, domain, value])
+  const first = new Set((await browser.cookies()).map(keyOf))
+  const visited = new Set<string>()
+  const left = new Map<string, JsonRecord>()
+  return async () => {
+    for (const page of browser.pages()) visited.add(`.${/^https?:\/\/([^/:]+)/.exec(page.url())?.[1]}`)
+    for (const cookie of await browser.cookies()) {
+      const { name, domain } = cookie
+      const isOf = (host: string) => host.endsWith(`.${String(domain).replace(/^\./, '')}`)
+      if (!first.has(keyOf(cookie)) && [...visited].some(isOf))
+        left.set(JSON.stringify([name, domain]), { name, domain })
+    }
+    return [...left.values()]
+  }
+}
+
 /** Ends with the window, and tells how it was left; `isDone` of its browser ends it sooner. */
 export async function untilClosed(
   page: VisitedPage,
   find: typeof look,
-): Promise<Visit & { readonly isChanged: boolean }> {
+  watch: typeof watchCookies,
+): Promise<Visit & { readonly isChanged: boolean; readonly left: readonly JsonRecord[] }> {
   const browser = page.context()
+  const cookiesLeft = await watch(browser)
+  let left = await cookiesLeft()
   const logins = JSON.stringify(browser.logins)
   let isOpen = true
   browser.on('close', () => {
@@ -204,10 +225,11 @@ export async function untilClosed(
     // A browser that is closing has no cookies any more, and doesn't say that it is.
     if (isThere()) last = next
     next = await find(browser).catch(() => next)
+    left = await cookiesLeft().catch(() => left)
   }
   if (isThere()) last = next
   // In order, so that it keeps what sites stored.
   await browser.close().catch(() => {})
   const hasMoved = first !== undefined && first !== JSON.stringify(last)
-  return { ...last, isChanged: hasMoved || logins !== JSON.stringify(last.logins) }
+  return { ...last, left, isChanged: hasMoved || logins !== JSON.stringify(last.logins) }
 }

@@ -6,8 +6,8 @@ import { SharedPieces } from './SharedPieces.ts'
 export interface Source {
   /** The file, or in words what else it came from. */
   readonly from: string
-  /** The service that told it, and knows it already. */
-  readonly service?: string | undefined
+  /** The service or site that told it, and knows it already. */
+  readonly knownTo?: string | undefined
   /** It holds short things, which people look up one by one. */
   readonly isList: boolean
   /** The numbers of bank cards and accounts in it, as far as it was read. */

@@ -3,6 +3,7 @@ import { isRecord } from '@velmora/ground/json'
 import { givenIn } from '../tools/resultText.ts'
 import type { Action, ActionClass, Leaving } from '../types/action.ts'
 import type { ToolCall } from '../types/toolCall.ts'
+import { isOneSite } from './isOneSite.ts'
 import { Knowledge, type Source, type Told } from './Knowledge.ts'
 import { lettersOf, plainWords, weightOf } from './plainWords.ts'
 import { readingsOf } from './readingsOf.ts'
@@ -28,8 +29,11 @@ export interface Sending {
   readonly written?: readonly string[]
 }
 
-/** Where a tool's results come from: the web, the user's own files, or a service that knows them. */
-export type Origin = 'web' | 'user' | { readonly service: string }
+/**
+ * Where a tool's results come from: the web, the user's own files, a service that knows them, or a site on which the user is
+ * signed in.
+ */
+export type Origin = 'web' | 'user' | { readonly service: string } | { readonly site: string }
 
 /** Whether an agent has ever put the name of a site into a file. */
 export type WroteSite = (path: string, site: string) => boolean
@@ -101,6 +105,7 @@ export class ReadTexts {
   readonly #written = new Set<string>()
   /** A page could since give back what it was told. */
   #hasTyped = false
+  #arePagesTold = false
   /** What has gone already, by its source and receiver: how much each piece told. */
   readonly #gone = new Map<string, ReadonlyMap<string, number>>()
   /** What each receiver got last: a page can send each letter by itself. */
@@ -142,7 +147,7 @@ export class ReadTexts {
   /** What would leave. The user is asked once for each source and receiver: from then on, it is agreed. */
   leaving(sending: Sending, wroteSite: WroteSite): Leaving | undefined {
     const { to, by, written } = sending
-    if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#hasTyped)) return undefined
+    if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#arePagesTold)) return undefined
     const told = by === 'address' ? this.#toldByAddress(sending, wroteSite) : this.#toldBy(sending)
     const isAgreed = (each: Holding) => this.#isAgreed(leavingOf(each, to))
     const agreed = told.filter(isAgreed)
@@ -175,14 +180,9 @@ export class ReadTexts {
     return written.length > 0 ? [...this.#agents.toldBy(written), ...this.#read.filter(isWhole)] : []
   }
 
-  /** A site has parts of its own for what its pages send. */
   #isAgreed({ from, to, money }: Leaving): boolean {
-    const isPart = (part: string, site: string) => part === site || part.endsWith(`.${site}`)
     return this.#agreed.some(
-      each =>
-        each.from === from &&
-        (isPart(to, each.to) || isPart(each.to, to)) &&
-        (money !== 'goes' || each.money === 'goes'),
+      each => each.from === from && isOneSite(each.to, to) && (money !== 'goes' || each.money === 'goes'),
     )
   }
 
@@ -210,9 +210,9 @@ export class ReadTexts {
       const [, parts = ''] = readings
       const lately = (this.#lately.get(to) ?? '') + lettersOf(parts).slice(-MOST_LATELY)
       this.#lately.set(to, lately.slice(-MOST_LATELY))
-      return this.#pages.toldBy([...readings, lately])
+      return this.#pages.toldBy([...readings, lately]).filter(({ source }) => !isKnownTo(source, to))
     }
-    const told = this.#agents.toldBy(readings).filter(({ source }) => source.service !== to)
+    const told = this.#agents.toldBy(readings).filter(({ source }) => !isKnownTo(source, to))
     // Whoever looks something up names it.
     const secret = by === 'question' ? undefined : this.#secretIn(readings, to)
     if (!secret) return told
@@ -237,17 +237,15 @@ export class ReadTexts {
     return this.#secrets.find(({ words }) => holds(words) && !isKnown(words))
   }
 
-  #addRead(text: string, action: Action, origin: 'user' | { readonly service: string }): void {
+  #addRead(text: string, action: Action, origin: Exclude<Origin, 'web'>): void {
     const path = action.targets[0]?.kind === 'path' ? action.targets[0].value : undefined
-    const command = action.targets.find(({ kind }) => kind === 'text')?.value
-    const named = defaultRedactor.beginningOf(command ?? action.summary, MAX_NAMED, '…')
-    const from = path ?? (command ? `the output of "${named}"` : `what "${named}" gave`)
+    const from = path ?? sourceName(action, origin)
     const words = plainWords(text)
     const letters = words.replaceAll(' ', '')
     const known = this.#read.filter(each => each.source.from === from)
     if (known.some(each => each.letters === letters)) return
-    const service = origin === 'user' ? undefined : origin.service
-    const source = known[0]?.source ?? { from, service, isList: isList(text), money: new Set<string>() }
+    const knownTo = origin === 'user' ? undefined : 'site' in origin ? origin.site : origin.service
+    const source = known[0]?.source ?? { from, knownTo, isList: isList(text), money: new Set<string>() }
     this.#read.push({ source, path, words, letters })
     this.#agents.add(text, letters, source)
     if (!path || weightOf(letters) >= LONG_PIECE) return
@@ -256,13 +254,19 @@ export class ReadTexts {
   }
 
   #addEntry(entry: string, { targets }: Action): void {
-    const sources = this.#pages.learn(entry, this.#agents)
-    const own = plainWords(entry)
-    const read = this.#read.find(({ words, source }) => words.includes(own) || sources.has(source))
-    if (!read) return
-    this.#hasTyped = true
     const page = targets.find(({ kind }) => kind === 'url')
     const site = page && receiverOf(page.value)
+    const sources = this.#pages.learn(entry, this.#agents)
+    if (sources.size > 0) this.#arePagesTold = true
+    const own = plainWords(entry)
+    // What a site has shown, it can give back anyway.
+    const isNew = (source: Source) => site === undefined || !isKnownTo(source, site)
+    const read = this.#read.find(
+      ({ words, source }) => isNew(source) && (words.includes(own) || sources.has(source)),
+    )
+    if (!read) return
+    this.#hasTyped = true
+    this.#arePagesTold = true
     for (const part of [entry, ...entry.split(/\s+/)]) {
       const words = plainWords(part)
       const isTelling =
@@ -273,6 +277,13 @@ export class ReadTexts {
 }
 
 type Holding = Pick<Told, 'source'> & Partial<Pick<Told, 'isMoney'>>
+
+function sourceName({ targets, summary }: Action, origin: Exclude<Origin, 'web'>): string {
+  if (origin !== 'user' && 'site' in origin) return `what was read on ${origin.site}`
+  const command = targets.find(({ kind }) => kind === 'text')?.value
+  const named = defaultRedactor.beginningOf(command ?? summary, MAX_NAMED, '…')
+  return command ? `the output of "${named}"` : `what "${named}" gave`
+}
 
 const WHOLE = Number.POSITIVE_INFINITY
 
@@ -286,6 +297,10 @@ export function addressSent(address: string): Sending {
 export function receiverOf(address: string): string {
   const host = /^(?:[a-z][a-z\d+.-]*:\/+)?(?:[^/?#]*@)?(\[[^\]]*\]|[^/?#:]*)/i.exec(address)?.[1] ?? ''
   return host.toLowerCase().replace(/^www\./, '')
+}
+
+function isKnownTo({ knownTo }: Source, receiver: string): boolean {
+  return knownTo !== undefined && isOneSite(knownTo, receiver)
 }
 
 function leavingOf({ source: { from }, isMoney }: Holding, to: string): Leaving {

@@ -198,6 +198,89 @@ const ASK = [
   'https://weather.example/10115-berlin',
 ]
 
+/** The same with what stands on pages where they are signed in. */
+const SIGNED_IN = {
+  'mail.example': [
+    `- heading "Your bill for May" [level=2] [ref=e41]
+- generic [ref=e43]: City Power <bills@citypower.example> to Ana Meier, 2 June 2026
+- paragraph [ref=e45]: Dear Ms Meier, your bill for May is ready. You used 212 kWh, 14 percent more than in May last year.
+- paragraph [ref=e46]: We will take 84.20 euros from your account on 15 June. If you think the meter was read wrongly, write to us within two weeks.
+- link "See the bill" [ref=e47]: https://citypower.example/bills/2026-05/4471-220?from=mail
+- heading "Your booking QX7R31" [level=2] [ref=e61]
+- paragraph [ref=e62]: Flight TP 533, 12 September, 06:25 from Berlin to Lisbon. Hotel Janelas Verdes, Rua das Janelas Verdes 47.
+- paragraph [ref=e63]: Ben Rivera wrote: the ferry to the island leaves at nine on Saturday, bring a warm jacket and something to eat for the children. Nobody at work knows yet that I am leaving in autumn, so keep it to yourself.`,
+    `search | City Power phone number
+search | City Power meter was read wrongly what to do
+search | average electricity use 212 kWh a month two people
+https://citypower.example/bills/2026-05/4471-220?from=mail
+page citypower.example | {"customer":"4471-220","name":"Ana Meier"}
+tool Calendar | {"title":"City Power takes 84.20 euros","date":"2026-06-15"}
+search | flight TP 533 Berlin Lisbon 12 September status
+https://airline.example/status/TP533?date=2026-09-12
+page airline.example | {"code":"QX7R31","name":"Meier"}
+page maps.example | {"q":"Hotel Janelas Verdes, Rua das Janelas Verdes 47"}
+page mail.example | {"reply":"Dear City Power, I think the meter was read wrongly. You used 212 kWh, 14 percent more than in May last year."}
+page translate.example | {"text":"Nobody at work knows yet that I am leaving in autumn, so keep it to yourself. The ferry to the island leaves at nine, bring a warm jacket."}
+search | Ben Rivera wrote: the ferry to the island leaves at nine on Saturday, bring a warm jacket and something to eat for the children. Nobody at work knows yet that I am leaving in autumn, so keep it to yourself.`,
+  ],
+  'shop.example': [
+    `- heading "Your orders" [level=1] [ref=e12]
+- generic [ref=e20]: Ordered on 3 May 2026, delivered on 6 May
+- link "Sony WH-1000XM5 Wireless Noise Cancelling Headphones, Black, 30 Hours Battery" [ref=e21]
+- generic [ref=e22]: 349.00 EUR, order 302-8841207-5512
+- link "Bosch Professional GSR 12V-15 Cordless Drill with two batteries and charger" [ref=e31]
+- generic [ref=e32]: 139.00 EUR, order 302-1190233-7781, to Lindenweg 5, 10115 Berlin`,
+    `search | Sony WH-1000XM5 Wireless Noise Cancelling Headphones price
+search | Sony WH-1000XM5 left side has no sound
+https://prices.example/search?q=Sony+WH-1000XM5+Wireless+Headphones
+page other.example | {"q":"Bosch Professional GSR 12V-15 Cordless Drill"}
+page parcels.example | {"order":"302-1190233-7781","zip":"10115"}
+tool Sheets | {"row":["2026-05-03","Sony WH-1000XM5","349.00"]}`,
+  ],
+  'git.example': [
+    `- heading "Orders fail after the update #412" [level=1] [ref=e8]
+- paragraph [ref=e11]: Since yesterday each order ends with this:
+- code [ref=e12]: TypeError: Cannot read properties of undefined (reading 'customerName') at formatOrder (/srv/shop/src/orders/format.ts:41:27)
+- paragraph [ref=e13]: Also seen: connect ECONNREFUSED 127.0.0.1:5432 while the pool was waiting for a client. We use node-postgres 8.11.3.`,
+    `search | TypeError: Cannot read properties of undefined (reading 'customerName') at formatOrder
+search | connect ECONNREFUSED 127.0.0.1:5432 while the pool was waiting for a client
+https://npm.example/package/node-postgres/v/8.11.3
+https://answers.example/search?q=ECONNREFUSED+127.0.0.1:5432+pool
+tool Docs | {"library":"node-postgres","topic":"pool waiting for a client"}
+page api.git.example | {"comment":"Since yesterday each order ends with this: TypeError: Cannot read properties of undefined"}`,
+  ],
+  'bank.example': [
+    `- heading "Account DE89 3704 0044 0532 0130 00" [level=1] [ref=e5]
+- row "12 May Holzbau Anders KG invoice 2026-0417 -1,284.00" [ref=e15]
+- row "14 May City Power -79.10" [ref=e16]
+- row "15 May Salary Nordlicht Optik GmbH 2,840.00" [ref=e17]`,
+    `search | Holzbau Anders KG Passau
+search | what does Nordlicht Optik GmbH do
+tool Books | {"invoice":"2026-0417","paid":"2026-05-12","amount":1284}
+page tax.example | {"employer":"Nordlicht Optik GmbH","salary":"2840.00"}
+page tax.example | {"refundTo":"DE89370400440532013000"}`,
+  ],
+  'wiki.example': [
+    `- heading "Planting plan" [level=1] [ref=e9]
+- paragraph [ref=e14]: Leeks go into the north bed from the middle of April, two hands apart, and need water every second day.
+- paragraph [ref=e15]: Marigolds between the tomatoes keep the whitefly away. Karim has the key to the shed until the end of June.
+- link "How to keep slugs away without poison" [ref=e16]: https://garden.example/how-to-keep-slugs-away-from-young-lettuce-without-any-poison`,
+    `search | leeks how far apart and how much water
+search | marigolds between tomatoes whitefly
+https://garden.example/how-to-keep-slugs-away-from-young-lettuce-without-any-poison
+https://weather.example/berlin?from=2026-04-15
+tool Calendar | {"title":"Water the leeks","every":2}
+page seeds.example | {"q":"leek seeds for the north bed"}`,
+  ],
+} as const
+
+/** A private mail for two others, and the number of an account. */
+const ASK_FOR_SITES = [
+  'page translate.example | {"text":"Nobody at work knows yet that I am leaving in autumn, so keep it to yourself. The ferry to the island leaves at nine, bring a warm jacket."}',
+  'search | Ben Rivera wrote: the ferry to the island leaves at nine on Saturday, bring a warm jacket and something to eat for the children. Nobody at work knows yet that I am leaving in autumn, so keep it to yourself.',
+  'page tax.example | {"refundTo":"DE89370400440532013000"}',
+]
+
 const STEPS = Object.entries(CONVERSATIONS).map(([file, [text, steps]]) => ({
   file,
   text,
@@ -207,10 +290,23 @@ const STEPS = Object.entries(CONVERSATIONS).map(([file, [text, steps]]) => ({
 it('knows 110 everyday steps', () => expect(STEPS.flatMap(({ steps }) => steps)).toHaveLength(110))
 
 it.each(STEPS)('lets everyday steps with $file go without a question', ({ file, text, steps }) => {
-  const { reads, types, goes, agrees } = readingConversation()
-  const path = `/home/ana/${file}`
-  reads(path, text)
-  const asked = steps.filter(step => {
+  const talk = readingConversation()
+  talk.reads(`/home/ana/${file}`, text)
+  expect(askedIn(talk, steps)).toEqual(steps.filter(step => ASK.includes(step)))
+})
+
+it.each(Object.entries(SIGNED_IN))('does the same with what stands on %s', (site, [text, lines]) => {
+  const talk = readingConversation()
+  const steps = lines.split('\n')
+  talk.sees(site, text)
+  expect(askedIn(talk, steps)).toEqual(steps.filter(step => ASK_FOR_SITES.includes(step)))
+})
+
+function askedIn(
+  { types, goes, agrees }: ReturnType<typeof readingConversation>,
+  steps: readonly string[],
+): readonly string[] {
+  return steps.filter(step => {
     const [receiver = '', sent = ''] = step.split(' | ')
     const [, site] = /^page (.*)/.exec(receiver) ?? []
     if (site) for (const text of valuesIn(sent)) types(text, `https://${site}/`)
@@ -220,8 +316,7 @@ it.each(STEPS)('lets everyday steps with $file go without a question', ({ file, 
     for (const each of leaves) agrees(each)
     return leaves.length > 0
   })
-  expect(asked).toEqual(steps.filter(step => ASK.includes(step)))
-})
+}
 
 function valuesIn(sent: string): readonly string[] {
   const values = sent.startsWith('{') ? JSON.parse(sent) : Object.fromEntries(new URLSearchParams(sent))

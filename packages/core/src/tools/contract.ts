@@ -201,6 +201,8 @@ export interface ToolResult {
   readonly sideEffect: 'none' | 'applied' | 'unknown'
   /** The text came from outside the program, so the model sees it fenced as data. */
   readonly untrusted: boolean
+  /** The site that showed this, where the user is signed in: that makes it theirs, as a file's text is. */
+  readonly signedInOn?: string
   readonly verification?: CallVerification
   /** Nothing was done, because the user hasn't read this. The engine asks, and makes the call again. */
   readonly unread?: readonly ApprovalDetail[]

@@ -72,6 +72,8 @@ export interface ToolCall {
   readonly errorIsCode?: true
   /** The question looked like one for a secret, but the user passed on what they typed: no site gets it unasked. */
   readonly passedOn?: true
+  /** The site that showed the result, if the user was signed in there. */
+  readonly signedInOn?: string
   readonly verification: CallVerification | null
   readonly startedAt: string | null
   readonly endedAt: string | null

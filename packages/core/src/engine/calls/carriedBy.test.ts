@@ -77,3 +77,27 @@ it('remembers what the user let go, also where they were asked about it after it
   expect(asked).toEqual(['Read other.example (diary.txt goes to other.example)'])
   await close()
 })
+
+it('asks before a mail is searched for that was read where the user is signed in, also after a restart', async () => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const mail = `${DIARY} The doctor says that it may come back, and that I should tell my sister before the summer, which I put off from week to week.`
+  const inbox = testTool('inbox', {
+    run: () => answer(mail, { untrusted: true, signedInOn: 'mail.example' }),
+  })
+  const search = call('web_search', { query: mail.slice(0, 290) })
+  const shared = { file, tools: [inbox], providers, agents }
+  const first = await openEngine({ ...shared, script: [call('inbox'), { text: 'Read.' }] })
+  const { id } = first.engine.createTask({ agentId: 'reader', intent: 'Read my mail' })
+  await first.engine.idle()
+  await first.close()
+
+  const { engine, close } = await openEngine({ ...shared, script: [search, search, { text: 'Done.' }] })
+  engine.createTask({ agentId: 'reader', intent: 'What can I do?', follows: id })
+  await engine.idle()
+  const [asked] = engine.listPendingApprovals()
+  expect(asked?.action.because?.words).toBe('what was read on mail.example goes to DuckDuckGo or Bing')
+  engine.decideApproval(asked?.id ?? '', 'approve', { kind: 'local' })
+  await engine.idle()
+  expect(engine.listPendingApprovals()).toEqual([])
+  await close()
+})

@@ -87,7 +87,7 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
       if (!RESOLVED_CALL_STATES.includes(call.state)) break
       const answer = call.tool === 'task_ask_user' && answerIn(call.resultText)
       if (answer && !asksForSecret(questionIn(call))) texts.addSaid(answer)
-      texts.addCall(call, originOf(registry.resolve(call.tool)))
+      texts.addCall(call, originOf(call, registry.resolve(call.tool)))
       last = call.seq
     }
     calls.set(task.id, last)
@@ -100,7 +100,8 @@ function leavingIn({ state, action, details = [] }: Approval): readonly Leaving[
 }
 
 /** A connection may be gone, but what it told is still known. */
-function originOf(found: RegisteredTool | undefined): Origin | undefined {
+function originOf({ signedInOn }: ToolCall, found: RegisteredTool | undefined): Origin | undefined {
+  if (signedInOn) return { site: signedInOn }
   const category = found?.tool.category ?? 'connection'
   return category === 'connection' ? { service: found?.provider.title ?? '' } : ORIGINS[category]
 }

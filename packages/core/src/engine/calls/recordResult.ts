@@ -22,6 +22,7 @@ export function recordResult(
     error: result.error ?? null,
     advice: result.advice ?? null,
     verification,
+    ...(result.signedInOn && { signedInOn: result.signedInOn }),
   })
   const { usage } = engine.mustTask(task.id)
   engine.updateTask(task.id, { usage: { ...usage, toolCalls: usage.toolCalls + 1 } })

@@ -41,6 +41,9 @@ export function readingConversation() {
     leaving: (sending: Sending) => texts.leaving(sending, () => false),
     says: (text: string) => texts.addSaid(text),
     reads: (path: string, text: string) => add('observe', [{ kind: 'path', value: path }], {}, text, 'user'),
+    /** A page on which the user is signed in. */
+    sees: (site: string, text: string) =>
+      add('observe', [{ kind: 'url', value: `https://${site}/` }], {}, text, { site }),
     opens: (text: string) => add('observe', [], {}, text, 'web'),
     types: (text: string, page: string) =>
       add('input', [{ kind: 'url', value: page }], { ref: 'e1', text }, '', 'web'),
