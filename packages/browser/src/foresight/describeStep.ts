@@ -19,7 +19,7 @@ import { isQuestion } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
-import { EARLIER, earlierEntries } from './earlierEntries.ts'
+import { earlierEntries } from './earlierEntries.ts'
 import { contentOf, isChecked, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
 import { isOfOtherForm } from './formAround.ts'
 import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
@@ -56,10 +56,10 @@ type Details = readonly ApprovalDetail[]
  * says.
  */
 export function describeStep(asked: AskedStep, reading: PageReading): Details {
-  const { pressed, onto, opensMenu, entries = [], isPurchase } = asked
+  const { pressed, onto, opensMenu, isPurchase } = asked
   if (!pressed) return []
   const scene = sceneOf({ ...asked, pressed }, reading)
-  const { part, sent, led, hasThing, selected, title } = scene
+  const { part, sent, led, selected, title } = scene
   if (onto) return describeMove(pressed, onto, rowIn(scene))
   const own = thingIn(scene)
   const given = givenIn(scene)
@@ -67,7 +67,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const page = words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   const before = notIn(told, led)
-  const earlier = detail(EARLIER, earlierEntries(entries, reading, [...before, ...told], hasThing))
+  const inFields = new Set([...sent.entered, ...sent.standing])
+  const others = [...before, ...told].filter(each => !inFields.has(each))
+  const earlier = earlierEntries(sent.others, reading, others)
 
   const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
   // What stands on its tab names many a page that has no heading.
@@ -76,7 +78,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isPageFirst = isForm || part.isAlone || [...selected, ...before, ...rowIn(scene)].length === 0
   const thing = [...before.filter(isPlain), ...own]
   // What was chosen before may tell what a number means.
-  const entered = [...earlier, ...given]
+  const entered = [...earlier.filter(isPlain), ...given]
   return [
     ...deedIn(scene),
     ...hintOf(pressed, reading.hints),
@@ -86,7 +88,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
     ...aside(sent.standing),
-    ...[...words, ...before].filter(each => !isPlain(each)),
+    ...[...earlier, ...words, ...before].filter(each => !isPlain(each)),
     ...(isNamed || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]
 }
@@ -195,7 +197,9 @@ function openNow({ reading, part, hasThing, selected, title }: Scene): string {
 function givenIn({ asked, reading, part, fields, sent }: Scene): Details {
   const { pressed, isPurchase, opensMenu } = asked
   const isRow = part.kind === 'row'
-  const isPriced = part.lines.some(isRow ? hasSum : isTotal)
+  const isPriced =
+    part.lines.some(isRow ? hasSum : isTotal) ||
+    sent.entered.some(({ label, value }) => isTotal(`${label}: ${value}`))
   const boxes = fields.filter(field => isChecked(field) && (isRow || !isInSelectedRow(field)))
   const showsChoice = part.kind !== 'section' && !opensMenu
   return [

@@ -1,34 +1,35 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import { aside, detail } from './detail.ts'
 
 /** Such lines aren't about what the step itself sends. */
 export const EARLIER = 'Entered before'
 
 /**
- * What was entered or chosen on the way to a button, and isn't told yet. Many a cell of a table is a field only while one
- * writes in it, and the steps of a form show one after the other.
+ * What was entered or chosen on the way to a button, and isn't told yet. It stays on the cards until it has gone out. Many a
+ * cell of a table is a field only while one writes in it, and the steps of a form show one after the other.
  */
 export function earlierEntries(
   entries: readonly KnownEntry[],
-  { root, hidden, elements }: Pick<PageReading, 'root' | 'hidden' | 'elements'>,
+  { elements }: Pick<PageReading, 'elements'>,
   told: readonly ApprovalDetail[],
-  isRow = false,
-): string {
-  if (entries.length === 0) return ''
-  const shown = [...elementsIn(root)].flatMap(({ name, text, content }) => [name, text, ...content])
-  const texts = [...shown.filter(part => typeof part === 'string'), ...hidden]
-  const known = told.flatMap(({ value }) => [value, ...value.split(/\n| · |, /)])
-  const isOnWay = ({ value, ref, isChoice, isPassed }: KnownEntry) => {
-    // What a field holds now is what counts, and a row's button has nothing to do with a form that was there before.
-    if (isPassed && !elements.has(ref)) return true
-    if (isChoice || (isRow && elements.has(ref))) return false
-    return isAmong(texts, value) || !(elements.has(ref) || isRow)
+): readonly ApprovalDetail[] {
+  const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
+  const isTold = ({ label, value }: KnownEntry) => {
+    // A single digit may count something else.
+    const about = label && value.length < MIN_TELLING ? lines.filter(line => line.includes(label)) : lines
+    return isAmong([...about, ...about.flatMap(line => line.split(/ · |, |: /))], value)
   }
-  const left = entries.filter(entry => isOnWay(entry) && !isAmong(known, entry.value))
-  return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
+  const left = entries.filter(entry => !isTold(entry))
+  // What still stands in a field elsewhere on the page has mostly nothing to do with the button.
+  const isBeside = ({ ref, isPassed }: KnownEntry) => !isPassed && elements.has(ref)
+  const tell = (some: readonly KnownEntry[]) =>
+    detail(EARLIER, some.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n'))
+  return [...tell(left.filter(entry => !isBeside(entry))), ...aside(tell(left.filter(isBeside)))]
 }
+
+const MIN_TELLING = 3
 
 /** Shorter ones stand within many a text. */
 const MIN_PART = 12

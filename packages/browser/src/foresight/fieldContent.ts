@@ -170,7 +170,7 @@ export function labelOfField(field: SnapshotElement): string {
   const name = nameOf(field)
   let label =
     (FORMAT.test(name) || holdsChips(field) ? '' : name) ||
-    (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : '')
+    (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : headOfRow(field))
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent
@@ -197,6 +197,13 @@ export function labelOfField(field: SnapshotElement): string {
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
   return clipText(withoutIcons(label || name), MAX_LABEL)
+}
+
+/** Many a form is a table with the name of each field in the head of its row. */
+function headOfRow(field: SnapshotElement): string {
+  const cell = [...elementsAround(field)].find(isDataCell)
+  const [head] = cell?.parent?.content ?? []
+  return typeof head === 'object' && head.role === 'rowheader' ? rowName(head) : ''
 }
 
 /** "YYYY-MM-DD" tells how to write, and not what. */

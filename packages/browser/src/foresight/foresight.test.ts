@@ -448,26 +448,31 @@ it('tells the recipients that stand in a list of their own', () => {
   expect(read(mail)).toEqual(['To: ben@example.org, Everyone', 'Subject: Keys'])
 })
 
-it('tells what was entered before, where a cell is a field only while one writes in it', () => {
+it('tells all that was entered before, unless it is told already', () => {
   const page = readingOf(`- table:
   - row:
     - cell "Corner shop"
     - cell "$54.20"
-  - row "Bakery 3.50"`)
+  - row "Bakery 3.50"
+- textbox "Notes" [ref=e4]: Call Ben`)
   const entries = [
     { label: 'Payee', value: 'Corner shop', ref: 'e1' },
     { label: '', value: '54.2', ref: 'e2' },
-    { label: '', value: '3', ref: 'e3' },
+    { label: 'Adults', value: '3', ref: 'e3' },
+    { label: 'Notes', value: 'Call Ben', ref: 'e4' },
   ]
-  expect(earlierEntries(entries, page, [], true)).toBe('Payee: Corner shop\n54.2')
-  const row = [{ label: 'Beside it', value: 'Corner shop · $54.20' }]
-  expect(earlierEntries(entries, page, row, true)).toBe('')
-  // It stands on another tab of the form.
-  expect(earlierEntries(entries, { ...page, hidden: ['3'] }, [], true)).toBe('Payee: Corner shop\n54.2\n3')
+  const label = 'Entered before'
+  const notes = { label, value: 'Notes: Call Ben', folds: true }
+  expect(earlierEntries(entries, page, [])).toEqual([
+    { label, value: 'Payee: Corner shop\n54.2\nAdults: 3' },
+    notes,
+  ])
+  const row = { label: 'Beside it', value: 'Corner shop · $54.20\nSeats · 3' }
+  expect(earlierEntries(entries, page, [row])).toEqual([{ label, value: 'Adults: 3' }, notes])
+  expect(earlierEntries(entries, page, [row, { label, value: 'Adults · 3' }])).toEqual([notes])
   const text = 'Leeks · water them daily,\nand carrots'
-  const plan = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`)
   const entered = { label: 'Plan', value: text, ref: 'e1' }
-  expect(earlierEntries([entered], plan, [entered])).toBe('')
+  expect(earlierEntries([entered], page, [entered])).toEqual([])
 })
 
 it('calls no field by what stands before an editor’s tools, or before the files that a mail brings', () => {
@@ -579,6 +584,45 @@ it.each([
   ])
 })
 
+const ACCOUNTS = (panel = '') => `- table:
+  - row [ref=e2]:
+    - cell "Savings" [ref=e3]
+    - cell "2001 €" [ref=e4]
+    - cell [ref=e5]:
+      - button "New transfer" [ref=e6]${panel}
+  - row [ref=e7]:
+    - cell "Holiday" [ref=e8]
+    - cell "75 €" [ref=e9]
+    - cell [ref=e10]:
+      - button "New transfer" [ref=e11]`
+const PANEL = `
+- generic [ref=e12]:
+  - generic [ref=e13]:
+    - text: Pay to
+    - textbox [ref=e14]: Tom
+  - generic [ref=e15]:
+    - text: Amount
+    - textbox [ref=e16]: "7500"
+  - button "Transfer" [ref=e1]`
+
+it.each([
+  ['below the list', ACCOUNTS() + PANEL],
+  ['in the row', ACCOUNTS(PANEL.replaceAll('\n', '\n      '))],
+  ['in a row of its own', ACCOUNTS(PANEL.replace('generic', 'row').replaceAll('\n', '\n  '))],
+])('tells all fields of what a press opened %s, and for what', (_, outline) => {
+  const [before, after] = [readingOf(ACCOUNTS()), readingOf(outline)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e6'), before)
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const details = describeStep({ pressed, isPurchase: true, isKey: false, opening }, after)
+  expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'In the row of: Savings · 2001 €',
+    'Pay to: Tom',
+    'Amount: 7500',
+  ])
+})
+
 it('tells no list of what else could be chosen', () => {
   const languages = Array.from({ length: 100 }, (_, index) => `    - option "Language ${index}"`).join('\n')
   const dialog = `- dialog "Translate the page?":\n  - generic:\n${languages}\n  - button "Publish" [ref=e1]`
@@ -621,6 +665,15 @@ it('calls a field by its column, by the text before it, and by a name that opens
       - textbox: Pruning
 - button "Save" [ref=e1]`
   expect(read(hours).slice(0, 2)).toEqual(['Duration: 2:30', 'Work: Pruning'])
+  const member = `- table:
+  - row:
+    - rowheader "Fee"
+    - cell:
+      - combobox
+    - cell:
+      - textbox: "45"
+- button "Save" [ref=e1]`
+  expect(read(member)).toEqual(['Fee: 45'])
   const draft = '- main:\n  - text: Draft of 20:05\n  - textbox: Beans\n  - button "Save" [ref=e1]'
   expect(read(draft)).toEqual(['Draft of 20:05: Beans'])
 

@@ -49,7 +49,11 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const dialog = around.find(isDialog)
   // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
   const outer = enclosingAction(pressed)
-  const row = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
+  const found = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
+  // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
+  const form = opened && [...elementsIn(opened)].some(isFilled) ? opened : undefined
+  const isOwnRow = (each: SnapshotElement) => !form || around.indexOf(each) < around.indexOf(form)
+  const row = found && isOwnRow(found) ? found : undefined
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
   // "Reply", "Forward" and the like say nothing of the thing.
@@ -73,10 +77,10 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const [isLog, isTree] = [isBeside('log'), isBeside('tree')]
   const isOut = (each: SnapshotElement) => beside.has(each) || isLog(each)
   if (dialog) return partOf('dialog', dialog, isOut)
-  if (opened) return partOf('section', opened, isOut)
-  const form = formAround(pressed, isFilled)
+  if (opened) return partOf(form ? 'form' : 'section', opened, isOut)
+  const filled = formAround(pressed, isFilled)
   // Selected rows are told by themselves.
-  if (form) return partOf('form', form, each => isOut(each) || isSelectedRow(each))
+  if (filled) return partOf('form', filled, each => isOut(each) || isSelectedRow(each))
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const isInList = rowsOfSelection()

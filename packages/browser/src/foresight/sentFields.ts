@@ -14,6 +14,8 @@ export interface SentFields {
   readonly entered: readonly ApprovalDetail[]
   /** Stood there already. */
   readonly standing: readonly ApprovalDetail[]
+  /** What was entered elsewhere. */
+  readonly others: readonly KnownEntry[]
 }
 
 export function sentFields(
@@ -41,6 +43,7 @@ export function sentFields(
   return {
     entered: told.flatMap(each => each.entered),
     standing: told.flatMap(each => each.standing),
+    others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
 }
 

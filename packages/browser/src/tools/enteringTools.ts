@@ -2,8 +2,9 @@ import { failure, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { classifyChoice } from '../consequence/classifyChoice.ts'
 import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
-import { isCredentialField, isSearchField, labelOf, takesText } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField, takesText } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
+import { labelOfField } from '../foresight/fieldContent.ts'
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { choiceScript, typingScript } from './actScripts.ts'
@@ -197,7 +198,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
 function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {
   const field = view.element(ref)
   if (!field || !value.trim() || isCredentialField(field) || isSearchField(field)) return []
-  return [{ label: labelOf(field), value, ref: field.ref, before: field.text }]
+  return [{ label: labelOfField(field), value, ref: field.ref, before: field.text }]
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {
