@@ -1,10 +1,14 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import type { TranscriptView } from '../agent/transcript.ts'
-import { call, finish } from '../engine/testing/openEngine.ts'
+import { call, finish, specialist } from '../engine/testing/openEngine.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
 import { answer, testTool } from '../testing/testTools.ts'
+import { FilesProvider } from '../tools/builtin/files/FilesProvider.ts'
 
 const FILES = 30
 const CONTEXT = 16_384
@@ -100,6 +104,45 @@ it('gives a small model a long text that comes while it works in pieces, and roo
   const next = `Fir ${Number(shown.slice(4)) + 2} costs`
   expect(requests[4]).not.toContain(next)
   expect(requests.at(-1)).toContain(next)
+})
+
+it.each([
+  ['a table', (line: number) => `${line};2026-03-14;Midwife;-450,00;EUR;12 345,67`, 2.2],
+  ['a Greek letter', (line: number) => `${line} Αγαπητή Μαρία, το φθινόπωρο φτάνει νωρίς.`, 1.2],
+])('lets a small model read all of %s, each line once', async (_, write, perToken) => {
+  const lines = Array.from({ length: 900 }, (_, line) => `#${write(line)}`)
+  const folder = temporaryFolder()
+  const path = join(folder, 'long.txt')
+  writeFileSync(path, lines.join('\n'))
+  const read: string[] = []
+  const script = new ScriptedProvider((view, step) => {
+    const last = view.lastToolResults()[0]?.text ?? ''
+    read.push(...(last.match(/^#.*$/gm) ?? []))
+    const [, tool = 'files_read', number, offset = 0] =
+      /call (\w+) with (?:number "(.*?)" and )?offset (\d+)/i.exec(last) ?? []
+    if (step > 0 && !offset) return finish('Read.')(view)
+    return call(tool, { ...(number ? { number } : { path }), offset: Number(offset) })
+  })
+  const step = script.step.bind(script)
+  const model = Object.assign(script, {
+    id: 'local',
+    context: CONTEXT,
+    isTooLong: (error: unknown) => error === TOO_LONG,
+    step: (request: ModelRequest, signal: AbortSignal) => {
+      if (JSON.stringify(request.messages).length / perToken > CONTEXT) throw TOO_LONG
+      return step(request, signal)
+    },
+  })
+  const reader = specialist('reader')
+  const grants = { ...reader.grants, directories: [folder] }
+  const { engine } = await testEngine({
+    model,
+    agents: [{ ...reader, grants }],
+    providers: [new FilesProvider()],
+  })
+  engine.createTask({ intent: 'How much did I pay the midwife?', agentId: 'reader' })
+  await engine.idle()
+  expect(read).toEqual(lines)
 })
 
 const TOO_LONG = new Error('prompt is too long')

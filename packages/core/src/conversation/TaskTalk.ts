@@ -5,6 +5,7 @@ import { sizeOfMessage, sizeOfText, withoutPictures, withResults, wordsIn } from
 import { gistOf } from '../agent/thoughts.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { shortResult } from '../tools/resultText.ts'
+import { TERMINAL_TOOL } from '../types/programs.ts'
 import type { Task } from '../types/task.ts'
 import { answerIn, type ToolCall } from '../types/toolCall.ts'
 import type { Talk } from './askInRoom.ts'
@@ -12,6 +13,7 @@ import { ANSWER_CHARS } from './longWords.ts'
 import { makeRoom, type Way } from './makeRoom.ts'
 import { type NamedStep, nameStep } from './nameStep.ts'
 import { type ConversationSources, conversationBefore, partsBefore } from './readConversation.ts'
+import { findEarlier } from './readEarlier.ts'
 import { EARLIER_TOOL, sizeOfNamed, tellConversation, tellProgress } from './tellConversation.ts'
 
 /** So much of an older result stays, unless it is short: the list of a folder is needed again and again. */
@@ -131,7 +133,7 @@ export class TaskTalk implements Talk {
 
   /** What the model has not read yet keeps as much as there is room for. */
   #cut(part: Part, excess: number): Part {
-    let left = excess
+    let left = excess + this.#sizeOf(part.stored) - part.size
     return this.#shorten(part, part.stored, text => {
       const perChar = sizeOfText(text, this.#isLocal) / text.length
       const most = Math.max(BRIEF_CHARS, Math.floor(text.length - left / perChar))
@@ -148,18 +150,30 @@ export class TaskTalk implements Talk {
         const call = calls.find(each => each.modelCallId === modelCallId)
         if (!call) return text
         // What the user answered holds for the whole task.
-        const least = answerIn(text) === undefined ? 0 : ANSWER_CHARS
-        return shortResult(text, Math.max(least, most(text)), offset => this.#readOn(call, offset))
+        const isAnswer = answerIn(text) !== undefined
+        const least = isAnswer ? ANSWER_CHARS : 0
+        return shortResult(text, Math.max(least, most(text)), {
+          goOn: (shown, given) => this.#goOn(call, shown, given),
+          // Programs say last what came of it, and people what they want.
+          keepsEnd: isAnswer || call.tool === TERMINAL_TOOL,
+        })
       }),
     )
     return { ...part, ...this.#toldBy(told) }
   }
 
-  /** Where the result itself came from such a place, the model reads on there. */
-  #readOn(call: ToolCall, offset: number): string {
-    const { number = this.#numberOf(call), offset: from = 0 } =
-      call.tool === EARLIER_TOOL && isRecord(call.input) ? call.input : {}
-    return `To read on in it, call ${EARLIER_TOOL} with number "${number}" and offset ${Number(from) + offset}.`
+  /** How the model reads on after so many characters of what a step gave: where that came from an earlier one, there. */
+  #goOn(call: ToolCall, shown: number, given: string): string {
+    const from = call.tool === EARLIER_TOOL && isRecord(call.input) ? call.input : undefined
+    const number = from?.number ?? this.#numberOf(call)
+    const begin = from ? Number(from.offset ?? 0) : this.#placeOf(call, given)
+    return `call ${EARLIER_TOOL} with number "${number}" and offset ${begin + shown}`
+  }
+
+  /** Where what a step gave begins in the text that stands under its number. */
+  #placeOf(call: ToolCall, given: string): number {
+    const text = findEarlier(this.#sources, this.#task, this.#numberOf(call))?.text() ?? ''
+    return Math.max(0, text.lastIndexOf(given))
   }
 
   #name(part: Part): Part {

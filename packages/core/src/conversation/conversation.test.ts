@@ -188,7 +188,7 @@ it('gives a small model the ends of a long request, and lets it read the rest', 
   expect(first).toMatch(/Clause 9 holds[\s\S]*omitted[\s\S]*May I cancel in June\?[\s\S]*under the number 1/)
   expect(first?.length).toBeLessThan(12_000)
   expect(last?.includes('Clause 1200 holds')).toBe(true)
-  expect(last).toMatch(/Call task_earlier with offset 2\d{4} to go on/)
+  expect(last).toMatch(/call task_earlier with .*offset 2\d{4}/i)
   expect(last?.length).toBeLessThan(18_000)
 })
 

@@ -1,4 +1,5 @@
 import type { ContentPart, ToolResult } from './contract.ts'
+import { pieceEnd } from './pieceEnd.ts'
 
 export const DEFAULT_RESULT_MAX_CHARS = 24_000
 
@@ -77,16 +78,26 @@ export function givenIn(resultText: string): string {
 }
 
 /**
- * A result whose text is hardly longer than `most` as it is, and of any other the two ends, with a line that tells where to
- * read on.
+ * A result whose text is hardly longer than `most` as it is, and of any other the beginning, with one line that says how
+ * much that is and where to go on. Only a text whose last words matter most `keepsEnd`, and loses its middle.
  */
-export function shortResult(resultText: string, most: number, readOn: (offset: number) => string): string {
+export function shortResult(
+  resultText: string,
+  most: number,
+  { goOn, keepsEnd }: { readonly goOn: (shown: number, given: string) => string; readonly keepsEnd: boolean },
+): string {
   const quoted = QUOTED.exec(resultText)
   const [, head = '', given = ''] = quoted ?? UNQUOTED.exec(resultText) ?? []
   if (given.length <= most + ROOM_FOR_NOTE) return resultText
-  const ends = truncate(given, most)
-  const shown = quoted ? `${ends}\n</untrusted_content>` : ends
-  return `${head}${shown}\n[${readOn(Math.floor((most * HEAD_SHARE) / 100))}]`.toWellFormed()
+  const frame = (shown: string, note: string) =>
+    `${head}${shown}${quoted ? '\n</untrusted_content>' : ''}\n${note}`.toWellFormed()
+  if (keepsEnd) {
+    const offset = Math.floor((most * HEAD_SHARE) / 100)
+    return frame(truncate(given, most), `[To read what is left out, ${goOn(offset, given)}.]`)
+  }
+  const shown = pieceEnd(given, 0, most)
+  const note = `…[truncated: showed the first ${shown} characters. To go on, ${goOn(shown, given)}.]`
+  return frame(given.slice(0, shown), note)
 }
 
 const ROOM_FOR_NOTE = 200

@@ -4,6 +4,7 @@ import { findEarlier } from '../../../conversation/readEarlier.ts'
 import { EARLIER_TOOL } from '../../../conversation/tellConversation.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { found } from '../../found.ts'
+import { pieceEnd } from '../../pieceEnd.ts'
 import { longestPiece } from '../../pieces.ts'
 import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
@@ -51,7 +52,7 @@ export function readEarlier(
   const text = findEarlier(sources, task, number)?.text()
   if (text === undefined) return refusal(`This conversation has no earlier message or step ${number}.`)
   const offset = numberIn(input, 'offset') ?? 0
-  const end = offset + longestPiece(ctx, text.length - offset)
+  const end = pieceEnd(text, offset, longestPiece(ctx, text.length - offset))
   const more =
     end < text.length
       ? `\n\n…[truncated: showed characters ${offset} to ${end} of ${text.length}. Call ${EARLIER_TOOL} with offset ${end} to go on.]`

@@ -1,5 +1,6 @@
 import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
 import { found } from '../../found.ts'
+import { pieceEnd } from '../../pieceEnd.ts'
 import { longestPiece } from '../../pieces.ts'
 import { AdvisedError } from '../../problem.ts'
 import { pageToMarkdown } from './page.ts'
@@ -42,9 +43,7 @@ export const webRead = webTool({
     const offset = Math.min(numberIn(input, 'offset') ?? 0, body.length)
     const room = longestPiece(ctx, body.length - offset) - lines.join('\n').length
     const size = Math.min(numberIn(input, 'maxChars') ?? DEFAULT_CHARS, Math.max(room, MIN_CHARS))
-    // An emoji takes two places, and cut in half it would be lost from both parts.
-    const isCut = /[\uD800-\uDBFF]/.test(body.charAt(offset + size - 1))
-    const next = offset + size - (isCut ? 1 : 0)
+    const next = pieceEnd(body, offset, size)
     const left = body.length - next
     lines.push('', body.slice(offset, next))
     if (left > 0) lines.push('', `[${left} more characters — call web_read with offset ${next} to continue]`)
