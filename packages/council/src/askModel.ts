@@ -1,6 +1,6 @@
 import { blockMessages } from '@velmora/core'
 import { stripThinking } from '@velmora/core/types'
-import { certificateTrouble } from '@velmora/ground'
+import { networkTrouble } from '@velmora/ground'
 import { ask, ModelFailure, type ModelTarget } from '@velmora/inference'
 
 export interface Prompt {
@@ -52,7 +52,7 @@ function inOwnWords(cause: unknown, { kind: place }: ModelTarget): unknown {
   if (!(cause instanceof ModelFailure)) return cause
   const { kind, reason, refusal } = cause
   if (kind === 'unreachable') {
-    const why = place === 'local' ? NOT_RUNNING : (certificateTrouble(cause) ?? NOT_REACHED)
+    const why = place === 'local' ? NOT_RUNNING : (networkTrouble(cause) ?? NOT_REACHED)
     return new Error(why, { cause })
   }
   if (!refusal) return cause

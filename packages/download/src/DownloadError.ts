@@ -1,4 +1,4 @@
-import { causesOf, certificateTrouble, isRecord, messageOf, textIn, UserError } from '@velmora/ground'
+import { causesOf, isRecord, messageOf, networkTrouble, textIn, UserError } from '@velmora/ground'
 
 interface Details {
   /** Another attempt may succeed. */
@@ -45,8 +45,8 @@ export function networkError(error: unknown): DownloadError {
       'This computer appears to be offline (the download server could not be reached).',
       { retryable: true },
     )
-  const refused = certificateTrouble(error)
-  if (refused) return new DownloadError('certificate', refused)
+  const refused = networkTrouble(error)
+  if (refused) return new DownloadError('refused', refused)
   if (code === 'ENOSPC') return new DownloadError('insufficient_disk', 'The disk is full.')
   return interrupted(`The connection failed (${code || messageOf(error) || 'network error'}).`)
 }

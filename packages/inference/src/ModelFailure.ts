@@ -1,4 +1,4 @@
-import { causesOf, certificateTrouble, messageOf, textIn } from '@velmora/ground'
+import { causesOf, messageOf, networkTrouble, textIn } from '@velmora/ground'
 import { isRecord, parseRecord } from '@velmora/ground/json'
 
 interface Details {
@@ -52,7 +52,7 @@ export function refused(who: string, status: number, text: string): ModelFailure
 /** A connection that failed. One that the caller ended fails with the caller's own reason. */
 export function lost(who: string, cause: unknown, signal: AbortSignal | undefined): never {
   if (signal?.aborted) throw signal.reason
-  const message = `${who} could not be reached: ${certificateTrouble(cause) ?? messageOf(causesOf(cause).at(-1))}`
+  const message = `${who} could not be reached: ${networkTrouble(cause) ?? messageOf(causesOf(cause).at(-1))}`
   throw new ModelFailure('unreachable', message, { cause })
 }
 

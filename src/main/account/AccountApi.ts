@@ -1,4 +1,4 @@
-import { causesOf, certificateTrouble, isRecord, limitTime, textIn } from '@velmora/ground'
+import { causesOf, isRecord, limitTime, networkTrouble, textIn } from '@velmora/ground'
 
 export type Answer = Readonly<Record<string, unknown>>
 export type Fetch = (url: string, init: RequestInit) => Promise<Response>
@@ -61,7 +61,7 @@ export class AccountApi {
       ...(body && { body: JSON.stringify(body) }),
     }).catch(error => {
       const sentence =
-        certificateTrouble(error) ?? 'Velmora’s account service could not be reached. Check the connection.'
+        networkTrouble(error) ?? 'Velmora’s account service could not be reached. Check the connection.'
       throw new AccountProblem(sentence, 0, 'offline', { cause: error })
     })
     if (answer.ok) return answer.content
@@ -81,7 +81,7 @@ export class AccountApi {
       return `Velmora’s account service answered ${status}. Try again in a moment.`
     } catch (error) {
       return (
-        certificateTrouble(error) ??
+        networkTrouble(error) ??
         'Velmora’s account service could not be reached. Check the connection and try again.'
       )
     }

@@ -1,4 +1,4 @@
-import { certificateTrouble } from '@velmora/ground'
+import { networkTrouble } from '@velmora/ground'
 import type { KeyCheckFailure, KeyCheckResult } from '../../shared/bridge/index.ts'
 
 const MESSAGES: Readonly<Record<KeyCheckFailure, string>> = {
@@ -30,7 +30,7 @@ export async function checkAnthropicKey(
     return ok ? { ok } : keyCheckFailure(failureOf(status))
   } catch (error) {
     const failure = keyCheckFailure('network')
-    return { ...failure, message: certificateTrouble(error) ?? failure.message }
+    return { ...failure, message: networkTrouble(error) ?? failure.message }
   }
 }
 

@@ -1,4 +1,4 @@
-import { causesOf, certificateTrouble, messageOf } from '@velmora/ground'
+import { causesOf, messageOf, networkTrouble } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import { asSentence } from '../agent/asSentence.ts'
 import type { ModelProvider } from '../agent/contract.ts'
@@ -41,7 +41,7 @@ export function judgeFailure(error: unknown, model: Pick<ModelProvider, 'explain
       return {
         next: 'wait',
         passes: kind,
-        cause: tryAgain(certificateTrouble(error) ?? `The model provider is ${LABELS[kind]} right now.`),
+        cause: tryAgain(networkTrouble(error) ?? `The model provider is ${LABELS[kind]} right now.`),
       }
   }
 }

@@ -31,7 +31,7 @@ interface Options {
 }
 
 /** Failures of the network, which pass by themselves: a hotel shows a certificate of its own until the guest signs in. */
-const PASSING = ['offline', 'network', 'certificate']
+const PASSING = ['offline', 'network', 'refused']
 const RETRY_MS = 60_000
 
 const DONE_STAYS_MS = 6_000

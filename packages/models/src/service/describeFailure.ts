@@ -34,7 +34,7 @@ function ofDownload({ code, message, retryable }: DownloadError): DownloadFailur
           'The downloaded file did not match its published SHA-256, so it was deleted and nothing was installed. Retry downloads it again.',
         retryable: true,
       }
-    case 'certificate':
+    case 'refused':
       return { code, message, retryable: true }
     case 'offline':
       return {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { hashFileInto } from '@velmora/download'
-import { certificateTrouble, ifPresent, isRecord, limitTime, messageOf } from '@velmora/ground'
+import { ifPresent, isRecord, limitTime, messageOf, networkTrouble } from '@velmora/ground'
 import type { Channel, TrustedKey } from '../signedManifest.ts'
 import { decideUpdate } from './decideUpdate.ts'
 import { MAC_INSTALL_SCRIPT } from './macInstallScript.ts'
@@ -173,7 +173,7 @@ export class Updater {
     try {
       data = await fetchJson(`${channelBase}/${channelFileName(channel, platform)}`, time.signal)
     } catch (error) {
-      return failure(certificateTrouble(error) ?? UNREACHABLE, true)
+      return failure(networkTrouble(error) ?? UNREACHABLE, true)
     } finally {
       time.release()
     }
