@@ -1,7 +1,7 @@
 /** The npm packages of this repository. One of them is the Node.js that runs everything here. */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { basename, delimiter, dirname, join } from 'node:path'
 import { giveUp, root, run, say, stamp, stamped } from './commands.mjs'
@@ -20,26 +20,18 @@ export function preparePackages() {
   if (packagesCurrent()) return
   checkOwnNode()
   say('Installing packages. The first time, this can take a few minutes.')
-  // Windows deletes no program that runs, but moves it.
-  if (process.platform === 'win32' && process.execPath.startsWith(join(root, 'node_modules'))) {
-    mkdirSync(join(root, '.setup'), { recursive: true })
-    renameSync(process.execPath, join(root, '.setup/node-before.exe'))
-  }
   const npm = npmFile()
+  const node = removePackages()
   const install = options => [npm, ...withNewNode(npm, options), 'ci', ...options]
-  if (isOffline(npm)) {
+  if (isOffline(node, npm)) {
     // What was installed elsewhere on this computer is still there.
-    const { status } = spawnSync(process.execPath, install(['--offline']), {
-      cwd: root,
-      env: TRUSTING,
-      stdio: 'ignore',
-    })
+    const { status } = spawnSync(node, install(['--offline']), { cwd: root, env: TRUSTING, stdio: 'ignore' })
     if (status !== 0) {
       giveUp(
         'The first start fetches packages from the internet. Connect this computer to it, then try again.',
       )
     }
-  } else run(process.execPath, install([]), { env: TRUSTING })
+  } else run(node, install([]), { env: TRUSTING })
   stamp('packages', lockDigest())
 }
 
@@ -79,6 +71,26 @@ function packagesCurrent() {
 function hasBundler() {
   const folder = join(root, 'node_modules/@rolldown')
   return existsSync(folder) && readdirSync(folder).some(name => name.startsWith('binding-'))
+}
+
+/**
+ * npm would run the computer's own Node.js where it finds the newer one among the packages. Gives the Node.js that runs
+ * this, which may be one of them.
+ */
+function removePackages() {
+  // What is left of them when something fails is no installation.
+  stamp('packages', '')
+  const packages = join(root, 'node_modules')
+  const isOne = process.execPath.startsWith(packages)
+  const node = isOne ? join(root, '.setup', `before-${basename(process.execPath)}`) : process.execPath
+  try {
+    // Windows deletes no program that runs, but moves it.
+    if (isOne) renameSync(process.execPath, node)
+    rmSync(packages, { recursive: true, force: true })
+  } catch (error) {
+    giveUp(`Velmora’s packages can’t be replaced (${error.message}). Quit Velmora, then try again.`)
+  }
+  return node
 }
 
 function checkOwnNode() {
@@ -121,9 +133,9 @@ const NPM = 'npm-cli.js'
 const TRUSTING = { NODE_USE_SYSTEM_CA: '1', ...process.env }
 
 /** npm itself tries for more than a minute before it says so, and answers other questions from what it once fetched. */
-function isOffline(npm) {
+function isOffline(node, npm) {
   const ask = [npm, 'ping', '--fetch-retries=0', '--fetch-timeout=20000']
-  const { status, stderr } = spawnSync(process.execPath, ask, { cwd: root, env: TRUSTING, encoding: 'utf8' })
+  const { status, stderr } = spawnSync(node, ask, { cwd: root, env: TRUSTING, encoding: 'utf8' })
   return (
     status !== 0 && /\b(?:ENOTFOUND|EAI_AGAIN|E(?:NET|HOST)UNREACH|ECONNREFUSED|ETIMEDOUT)\b/.test(stderr)
   )

@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process'
-import { cpSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { appendFileSync, cpSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -7,8 +7,8 @@ import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startDesktop } from '../support/desktop.ts'
 
-// All packages are installed and the application built, on a busy computer.
-vi.setConfig({ testTimeout: 600_000 })
+// All packages are installed and the application built, twice, on a busy computer.
+vi.setConfig({ testTimeout: 1_200_000 })
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 const isKnown = process.platform === 'linux' && process.arch === 'x64'
@@ -39,6 +39,8 @@ test.skipIf(!isKnown).each([
   const found = join(checkout, 'found.json')
   expect(run('start', '--', '--smoke', found)).toMatchObject({ status: 0 })
   expect(JSON.parse(readFileSync(found, 'utf8'))).toMatchObject({ ok: true })
+  // A newer version wants other packages.
+  appendFileSync(join(checkout, 'package-lock.json'), '\n')
   expect(run('test', '--', '--project=unit', 'packages/core/src/store/SqliteStore.test.ts')).toMatchObject({
     status: 0,
     said: expect.stringMatching(/1 passed/),
