@@ -2,12 +2,14 @@ import {
   cpSync,
   lstatSync,
   mkdirSync,
+  mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { root, run } from '../commands.mjs'
 import { NODE_PACKAGES } from '../packages.mjs'
@@ -48,14 +50,7 @@ export function makeApplication(folder, computer, program) {
   // Only optional packages may be for another system than this one.
   describe({ optionalDependencies: versions([nodePackage]) })
   const forComputer = [`--os=${os}`, `--cpu=${cpu}`, '--libc=glibc']
-  const quietly = [
-    '--ignore-scripts',
-    '--no-package-lock',
-    '--no-bin-links',
-    '--no-audit',
-    '--loglevel=error',
-  ]
-  run('npm', ['install', ...forComputer, ...quietly], { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] })
+  installWithNewNpm(folder, [...forComputer, '--no-bin-links'])
   checkPackages(folder, locked)
   describe({})
 
@@ -68,6 +63,18 @@ export function makeApplication(folder, computer, program) {
   for (const needless of [nodePackage, ...NEEDLESS]) rmSync(join(packages, needless), { recursive: true })
   for (const part of ['main', 'bridge', 'renderer', 'helper'])
     cpSync(join(root, 'dist', part), join(folder, 'dist', part), { recursive: true })
+}
+
+/** The computer's own npm may be too old to install for another system. */
+function installWithNewNpm(folder, options) {
+  const quietly = ['install', '--ignore-scripts', '--no-package-lock', '--no-audit', '--loglevel=error']
+  const stdio = ['ignore', 'ignore', 'inherit']
+  // `npm exec` breaks when it fetches the same for several at once.
+  const tools = mkdtempSync(join(tmpdir(), 'velmora-npm-'))
+  const npm = join(tools, 'node_modules/npm/bin/npm-cli.js')
+  run('npm', [...quietly, '--prefix', tools, 'npm@11'], { cwd: tools, stdio })
+  run('node', [npm, ...quietly, ...options], { cwd: folder, stdio })
+  rmSync(tools, { recursive: true })
 }
 
 /** Nothing gets to people but what the repository's own lock file names. */
