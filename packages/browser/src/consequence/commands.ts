@@ -43,6 +43,8 @@ type ByCode =
   | 'does'
   /** Beside a number or a parameter. */
   | 'does to one'
+  /** Beside a number, or behind the name of one thing: "/door/open", but "/tickets/open" lists those that are. */
+  | 'does to named'
   /** Beside a parameter. Before a number, it says what that numbers: "/post/7". */
   | 'does or names'
   | 'reads'
@@ -142,6 +144,8 @@ const ROWS: readonly Row[] = [
     `,
   },
   { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to one', words: 'set, active, inactive, sync' },
+  { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to named', words: 'on, off' },
+  { cls: 'communicate', ...DOES, asLink: 'unknown', byCode: 'does to named', sent: 'unknown', words: 'open' },
 
   { cls: 'purchase', ...DOES_IF_TOLD, spoken: 'buys', words: 'pay, buy' },
   { cls: 'purchase', ...DOES_IF_TOLD, byCode: 'does or names', words: 'order, purchase' },

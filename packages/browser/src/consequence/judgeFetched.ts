@@ -61,9 +61,11 @@ function isCalledForCommand(address: LinkAddress, isLink: boolean): boolean {
   const end = path.findLast(part => !isId(part)) ?? ''
   const words = wordsOf(end.replace(PROGRAM, ''))
   const hasParameter = parameters.length > 0 && end === path.at(-1)
+  const before = path[path.indexOf(end) - 1] ?? ''
   const needs = {
     does: isAboutOne(address) || (!isLink && !isFile(end) && words.length <= MAX_WORDS),
     'does to one': isAboutOne(address),
+    'does to named': isAboutOne(address) || (before !== '' && !isThing(before)),
     'does or names': false,
     reads: false,
     unknown: false,
@@ -71,10 +73,11 @@ function isCalledForCommand(address: LinkAddress, isLink: boolean): boolean {
   const does = (word = '') =>
     !isThing(word) &&
     deedsOf(word).some(
-      ({ cls, byCode }) => cls && byCode.startsWith('does') && (hasParameter || needs[byCode]),
+      ({ cls, byCode }) =>
+        cls && byCode.startsWith('does') && ((hasParameter && byCode !== 'does to named') || needs[byCode]),
     )
   // "/projects/office-move" is called so.
-  const isName = isLink || (words.length > 1 && isThing(path[path.indexOf(end) - 1] ?? ''))
+  const isName = isLink || (words.length > 1 && isThing(before))
   return does(words[0]) || (!isName && does(words.at(-1)))
 }
 

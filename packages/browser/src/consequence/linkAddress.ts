@@ -20,7 +20,7 @@ export const PAGE_FILE =
 /** In the names of parameters whose values are actions, and of those that are actions themselves. */
 export const ACTION_NAMES: ReadonlySet<string> = new Set(
   phrasesOf(`
-    actions, act, do, op, a, sa, call, cmd, command, task, step, method, mode, fn, func, submit,
+    actions, act, do, op, a, sa, call, cmd, cmnd, turn, command, task, step, method, mode, fn, func, submit,
     aktion, accion, azione, acao, actie, akcja
   `),
 )
@@ -99,10 +99,10 @@ export function isFile(part: string): boolean {
   return /\.\w+$/.test(part) && !PROGRAM.test(part)
 }
 
-/** "mode=threaded" says how something is shown, and "task=7f3a" which one; "cmd_typ=14" is one of its program's commands. */
+/** "mode=threaded" says how something is shown, and "task=7f3a" which one; "cmd_typ=14" and "cmd=GPIO,12,1" are commands. */
 export function holdsAction([name, value = '']: Parameter): boolean {
   return (
-    (/^\d{1,3}$/.test(value) || !/\d/.test(value)) &&
+    (/^\d{1,3}$/.test(value) || !/\d/.test(value) || /^\p{L}+\d*[\s,:]/u.test(value)) &&
     isActionName(name) &&
     !wordsOf(name).some(word => MANNERS.has(word))
   )
@@ -110,7 +110,7 @@ export function holdsAction([name, value = '']: Parameter): boolean {
 
 /** Whether a parameter is called as those that tell a program what to do. */
 export function isActionName(name: string): boolean {
-  return wordsOf(name).some(word => ACTION_NAMES.has(word) || word.endsWith('action'))
+  return wordsOf(name).some(word => ACTION_NAMES.has(word) || /(?:action|cmd)$/.test(word))
 }
 
 export function isAboutOne({ path, parameters }: LinkAddress): boolean {
@@ -119,7 +119,7 @@ export function isAboutOne({ path, parameters }: LinkAddress): boolean {
 
 /** "album_id=7", or "task=pSHPRbhBZvzq4YXVwnQTZdA". */
 function namesOne([name, value = '']: Parameter): boolean {
-  return (/ids?\W*$/i.test(name) && isId(value)) || /^(?=.*\d)(?=.*[a-z])[\w-]{16,}$/i.test(value)
+  return (/id(?:s|x)?\W*$/i.test(name) && isId(value)) || /^(?=.*\d)(?=.*[a-z])[\w-]{16,}$/i.test(value)
 }
 
 /** A number, or what else a site calls its things by. */

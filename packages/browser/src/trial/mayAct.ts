@@ -23,7 +23,7 @@ export function mayAct(
   if (split(said).some(word => words.includes(word) || parts.some(part => word.includes(part)))) return true
   const [path = '', query = ''] = said.split(/\?(.*)/s)
   const parameters = query.split(/[&;?]/).map(parameter => parameter.split('=')[0] ?? '')
-  const isAction = (word: string) => names.actions.includes(word) || word.endsWith('action')
+  const isAction = (word: string) => names.actions.includes(word) || /(?:action|cmd)$/.test(word)
   if (parameters.some(name => new RegExp(names.token, 'i').test(name) || split(name).some(isAction)))
     return true
   // "/slots/7/zap".
