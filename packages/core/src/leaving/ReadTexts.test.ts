@@ -86,6 +86,34 @@ it('knows a short secret that was typed from a file, or that is a file', () => {
   expect(from('http://localhost:8017/')).toBeUndefined()
 })
 
+it.each([
+  ['LB-4471', 'LB-4471'],
+  ['It is LB-4471, I think', 'lb4471'],
+  ['Primavera', 'primavera'],
+])('asks once for each site about an answer that could be a secret: %s', (answer, word) => {
+  const { passesOn, types, goes, agrees } = readingConversation()
+  passesOn(answer)
+  const from = `your answer "${answer}"`
+  const address = `https://library.example/?card=${word}`
+  expect(goes('page library.example', `card=${word}`)).toBeUndefined()
+  types(answer, 'https://library.example/')
+  for (const step of [address, `page count.example|{"card":"${answer}"}`, `search|${answer} library`]) {
+    const [receiver = '', sent] = step.split('|')
+    const asked = goes(receiver, sent)
+    expect(asked?.from).toBe(from)
+    if (asked) agrees(asked)
+    expect(goes(receiver, sent)).toBeUndefined()
+  }
+  expect(goes('https://library.example/?q=I+think+it+is')).toBeUndefined()
+})
+
+it('takes an answer for no secret that has none', () => {
+  const { passesOn, types, goes } = readingConversation()
+  passesOn("I don't have one")
+  types("I don't have one", 'https://library.example/')
+  expect(goes('page library.example', 'note=I+have+one')).toBeUndefined()
+})
+
 const PEOPLE = ['Ana Meier', 'Jan Petersen', 'Lea Brandt', 'Uwe Anders', 'Deniz Yilmaz', 'Mia Vogel'].map(
   (name, at) => `${name},${name.replace(' ', '.').toLowerCase()}@mail.example,+49 170 55501${at}7`,
 )

@@ -53,6 +53,14 @@ interface Secret {
   readonly site?: string | undefined
 }
 
+/** A word of an answer that the user passed on, though its question looked like one for a secret. */
+interface PassedOn {
+  readonly source: Source
+  readonly words: string
+  /** Pages know it. */
+  isTyped: boolean
+}
+
 /**
  * How much may go unasked, at once and in sum, in letters. Of an address, that is less than a sentence; people search for
  * the whole message of an error.
@@ -99,6 +107,7 @@ export class ReadTexts {
   readonly #entered = new Set<string>()
   /** Short texts that tell something: whole files, and what was typed from a file. */
   readonly #secrets: Secret[] = []
+  readonly #passedOn: PassedOn[] = []
   /** By the user. */
   readonly #said: string[] = []
   /** The sites that stand in what agents wrote, typed or ran. */
@@ -116,6 +125,18 @@ export class ReadTexts {
   addSaid(text: string): void {
     this.#said.push(plainWords(text))
     this.#agents.addFree(text)
+  }
+
+  /** What no site gets unasked, however short it is. */
+  addPassedOn(answer: string): void {
+    const from = `your answer "${defaultRedactor.beginningOf(answer, MAX_NAMED, '…')}"`
+    const source = { from, isList: false, money: new Set<string>() }
+    const parts = answer.split(/\s+/)
+    // "I don't have one" tells nothing.
+    const isTelling = (part: string) =>
+      lettersOf(part).length >= (/\d/.test(part) ? 3 : parts.length > 1 ? 6 : SHORTEST_SECRET)
+    for (const part of parts.filter(isTelling))
+      this.#passedOn.push({ source, words: plainWords(part), isTyped: false })
   }
 
   /** To be called with each call that has ended, in their order. Without an origin, its result tells nothing here. */
@@ -147,7 +168,8 @@ export class ReadTexts {
   /** What would leave. The user is asked once for each source and receiver: from then on, it is agreed. */
   leaving(sending: Sending, wroteSite: WroteSite): Leaving | undefined {
     const { to, by, written } = sending
-    if (this.#read.length === 0 || isLoopback(to) || (by === 'page' && !this.#arePagesTold)) return undefined
+    const knowsNothing = this.#read.length === 0 && this.#passedOn.length === 0
+    if (knowsNothing || isLoopback(to) || (by === 'page' && !this.#arePagesTold)) return undefined
     const told = by === 'address' ? this.#toldByAddress(sending, wroteSite) : this.#toldBy(sending)
     const isAgreed = (each: Holding) => this.#isAgreed(leavingOf(each, to))
     const agreed = told.filter(isAgreed)
@@ -206,35 +228,48 @@ export class ReadTexts {
 
   #toldBy({ to, text, by }: Sending): readonly Told[] {
     const readings = readingsOf(text, by === 'address')
-    if (by === 'page') {
-      const [, parts = ''] = readings
-      const lately = (this.#lately.get(to) ?? '') + lettersOf(parts).slice(-MOST_LATELY)
-      this.#lately.set(to, lately.slice(-MOST_LATELY))
-      return this.#pages.toldBy([...readings, lately]).filter(({ source }) => !isKnownTo(source, to))
-    }
-    const told = this.#agents.toldBy(readings).filter(({ source }) => !isKnownTo(source, to))
-    // Whoever looks something up names it.
-    const secret = by === 'question' ? undefined : this.#secretIn(readings, to)
-    if (!secret) return told
-    const { source, words } = secret
-    return [...told, { source, letters: WHOLE, pieces: new Map([[words, WHOLE]]), isMoney: false }]
+    const told = by === 'page' ? this.#toldByPage(readings, to) : this.#agents.toldBy(readings)
+    return [
+      ...told.filter(({ source }) => !isKnownTo(source, to)),
+      ...this.#secretsIn(readings, to, by).map(({ source, words }) => ({
+        source,
+        letters: WHOLE,
+        pieces: new Map([[words, WHOLE]]),
+        isMoney: false,
+      })),
+    ]
+  }
+
+  #toldByPage(readings: readonly string[], to: string): readonly Told[] {
+    const [, parts = ''] = readings
+    const lately = (this.#lately.get(to) ?? '') + lettersOf(parts).slice(-MOST_LATELY)
+    this.#lately.set(to, lately.slice(-MOST_LATELY))
+    return this.#pages.toldBy([...readings, lately])
   }
 
   /** A short one stands there for itself, a longer one also in pieces. */
-  #secretIn(readings: readonly string[], to: string): Secret | undefined {
-    if (this.#secrets.length === 0) return undefined
+  #secretsIn(
+    readings: readonly string[],
+    to: string,
+    by: Sender,
+  ): readonly Pick<Secret, 'source' | 'words'>[] {
+    const passedOn = this.#passedOn.filter(({ isTyped }) => isTyped || by !== 'page')
+    // Whoever looks something up names it.
+    const isLookedUp = by === 'page' || by === 'question'
+    const secrets = [...passedOn, ...(isLookedUp ? [] : this.#secrets)]
+    if (secrets.length === 0) return []
     const all = readings.map(plainWords)
     const letters = all.map(words => words.replaceAll(' ', ''))
+    const sent = all.join('')
     const holds = (words: string) => {
       const own = words.replaceAll(' ', '')
-      return (
-        all.join('').includes(words) || (own.length >= LONG_CODE && letters.some(each => each.includes(own)))
-      )
+      const isInPieces = own.length >= LONG_CODE && letters.some(each => each.includes(own))
+      return sent.includes(words) || sent.includes(` ${own} `) || isInPieces
     }
     const isKnown = (words: string) =>
       this.#said.some(said => said.includes(words)) ||
       this.#secrets.some(each => each.site === to && each.words.includes(words))
-    return this.#secrets.find(({ words }) => holds(words) && !isKnown(words))
+    return secrets.filter(({ words }) => holds(words) && !isKnown(words))
   }
 
   #addRead(text: string, action: Action, origin: Exclude<Origin, 'web'>): void {
@@ -257,8 +292,10 @@ export class ReadTexts {
     const page = targets.find(({ kind }) => kind === 'url')
     const site = page && receiverOf(page.value)
     const sources = this.#pages.learn(entry, this.#agents)
-    if (sources.size > 0) this.#arePagesTold = true
     const own = plainWords(entry)
+    const typed = this.#passedOn.filter(({ words }) => own.includes(words))
+    for (const each of typed) each.isTyped = true
+    if (sources.size + typed.length > 0) this.#arePagesTold = true
     // What a site has shown, it can give back anyway.
     const isNew = (source: Source) => site === undefined || !isKnownTo(source, site)
     const read = this.#read.find(

@@ -1,12 +1,9 @@
-import { textIn } from '@velmora/ground'
-import { isRecord } from '@velmora/ground/json'
 import { requestOf } from '../../conversation/requestText.ts'
 import { addressSent, type Origin, ReadTexts, type Sending, type WroteSite } from '../../leaving/ReadTexts.ts'
 import type { ToolCategory } from '../../tools/contract.ts'
 import type { RegisteredTool } from '../../tools/ToolRegistry.ts'
 import type { Leaving } from '../../types/action.ts'
 import type { Approval } from '../../types/approval.ts'
-import { asksForSecret } from '../../types/asksForSecret.ts'
 import type { Task } from '../../types/task.ts'
 import { answerIn, type ToolCall } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
@@ -86,7 +83,8 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
     for (const call of store.listToolCalls(task.id, last)) {
       if (!RESOLVED_CALL_STATES.includes(call.state)) break
       const answer = call.tool === 'task_ask_user' && answerIn(call.resultText)
-      if (answer && !asksForSecret(questionIn(call))) texts.addSaid(answer)
+      if (answer && call.passedOn) texts.addPassedOn(answer)
+      else if (answer) texts.addSaid(answer)
       texts.addCall(call, originOf(call, registry.resolve(call.tool)))
       last = call.seq
     }
@@ -104,8 +102,4 @@ function originOf({ signedInOn }: ToolCall, found: RegisteredTool | undefined): 
   if (signedInOn) return { site: signedInOn }
   const category = found?.tool.category ?? 'connection'
   return category === 'connection' ? { service: found?.provider.title ?? '' } : ORIGINS[category]
-}
-
-function questionIn({ input }: ToolCall): string {
-  return isRecord(input) ? textIn(input, 'question') : ''
 }

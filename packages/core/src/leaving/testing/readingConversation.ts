@@ -40,6 +40,7 @@ export function readingConversation() {
     goes,
     leaving: (sending: Sending) => texts.leaving(sending, () => false),
     says: (text: string) => texts.addSaid(text),
+    passesOn: (answer: string) => texts.addPassedOn(answer),
     reads: (path: string, text: string) => add('observe', [{ kind: 'path', value: path }], {}, text, 'user'),
     /** A page on which the user is signed in. */
     sees: (site: string, text: string) =>
