@@ -1,4 +1,4 @@
-import { type ToolContext, whyAsked } from '@velmora/core/tools'
+import { addressSent, type ToolContext, whyAsked } from '@velmora/core/tools'
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
@@ -319,7 +319,8 @@ function judge(
     by: 'page',
     ...(isOnlyWritten && isAsked && { written: typed }),
   } as const
-  const address = isElsewhere ? carries?.(url) : undefined
+  const madeOn = hostnameOf(own) ?? undefined
+  const address = isElsewhere ? carries?.({ ...addressSent(url), madeOn }) : undefined
   const leaves = address && !address.isAgreed ? address : carries?.(sending)
   if (leaves && !leaves.isAgreed) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
   // Who wants a text to be written there isn't asked about each part of it.

@@ -107,6 +107,15 @@ it.each([
   expect(goes('https://library.example/?q=I+think+it+is')).toBeUndefined()
 })
 
+it('lets a page’s own links go where they lead, though they tell what the user has there', () => {
+  const { sees, leaving } = readingConversation()
+  sees('news.example', 'Why the old bridge over the river was closed, and what comes after it')
+  const text = 'paper.example/why-the-old-bridge-over-the-river-was-closed-and-what-comes-after-it'
+  const link = { to: 'paper.example', text, by: 'address' } as const
+  expect(leaving({ ...link, madeOn: 'www.news.example' })).toBeUndefined()
+  expect(leaving(link)?.from).toBe('what was read on news.example')
+})
+
 it('takes an answer for no secret that has none', () => {
   const { passesOn, types, goes } = readingConversation()
   passesOn("I don't have one")

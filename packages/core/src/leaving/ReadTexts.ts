@@ -25,6 +25,8 @@ export interface Sending {
   readonly to: string
   readonly text: string
   readonly by: Sender
+  /** The site whose page made the address, such as that of a link, out of what it shows anyway. */
+  readonly madeOn?: string | undefined
   /** What a step writes on a page, where the user would be asked about that anyway: the question then names its file. */
   readonly written?: readonly string[]
 }
@@ -226,11 +228,11 @@ export class ReadTexts {
     return this.#toldBy({ ...sending, text: beyond(text, texts) })
   }
 
-  #toldBy({ to, text, by }: Sending): readonly Told[] {
+  #toldBy({ to, text, by, madeOn = to }: Sending): readonly Told[] {
     const readings = readingsOf(text, by === 'address')
     const told = by === 'page' ? this.#toldByPage(readings, to) : this.#agents.toldBy(readings)
     return [
-      ...told.filter(({ source }) => !isKnownTo(source, to)),
+      ...told.filter(({ source }) => !isKnownTo(source, to) && !isKnownTo(source, madeOn)),
       ...this.#secretsIn(readings, to, by).map(({ source, words }) => ({
         source,
         letters: WHOLE,

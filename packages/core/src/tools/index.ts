@@ -3,7 +3,7 @@
 export * from '../approvals/readableInput.ts'
 export * from '../leaving/asksBefore.ts'
 export * from '../leaving/isOneSite.ts'
-export type { Sending } from '../leaving/ReadTexts.ts'
+export { addressSent, type Sending } from '../leaving/ReadTexts.ts'
 export * from '../locks/foregroundResource.ts'
 export type { Grants } from '../policy/rules.ts'
 export * from '../types/action.ts'
