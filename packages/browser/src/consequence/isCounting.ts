@@ -1,11 +1,15 @@
 import { hostnameOf } from '../session/addresses.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 
-/** Whether a site only has a service take note of visits, clicks or faults. Many do so at every press. */
+/** Whether a site only takes note of visits, clicks or faults, or has a service do so. Many do so at every press. */
 export function isCounting(url: string, page: PageState): boolean {
+  if (REPORT.test(url)) return true
   // On the pages of such a service, the user works with it.
   return isOfService(url) && page.kind === 'page' && !isOfService(page.url)
 }
+
+/** Where a site gathers the faults of its pages itself, as its pages' code is made to tell them. */
+const REPORT = /^https?:\/\/[^/?#]+\/(?:[^?#]*\/)?api\/\d+\/(?:envelope|store)\/\?(?:[^#]*&)?sentry_key=\w+/
 
 function isOfService(url: string): boolean {
   const host = hostnameOf(url)

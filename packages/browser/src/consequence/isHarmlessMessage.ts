@@ -10,7 +10,8 @@ import { commandWords, isBare } from './toldCommands.ts'
  */
 export function isHarmlessMessage(message: string, isTyped: boolean): boolean {
   if (GREETING.test(message)) return !isTyped
-  const said = parseJson(message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, ''))
+  const text = message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, '')
+  const said = withoutCount(parseJson(text))
   const names = commandsIn(said)
   const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said) }
   const isKnown = (name: string) =>
@@ -29,6 +30,11 @@ function greets(name: string): boolean {
 }
 
 const GREETING = /^(?:[2356](?:probe)?|4[01](?:\/[^,]*,)?(?:\{.*\})?|\s+)$/s
+
+/** Many count their messages first: [3, 50, "getStates", ["lamp"]]. */
+function withoutCount(said: Json | undefined): Json | undefined {
+  return Array.isArray(said) ? said.slice(said.findIndex(part => typeof part !== 'number')) : said
+}
 
 /** What a message is called, in the ways in which many programs do it. */
 function commandsIn(said: Json | undefined): readonly string[] {

@@ -52,6 +52,8 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['', '', '40{"token":"7f3a"}', 'message'],
   ['', '', '41/accessories,', 'message'],
   ['', '', '42["more",{"target":7}]', 'message'],
+  ['', '', '[3,50,"getForeignStates",["lamp.*"]]', 'message'],
+  ['POST', '/api/58/envelope/?sentry_version=7&sentry_key=5d41402abc', '{"event_id":"7f3a"}\n{"type":"event"}'],
   ['', '', json({ type: 'ping', id: 7 }), 'message'],
   ['', '', json([null, '7', 'phoenix', 'heartbeat', {}]), 'message'],
   ['', '', json({ type: 'subscribe', id: 'orders' }), 'message'],
@@ -112,6 +114,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', '', '', json({ type: 'orders/pay' }), 'message'],
   ['communicate', '', '', '42["input",{"text":"get well"}]', 'message'],
   ['communicate', '', '', json({ type: 'open', door: 7 }), 'message'],
+  ['communicate', '', '', '[3,51,"setState",["lamp.on",true]]', 'message'],
+  ['communicate', '', '', '[3,51,7]', 'message'],
   // What is no text.
   ['communicate', '', '', '', 'message'],
 ]
