@@ -53,7 +53,11 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['', '', '41/accessories,', 'message'],
   ['', '', '42["more",{"target":7}]', 'message'],
   ['', '', '[3,50,"getForeignStates",["lamp.*"]]', 'message'],
-  ['POST', '/api/58/envelope/?sentry_version=7&sentry_key=5d41402abc', '{"event_id":"7f3a"}\n{"type":"event"}'],
+  [
+    'POST',
+    '/api/58/envelope/?sentry_version=7&sentry_key=5d41402abc',
+    '{"event_id":"7f3a"}\n{"type":"event"}',
+  ],
   ['', '', json({ type: 'ping', id: 7 }), 'message'],
   ['', '', json([null, '7', 'phoenix', 'heartbeat', {}]), 'message'],
   ['', '', json({ type: 'subscribe', id: 'orders' }), 'message'],

@@ -2,7 +2,7 @@ import { isCredentialField } from '../consequence/fields.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { cellsPressedAlone, isCell } from '../session/rows.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 
 /** What a model wants to see of a page. */
 export interface OutlineWish {
@@ -33,8 +33,10 @@ export function pageOutline(
   if (!top) return undefined
   let lines: readonly Line[] = []
   let shortened: Shortened = 'nothing'
+  const isLong = lengthOf(linesOf(top, shortened, depth)) > max
+  const dialogs = isLong ? dialogsIn(top) : []
   for (shortened of SHORTENED) {
-    const all = linesOf(top, shortened, depth)
+    const all = [...dialogs, top].flatMap(part => linesOf(part, shortened, depth, dialogs))
     const last = after ? all.findIndex(line => line.ref === after) : -1
     if (after && last < 0) return undefined
     lines = all.slice(last + 1)
@@ -49,6 +51,11 @@ export function pageOutline(
       : []),
   ]
   return [...shown.map(({ text }) => text), ...notes.map(note => `# ${note}`)].join('\n')
+}
+
+/** Whatever lies over a long page has to be answered first, though pages mostly have it at their end. */
+function dialogsIn(top: SnapshotElement): readonly SnapshotElement[] {
+  return [...elementsIn(top)].filter(each => isDialog(each) && ![...elementsAround(each)].some(isDialog))
 }
 
 function lengthOf(lines: readonly Line[]): number {
@@ -68,7 +75,13 @@ function upTo(lines: readonly Line[], max: number): readonly Line[] {
   return lines.slice(0, last < 0 ? end - 1 : last + 1)
 }
 
-function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): readonly Line[] {
+/** Without the parts that are told by themselves. */
+function linesOf(
+  top: SnapshotElement,
+  shortened: Shortened,
+  depth: number,
+  apart: readonly SnapshotElement[] = [],
+): readonly Line[] {
   const lines: Line[] = []
   const isRepeated = shortened === 'repeated' ? repetitions() : () => false
   const add = (level: number, text: string, ref = '') =>
@@ -86,6 +99,7 @@ function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): rea
       visit(element, level)
       return
     }
+    if (element !== top && apart.includes(element)) return
     if (shortened !== 'nothing' && isRow(element)) {
       add(level, rowLine(element, MAX_TEXT[shortened], isRepeated), element.ref)
       return

@@ -243,6 +243,12 @@ it('shortens the rows of a long page before it leaves any out, and says how to r
   const rest = page(900, { after })
   expect(part.at(-3)).toContain(`[ref=${after}]`)
   expect(rest[0]).toContain(`[ref=e${Number(after?.slice(1, -1)) + 1}0]`)
+
+  // Nothing else on the page can be pressed before it is answered.
+  const question = ['- generic [ref=e2]:', '  - dialog [ref=e3]:', '    - button "Keep" [ref=e4]']
+  const asking = (wish?: ToolInput) => shown(['- table [ref=e1]:', ...rows(900), ...question], wish).lines
+  expect(asking().slice(0, 2)).toEqual(['- dialog [ref=e3]:', '  - button "Keep" [ref=e4]'])
+  expect(asking({ after: 'e8990' }).join()).not.toContain('Keep')
 })
 
 it('shows a row of a plain table in one line, with its empty cells', () => {
