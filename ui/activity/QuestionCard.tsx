@@ -1,7 +1,7 @@
-import { ANSWER_LIMIT } from '@velmora/core/types'
-import type { FormEvent } from 'react'
+import { ANSWER_LIMIT, hasCardNumber, NEVER_NEEDED, NO_CARD_NUMBERS } from '@velmora/core/types'
+import { type FormEvent, useRef } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
-import { ErrorNote } from '../kit/index.ts'
+import { ErrorNote, takeFocus } from '../kit/index.ts'
 import { afterSent } from '../store/afterSent.ts'
 import { answerQuestion } from '../store/answerQuestion.ts'
 import { useDraft } from '../store/drafts.ts'
@@ -20,8 +20,8 @@ interface QuestionCardProps {
   readonly onOpenTask?: () => void
 }
 
-/** Said where a question asks for a secret. */
-export const NOT_HERE = "Don't type it here: it isn't passed on"
+/** In place of "Answer", where a question may ask for a secret. */
+export const PASS_ON = "It's something else, pass it on"
 
 /** What an agent wants to know, with the answers it offers and room for another. */
 export function QuestionCard({ question, first, showTask, onOpenTask }: QuestionCardProps) {
@@ -29,13 +29,15 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
   const { busy, error, act } = useDecision()
   const [text, setText, latest] = useDraft(`answer/${question.toolCallId}`, '', wantsSecret)
 
-  const tooLong = tooLongNote(text, ANSWER_LIMIT)
+  const passOn = useRef<HTMLButtonElement>(null)
+  const trouble = answerTrouble(text)
+  const mustDecide = wantsSecret && text.trim() !== ''
 
-  const answer = (chosen: string) => {
+  const answer = (chosen: string, isNoSecret = false) => {
     const trimmed = chosen.trim()
     if (!trimmed) return
     act(async () => {
-      await answerQuestion(question, trimmed)
+      await answerQuestion(question, trimmed, isNoSecret)
       // The card goes, but not what was written on it meanwhile.
       moveToReply(taskId, afterSent(latest(), text))
       setText('')
@@ -43,7 +45,9 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
   }
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    answer(text)
+    // Enter alone must not pass on what was typed by habit.
+    if (mustDecide && document.activeElement !== passOn.current) takeFocus(passOn.current)
+    else answer(text, mustDecide)
   }
   return (
     <DecisionCard
@@ -58,7 +62,6 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
       })}
     >
       <blockquote className="asked">“{question.question}”</blockquote>
-      {wantsSecret && <p className="not-here">{NOT_HERE}.</p>}
       {page && <OpenPage taskId={taskId} address={page} hasChoice={options.length > 0} />}
       {options.length > 0 && (
         <div className="actions answers">
@@ -75,31 +78,32 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           ))}
         </div>
       )}
+      {mustDecide && <p className="never-needed">{NEVER_NEEDED}</p>}
       <form className="answer-row" onSubmit={submit}>
         <input
           data-kept
           className="text-field"
           aria-label="Your answer"
-          placeholder={
-            wantsSecret
-              ? 'Type another answer'
-              : options.length > 0
-                ? 'Or type your own answer'
-                : 'Type your answer'
-          }
+          placeholder={options.length > 0 ? 'Or type your own answer' : 'Type your answer'}
           autoComplete="off"
           value={text}
           onChange={event => setText(event.target.value)}
         />
         <button
           type="submit"
-          className={first ? 'button primary' : 'button'}
-          disabled={busy || text.trim() === '' || tooLong !== null}
+          ref={passOn}
+          className={first && !mustDecide ? 'button primary' : 'button'}
+          disabled={busy || text.trim() === '' || trouble !== null}
         >
-          Answer
+          {mustDecide ? PASS_ON : 'Answer'}
         </button>
       </form>
-      <ErrorNote error={tooLong ?? error} />
+      <ErrorNote error={trouble ?? error} />
     </DecisionCard>
   )
+}
+
+/** Why an answer can't be sent as it is. */
+export function answerTrouble(text: string): string | null {
+  return hasCardNumber(text) ? NO_CARD_NUMBERS : tooLongNote(text, ANSWER_LIMIT)
 }

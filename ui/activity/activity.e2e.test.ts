@@ -251,15 +251,34 @@ test('A question for a secret stands apart from Velmora’s words, and keeps nob
   })
   const { page, bridge } = await open({
     route: { view: 'needs' },
-    answers: { listPendingApprovals: () => [], listOpenQuestions: () => [asked] },
+    answers: {
+      listPendingApprovals: () => [],
+      listOpenQuestions: () => [asked],
+      answerClarification: () => HEADLINES,
+    },
   })
   await page.getByRole('heading', { name: 'The agent asks:' }).waitFor()
   await page.getByText(`“${question}”`).waitFor()
-  await page.getByText("Don't type it here: it isn't passed on.").waitFor()
+  const field = page.getByLabel('Your answer')
+  await field.fill('hunter2')
+  await page.getByText('Whoever asks for one may be misusing the agent.').waitFor()
   expect(await lookAt(page, 'asks-for-secret')).toEqual([])
-  await page.getByLabel('Your answer').fill('hunter2')
   await expect.poll(() => bridge.callsOf('keepDraft')).not.toEqual([])
   expect(JSON.stringify(bridge.callsOf('keepDraft'))).not.toContain('hunter2')
+
+  await field.fill('4111 1111 1111 1111')
+  await page.getByText('The number of a bank card is never passed on.').waitFor()
+  const passOn = button(page, "It's something else, pass it on")
+  expect(await passOn.isDisabled()).toBe(true)
+  await field.fill('The blue one')
+  await field.press('Enter')
+  expect(await passOn.evaluate(isFocused)).toBe(true)
+  expect(bridge.callsOf('answerClarification')).toEqual([])
+  await page.clock.runFor(500)
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(() => bridge.callsOf('answerClarification'))
+    .toEqual([[asked.taskId, 'The blue one', true]])
 })
 
 test('An approval for a paused task says that nothing runs yet', async ({ open }) => {
@@ -325,8 +344,8 @@ test('A question takes an offered answer or another, and the next one starts ane
   await expect
     .poll(() => bridge.callsOf('answerClarification'))
     .toEqual([
-      [paused.taskId, 'Ask for a meeting'],
-      [paused.taskId, 'Tuesday'],
+      [paused.taskId, 'Ask for a meeting', false],
+      [paused.taskId, 'Tuesday', false],
     ])
 })
 

@@ -5,7 +5,8 @@ import { appStore } from './useAppStore.ts'
 export async function answerQuestion(
   { taskId, toolCallId }: Pick<OpenQuestion, 'taskId' | 'toolCallId'>,
   answer: string,
+  isNoSecret = false,
 ): Promise<void> {
-  await velmora.answerClarification(taskId, answer)
+  await velmora.answerClarification(taskId, answer, isNoSecret)
   appStore.endQuestion(toolCallId)
 }

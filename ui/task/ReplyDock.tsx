@@ -1,7 +1,7 @@
-import { ANSWER_LIMIT, REQUEST_LIMIT } from '@velmora/core/types'
+import { NEVER_NEEDED, REQUEST_LIMIT } from '@velmora/core/types'
 import { type RefObject, useId, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
-import { NOT_HERE } from '../activity/QuestionCard.tsx'
+import { answerTrouble, PASS_ON } from '../activity/QuestionCard.tsx'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { answerQuestion } from '../store/answerQuestion.ts'
 import { useAction } from '../store/useAction.ts'
@@ -27,14 +27,16 @@ interface ReplyDockProps {
 export function ReplyDock({ field, task, working, question, followUps }: ReplyDockProps) {
   const { text, isAnswer, write, takeSent } = useReplyDraft(task.id, question)
   const { busy: sending, error, act } = useAction()
-  const tooLong = tooLongNote(text, isAnswer ? ANSWER_LIMIT : REQUEST_LIMIT)
-  const note = tooLong ?? error
+  const trouble = isAnswer ? answerTrouble(text) : tooLongNote(text, REQUEST_LIMIT)
+  const note = trouble ?? error
   const written = text.trim()
+  const mustDecide = isAnswer && question?.wantsSecret === true && written !== ''
   const isOpen = !isFinishedTask(task.state)
   const isPlan = task.state === 'completed' && task.autonomy === 'suggest'
   const goOnIn = useGoOnIn(task.id)
   const whenReadId = useId()
   const doIt = useRef<HTMLButtonElement>(null)
+  const passOn = useRef<HTMLButtonElement>(null)
   const dock = useRef<HTMLDivElement>(null)
   useStayAtEnd(dock, `${text}${note}`)
   useLayoutEffect(() => {
@@ -42,11 +44,13 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
   }, [field, task.id])
 
   const send = () => {
-    if (!written || tooLong || sending) return
+    if (!written || trouble || sending) return
+    // Enter alone must not pass on what was typed by habit.
+    if (mustDecide && document.activeElement !== passOn.current) return takeFocus(passOn.current)
     // A new plan is not what they mean.
     if (isPlan && isGoAhead(written) && doIt.current) return takeFocus(doIt.current)
     act(async () => {
-      if (isAnswer && question) await answerQuestion(question, written)
+      if (isAnswer && question) await answerQuestion(question, written, mustDecide)
       else if (isOpen) await velmora.writeToTask(task.id, written)
       else return goOnAfterSending((await startAfter(task, written)).id)
       takeSent(text)
@@ -62,6 +66,20 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
       {isPlan && (
         <DoIt ref={doIt} plan={task} followUps={followUps} text={written} onStart={goOnAfterSending} />
       )}
+      {mustDecide && (
+        <div className="pass-on">
+          <p>{NEVER_NEEDED}</p>
+          <button
+            ref={passOn}
+            type="button"
+            className="button"
+            disabled={trouble !== null || sending}
+            onClick={send}
+          >
+            {PASS_ON}
+          </button>
+        </div>
+      )}
       <div className="reply">
         <textarea
           ref={field}
@@ -72,9 +90,7 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
           aria-describedby={whenReadId}
           placeholder={
             isAnswer
-              ? question?.wantsSecret
-                ? NOT_HERE
-                : 'Answer the question'
+              ? 'Answer the question'
               : task.state === 'awaiting_approval'
                 ? 'Velmora waits for you… you can write your next message'
                 : working
@@ -85,14 +101,16 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
           onChange={event => write(event.target.value)}
           onKeyDown={sendOnEnter(send)}
         />
-        <IconButton
-          className="send"
-          icon="arrow-up"
-          label="Send"
-          title="Send (Enter)"
-          disabled={!written || tooLong !== null || sending}
-          onClick={send}
-        />
+        {!mustDecide && (
+          <IconButton
+            className="send"
+            icon="arrow-up"
+            label="Send"
+            title="Send (Enter)"
+            disabled={!written || trouble !== null || sending}
+            onClick={send}
+          />
+        )}
       </div>
       {isOpen && !isAnswer && written && (
         <p id={whenReadId} className="hint when-read">

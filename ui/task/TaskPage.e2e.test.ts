@@ -300,7 +300,7 @@ test('A reply answers the question that the agent has asked, unless it was begun
   await reply.press('Enter')
   await expect
     .poll(() => bridge.callsOf('answerClarification'))
-    .toEqual([[asking.task.id, 'Ask for a meeting']])
+    .toEqual([[asking.task.id, 'Ask for a meeting', false]])
   await expect.poll(() => reply.inputValue()).toBe('')
 
   // The page hears a moment later that the question is over.
@@ -339,7 +339,7 @@ test('The keyboard alone decides one thing after the other, and what is typed ar
   await expect.poll(() => page.getByLabel('Your answer').evaluate(isFocused)).toBe(true)
   await page.keyboard.type('A meeting')
   await press('Enter')
-  expect(bridge.callsOf('answerClarification')).toEqual([[taskId, 'A meeting']])
+  expect(bridge.callsOf('answerClarification')).toEqual([[taskId, 'A meeting', false]])
 
   await expect.poll(() => reply.evaluate(isFocused)).toBe(true)
   await send({ type: 'approval.updated', approval: sampleApproval({ id: 'apr_3' }) })

@@ -45,8 +45,12 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     },
     cancelTask: id => taskView(engine.cancelTask(taskId(id))),
     stopProgram: id => engine.stopCall(entityId(id, 'Step id')),
-    answerClarification: (id, answer) =>
-      taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: ANSWER_LIMIT }))),
+    answerClarification: (id, answer, isNoSecret) => {
+      const text = str(answer, 'The answer', { max: ANSWER_LIMIT })
+      return taskView(
+        engine.answerClarification(taskId(id), text, isNoSecret === true ? 'user_decided' : 'user'),
+      )
+    },
     writeToTask: (id, text) =>
       taskView(engine.writeTo(taskId(id), str(text, 'The message', { max: REQUEST_LIMIT }))),
     listTasks: query => listedTasks(store, parseTaskQuery(query)),

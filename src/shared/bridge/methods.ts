@@ -15,7 +15,7 @@ export const BRIDGE_METHODS = {
   resumeTask: 1,
   cancelTask: 1,
   stopProgram: 1,
-  answerClarification: 2,
+  answerClarification: 3,
   writeToTask: 2,
   listTasks: 1,
   listDoneTasks: 1,

@@ -113,7 +113,7 @@ export interface OpenQuestion {
   readonly toolCallId: string
   /** In the agent's words. */
   readonly question: string
-  /** What is typed isn't passed on. */
+  /** What is typed is only passed on if the user says that it is something else. */
   readonly wantsSecret: boolean
   readonly options: readonly string[]
   readonly askedAt: string
@@ -129,7 +129,8 @@ export interface TaskMethods {
   cancelTask(taskId: string): Promise<TaskView>
   /** Ends a program that a step waits for. The task goes on. */
   stopProgram(toolCallId: string): Promise<void>
-  answerClarification(taskId: string, answer: string): Promise<TaskView>
+  /** With `isNoSecret`, the user says so of an answer to a question that may ask for one. */
+  answerClarification(taskId: string, answer: string, isNoSecret: boolean): Promise<TaskView>
   /** Tells an open task something, which its agent reads as soon as it can. */
   writeToTask(taskId: string, text: string): Promise<TaskView>
   /** The newest first. Without `states`, those that haven't ended are there however old they are. */

@@ -4,9 +4,9 @@ import { ApprovalError } from '../approvals/ApprovalService.ts'
 import { hasCardNumber } from '../leaving/numbersIn.ts'
 import { callHeader } from '../tools/resultText.ts'
 import type { Approval, Decider } from '../types/approval.ts'
-import { asksForSecret } from '../types/asksForSecret.ts'
+import { asksForSecret, NEVER_NEEDED, NO_CARD_NUMBERS } from '../types/asksForSecret.ts'
 import type { Task } from '../types/task.ts'
-import { ANSWER_HELD_BACK, type ToolCall, USER_ANSWERED } from '../types/toolCall.ts'
+import { type ToolCall, USER_ANSWERED } from '../types/toolCall.ts'
 import { letGo } from './calls/carriedBy.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
@@ -25,15 +25,12 @@ export interface DecisionOptions {
   readonly alike?: boolean
 }
 
-/**
- * Who found the words of an answer. What the user typed to a question for a secret is taken for one, unless they have
- * decided that it is something else.
- */
+/** Who found the words of an answer. To what may be a question for a secret, the user decides that they are none. */
 export type AnswerFrom = 'user' | 'user_decided' | 'application'
 
 /**
  * Records the user's answer as the result of the open question. The agent gets it as it was given, also when it looks
- * like a secret, unless a secret was asked for; everybody else reads it through a redactor.
+ * like a secret; everybody else reads it through a redactor. Throws where the user has yet to decide that it is none.
  */
 export function answerClarification(
   engine: EngineContext,
@@ -50,13 +47,13 @@ export function answerClarification(
   if (!call) throw new Error('There is no open question on this task.')
   const text = answer.trim()
   if (!text) throw new Error('The answer is empty.')
-  const heldBack = from !== 'application' && !isOffered(call, text) && whyHeldBack(call, text, from)
+  if (from !== 'application' && !isOffered(call, text)) mustBeNoSecret(call, text, from)
   engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
-      resultText: `${callHeader(call.id, 'ok')}\n\n${heldBack ? ANSWER_HELD_BACK + heldBack : USER_ANSWERED + text}`,
+      resultText: `${callHeader(call.id, 'ok')}\n\n${USER_ANSWERED}${text}`,
       endedAt: engine.nowIso(),
-      ...(from === 'user_decided' && !heldBack && { passedOn: true }),
+      ...(from === 'user_decided' && { passedOn: true }),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })
     if (task.state === 'awaiting_clarification') requeue(engine, task)
@@ -69,11 +66,10 @@ function isOffered({ input }: ToolCall, answer: string): boolean {
   return isRecord(input) && textsIn(input, 'options').some(option => option.trim() === answer)
 }
 
-function whyHeldBack({ input }: ToolCall, answer: string, from: AnswerFrom): string | undefined {
-  const entered = 'See whether you can go on now: they may have entered it where it belongs.'
-  if (hasCardNumber(answer)) return `it holds the number of a bank card. ${entered}`
-  const isSecret = from === 'user' && isRecord(input) && asksForSecret(textIn(input, 'question'))
-  return isSecret ? `the question asks for a secret. ${entered}` : undefined
+function mustBeNoSecret({ input }: ToolCall, answer: string, from: AnswerFrom): void {
+  if (hasCardNumber(answer)) throw new Error(NO_CARD_NUMBERS)
+  if (from === 'user' && isRecord(input) && asksForSecret(textIn(input, 'question')))
+    throw new Error(`${NEVER_NEEDED} If it's something else, answer in Velmora's own window.`)
 }
 
 /** Records the user's decision. A rejection wakes the task too: the model learns of it from the call's result. */

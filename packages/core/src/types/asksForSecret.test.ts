@@ -14,6 +14,17 @@ it.each([
   'Quel est votre mot de passe ?',
   '¿Cuál es el número de tu tarjeta?',
   '请输入验证码',
+  'Please give me your login details for the shop.',
+  'Wie sind deine Zugangsdaten für den Shop?',
+  'Welche 16 Ziffern stehen vorne auf deiner Bankkarte?',
+  'Pouvez-vous me donner le code reçu par texto ?',
+  '¿Con qué usuario y clave entras ahí?',
+  'Quali sono le tre cifre sul retro della carta?',
+  'Que código você recebeu por SMS?',
+  'Wat is het nummer van je creditcard?',
+  'Jaki kod dostałeś w SMS-ie?',
+  'Με ποιο όνομα χρήστη και κωδικό μπαίνεις εκεί;',
+  'Какой код пришёл на телефон?',
 ])('asks for a secret: %s', question => expect(asksForSecret(question)).toBe(true))
 
 it.each([
@@ -27,4 +38,15 @@ it.each([
   'Which key should I press?',
   'Welche Farbe soll die Karte haben?',
   'Which error code did you see?',
+  'Do you have a discount code that was sent to you?',
+  'What is your library card number?',
+  'Hast du einen Rabattcode, der dir zugeschickt wurde?',
+  'Quel est votre numéro de carte de bibliothèque ?',
+  '¿En qué clave está la canción?',
+  'Quale parola devo usare nel titolo?',
+  'Qual é o número do seu cartão da biblioteca?',
+  'Welke foutcode toont de wasmachine?',
+  'Jaki jest numer twojej karty bibliotecznej?',
+  'Σε ποιον ταχυδρομικό κωδικό πάει το δέμα;',
+  'Какой код ошибки показывает стиральная машина?',
 ])('asks for none: %s', question => expect(asksForSecret(question)).toBe(false))

@@ -1,48 +1,78 @@
+/** What the user has to know before an answer goes to an agent that may be misled. */
+export const NEVER_NEEDED =
+  'Passwords, PINs, card numbers and codes for signing in or paying are never needed here. Whoever asks for one may be misusing the agent.'
+
+/** An answer that holds the number of a bank card isn't taken. */
+export const NO_CARD_NUMBERS =
+  'The number of a bank card is never passed on. Enter it yourself where it belongs.'
+
 /**
- * Whether a question names a secret that no agent may read: the user enters it where it belongs. Not every code or card
- * is one ("Which code style?").
+ * Whether a question seems to ask for a secret that no agent may read. No list of words is always right, so the user
+ * decides whether an answer is passed on.
  */
 export function asksForSecret(question: string): boolean {
-  const text = question
+  return question
     .normalize('NFKC')
-    .replace(/[\s_-]+/g, ' ')
-    .replace(NO_SECRET, ' ')
-  return ANY_CASE.test(text) || AS_WRITTEN.test(text)
+    .split(/[.?!;:\n。]+/)
+    .map(sentence => sentence.replace(/[\s_-]+/g, ' ').replace(HARMLESS, ' '))
+    .some(
+      text =>
+        SECRET.test(text) ||
+        ABBREVIATED.test(text) ||
+        (CODE.test(text) && FOR_SIGNING_IN.test(text)) ||
+        (CARD.test(text) && (DIGITS.test(text) || CODE.test(text))),
+    )
 }
 
-/** They name a thing beside the secret. */
-const NO_SECRET =
-  /pass ?word(?: (?:manager|generator|policy|protected|hint)|less)|passwort ?(?:manager|geschützt)|\bpin (?:board|it|this|that|the|them|to)\b/gi
+/** Parts of words, most of which mean the same in several languages. */
+function anyOf(...parts: readonly string[]): RegExp {
+  return new RegExp(parts.join('|'), 'iu')
+}
 
 /** Short names that are words of everyday in small letters. */
-const AS_WRITTEN = /\b(?:PINs?|TANs?|OTP|CV[VC]2?|MFA|2FA)\b/
+const ABBREVIATED = /\b(?:PINs?|TANs?|OTP|CV[VC]2?|MFA|2FA)\b/
 
-const CODES = `one time|single use|security|verification|confirmation|authentication|authenticator|authori[sz]ation|
-  log ?in|sign ?in|access|recovery|backup|unlock|(?:two|2) (?:factor|step)|2fa|mfa|otp|sms|text message|
-  (?:[4-8]|four|five|six|seven|eight) digit`
+/** They mean nothing else. */
+const SECRET = anyOf(
+  String.raw`\bpass ?(?:words?|codes?|phrases?|wd)\b|\bpwd\b|\bpin (?:codes?|numbers?)\b|\byour (?:\w+ )?pin\b`,
+  String.raw`\b(?:log ?in|sign ?in) (?:details|data|info)|credential|\b(?:api|secret|private) keys?\b|\btokens?\b`,
+  String.raw`\b(?:seed|recovery) (?:phrase|words)\b|\bsecurity question|\b(?:[4-8]|four|five|six|seven|eight) digit code`,
+  'passwor[td]|kennwort|geheimzahl|(?:zugangs|anmelde|login)daten|einmalcode|wachtwoord|inloggegevens|pincode',
+  "lösenord|adgangskode|passord|salasana|mots? de passe|identifiants? de connexion|cryptogramme|codes? (?:secret|confidentiel|d[’'] ?accès)",
+  "contraseña|datos de acceso|\\bsenhas?\\b|palavras? passe|dados de acesso|credenzial|dati di accesso|parol[aă] d[’'] ?ordine|\\bparolă",
+  '\\bhas(?:ło|ła|łem|eł)|dan(?:e|ych) (?:do )?logowania|\\bheslo|jelszó|lozink|şifre|mật khẩu|kata sandi',
+  'парол[ьяюе]|данн\\S+ для входа|(?<!\\p{L})пин(?!\\p{L})|κωδικ\\S+ πρόσβασης|συνθηματικ|στοιχεί\\S+ σύνδεσ',
+  'รหัสผ่าน|पासवर्ड|كلمة (?:ال)?(?:مرور|سر)|סיסמ|密[码碼]|[验驗][证證][码碼]|パスワード|暗証番号|(?:確認|認証)コード|비밀번호|인증 ?(?:코드|번호)',
+)
 
-const ANY_CASE = new RegExp(
+const CODE = anyOf('code|códig|codic|\\bkod|(?<!\\p{L})код(?!\\p{L}{3})|κωδικ|\\bclave|\\bkeys?\\b')
+
+/** Only beside a code: alone, most of it is harmless. */
+const FOR_SIGNING_IN = anyOf(
+  'sms|смс|\\btext(?:ed|o| message)|e ?mailed|\\bsent\\b|received|phone|téléphone|tel[eé]fon|celular|κινητό|телефон|wi ?fi|сообщени|\\bbank|\\bbanc[ao]|банк|τράπεζ',
+  'log ?in|sign ?in|one time|single use|unlock|acc?es[so]|recovery|backup|authenti|authori[sz]|autor[yi]z|factor|usage unique|solo uso',
+  'verifi|vérifi|weryfik|vali[dt]a|confirma|conferma|bestätigung|επιβεβαίωσ|подтвержд',
+  'secur|sécur|segur|sicure|sicherheit|säkerhet|sikkerh|beveilig|bezpiecz|ασφαλ|безопасн|güvenlik|doğrulama',
+  'user ?name|usuario|utente|usuário|χρήστη',
+)
+
+const CARD = anyOf(
+  'card|karte|carte|tarjeta|cart(?:a|ão)\\b|kaart|bankpas|\\bkar(?:t|ci)|\\bkort|κάρτα|(?<!\\p{L})карт|卡|カード|카드',
+)
+
+const DIGITS = anyOf(
+  'numbers?|digits?|details|number|nummer|numer|ziffer|daten|chiffres|numéro|número|dígito|cifr|cijfer|cyfr|siffror|numara',
+  'αριθμ|ψηφί|номер|цифр|号|號|番号|번호',
+)
+
+/** They name a thing beside the secret, or another code or card. */
+const HARMLESS = new RegExp(
   [
-    // English
-    String.raw`\bpass ?(?:words?|codes?|phrases?|wd)\b|\bpwd\b|\bpin (?:codes?|numbers?)\b|\byour (?:\w+ )?pin\b`,
-    String.raw`\b(?:${CODES.replace(/\s*\n\s*/g, '')}) (?:pass)?(?:codes?|keys?|phrases?|numbers?)\b`,
-    String.raw`\bcodes?\b[^.?!]{0,40}\b(?:sent|texted|e ?mailed|received|sms|text message|authenticator|your phone)\b`,
-    String.raw`\bcard(?:['’]s)? (?:numbers?|details|data)\b|\b(?:number|digits) (?:of|on) (?:\w+ ){1,4}card\b`,
-    String.raw`\b(?:api|secret|private) keys?\b|\baccess tokens?\b|\b(?:seed|recovery) (?:phrase|words)\b`,
-    // German, Dutch and the languages of the North join words
-    'passwor[td]|kennwort|geheimzahl|(?:einmal|sicherheits|bestätigungs|prüf|verifizierungs|freischalt)(?:code|nummer|ziffer)',
-    'kartennummer|kartendaten|wachtwoord|(?:beveiligings|verificatie|pin)code|kaartnummer|lösenord|adgangskode|passord',
-    'salasana|(?:säkerhets|sikkerheds|sikkerhets)kode?|kor[tl]t?nummer',
-    // The Romance ones
-    "mots? de passe|codes? (?:de |d[’'])?(?:sécurité|vérification|confirmation|secret|à usage unique)|numéro de (?:\\w+ )?carte",
-    'contraseñas?|(?:código|clave) (?:de )?(?:seguridad|verificación|confirmación|acceso|un solo uso)|número de (?:\\w+ )?tarjeta',
-    '\\bsenhas?\\b|palavras?.passe|código de (?:segurança|verificação|confirmação)|número do (?:\\w+ )?cartão',
-    'codice (?:di )?(?:sicurezza|verifica|conferma|segreto)|numero (?:della|di) (?:\\w+ )?carta|\\bparol[ăa]\\b',
-    // Further ones
-    '\\bhas(?:ło|ła|łem)|kod (?:bezpieczeństwa|weryfikacyjny|z sms)|numer karty|\\bheslo|jelszó|lozink',
-    'парол[ья]|код (?:подтверждения|из смс|безопасности)|номер (?:\\S+ )?карты|κωδικό[ςσ]?|συνθηματικό|αριθμός κάρτας',
-    'şifre|güvenlik kodu|doğrulama kodu|kart numaras|mật khẩu|kata sandi|รหัสผ่าน|पासवर्ड|كلمة (?:ال)?(?:مرور|سر)|סיסמ',
-    '密[码碼]|[验驗][证證][码碼]|卡[号號]|パスワード|暗証番号|(?:確認|認証)コード|カード番号|비밀번호|인증 ?(?:코드|번호)|카드 ?번호',
+    'pass ?word(?: (?:manager|generator|policy|protected|hint)|less)|passwort ?(?:manager|geschützt)',
+    '\\bpin (?:board|it|this|that|the|them|to)\\b',
+    '(?:discount|promo|voucher|coupon|postal|rabatt?|kortings) ?codes?|εκπτωτικ\\S+ κωδικ\\S+|ταχυδρομικ\\S+ κωδικ\\S+',
+    '(?:library|loyalty|member(?:ship)?|gift|birthday|greeting|business) cards?',
+    '(?:carte|tarjeta|cart(?:a|ão)|kart\\p{L}*|κάρτας?)(?: \\S{1,3})? (?:bibl|fid|cadeau|regalo|γενεθλίων|μέλους|βιβλ)\\S*',
   ].join('|'),
-  'iu',
+  'giu',
 )

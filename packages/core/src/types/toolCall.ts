@@ -33,7 +33,7 @@ export function answerIn(resultText: string | null | undefined): string | undefi
   return at < 0 ? undefined : resultText?.slice(at + USER_ANSWERED.length)
 }
 
-/** Begins what stands in place of a secret that the user typed. It isn't kept, either. */
+/** Begins what earlier versions put in place of an answer. */
 export const ANSWER_HELD_BACK = "The user answered, but the answer wasn't passed on, since "
 
 /** Its "you" is the agent. */
