@@ -125,7 +125,7 @@ export class ToolRunner {
     tell({ title: `Read ${path}`, path, state: 'done', output: `${fitting.length || lines.length} lines` })
     this.#with.known.read(path, file.version, fitting.length === all.length ? text : undefined)
     const next = lines[fitting.length]
-    if (!next) return numbered.join('\n')
+    if (!next) return numbered.join('\n') || `The file ends at line ${all.length}.`
     // A line can be longer than all that fits.
     if (fitting.length === 0) return clip3(numbered.join('\n'), this.#with.longest)
     return `${fitting.join('\n')}\n… (${numbered.length - fitting.length} more lines; read on with start_line ${next.number})`

@@ -15,7 +15,8 @@ import { wholeCharacters, wholeJsonText } from '../wholeCharacters.ts'
 
 /**
  * The stored messages, of either shape, as Anthropic's API takes them. It refuses some of what it answered itself, such
- * as blank text and messages that hold nothing, and a system message anywhere but between a user's and an answer.
+ * as blank text and messages that hold nothing, some of what models on this computer and tools answer, and a system
+ * message anywhere but between a user's and an answer.
  */
 export function toAnthropic(
   messages: readonly TranscriptMessage[],
@@ -60,13 +61,31 @@ function convert({ role, content }: TranscriptMessage, hasPictures: boolean): Se
   const whole = wholeCharacters(Array.isArray(content) ? withPictures(content, hasPictures) : content)
   if (Array.isArray(whole)) return { role, content: sendable(whole) }
   if (!isRecord(whole)) return { role, content: typeof whole === 'string' ? whole : '' }
-  return { role, content: role === 'assistant' ? fromChatAssistant(whole) : fromChatResults(whole) }
+  return { role, content: sendable(role === 'assistant' ? fromChatAssistant(whole) : fromChatResults(whole)) }
 }
 
 /** Without blank text, and without thinking that was cut off before anything followed. */
 function sendable(content: readonly Json[]): readonly Json[] {
-  const blocks = sentBlocks(content).filter(hasText)
+  const blocks = sentBlocks(content).filter(hasText).map(withSendableCall)
   return blocks.slice(0, blocks.findLastIndex(block => !isThinking(block)) + 1)
+}
+
+/** Models on this computer make up names that the service refuses, and a tool may find nothing to say. */
+function withSendableCall(block: Json): Json {
+  if (!isRecord(block)) return block
+  if (block.type === 'tool_use')
+    return { ...block, id: plainName(block.id), name: plainName(block.name).slice(0, 128) }
+  if (block.type !== 'tool_result') return block
+  const content = Array.isArray(block.content) ? block.content.filter(hasText) : []
+  return {
+    ...block,
+    tool_use_id: plainName(block.tool_use_id),
+    content: content.length > 0 ? content : [{ type: 'text', text: '(empty)' }],
+  }
+}
+
+function plainName(name: unknown): string {
+  return String(name).replace(/[^\w-]/g, '_') || 'unnamed'
 }
 
 function hasText(block: Json): boolean {
@@ -84,11 +103,7 @@ function fromChatAssistant(message: JsonRecord): readonly Json[] {
     return {
       type: 'tool_use',
       id: textIn(call, 'id'),
-      // Models on this computer make up names that the service refuses.
-      name:
-        textIn(called, 'name')
-          .replace(/[^\w-]/g, '_')
-          .slice(0, 128) || 'unnamed',
+      name: textIn(called, 'name'),
       input: parseArguments(wholeJsonText(textIn(called, 'arguments'))),
     }
   })

@@ -58,6 +58,25 @@ test('a whole answer brings its calls', async () => {
   })
 })
 
+test('what models on this computer called, and tools that found nothing to say, spoil no conversation', async () => {
+  const target = await serve([{ text: 'Nothing.' }])
+  const calls = ['functions.read file:0', 'b'].map(id => ({
+    type: 'tool_use',
+    id,
+    name: 'read file',
+    input: {},
+  }))
+  const results = calls.map(({ id }, i) => {
+    return { modelCallId: id, isError: i > 0, content: [{ type: 'text', text: '' }] as const }
+  })
+  const messages = [
+    blockMessages.userMessage('What is in it?'),
+    { role: 'assistant', content: calls } as const,
+    blockMessages.toolResultsMessage(results),
+  ]
+  expect(await askAnthropic(target, { ...question, messages })).toMatchObject({ text: 'Nothing.' })
+})
+
 test.for([
   [{ error: { status: 429, message: 'Slow down' } }, 'refused', 'Anthropic answered 429: Slow down'],
   [{ text: 'Hal', breaksOff: 'overloaded_error' }, 'stopped', 'Broken off'],

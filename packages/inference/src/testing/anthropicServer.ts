@@ -118,10 +118,15 @@ function checkBlock(block: Body): void {
   if (block.type === 'tool_use') {
     refuseUnless(isRecord(block.input), 'tool_use.input: Input should be an object')
     refuseUnless(/^[\w-]{1,128}$/.test(String(block.name)), 'tool_use.name: String should match pattern')
+    refuseUnless(/^[\w-]+$/.test(String(block.id)), 'tool_use.id: String should match pattern')
   }
   if (block.type === 'tool_result') {
     const parts = typeof block.content === 'string' ? [] : recordsOf(block.content, 'tool_result.content')
     parts.forEach(checkBlock)
+    refuseUnless(
+      !block.is_error || parts.length > 0,
+      'tool_result: content cannot be empty if `is_error` is true',
+    )
     refuseUnless(
       !block.is_error || parts.every(part => part.type === 'text'),
       'tool_result: all content must be type "text" if "is_error" is true',
