@@ -16,6 +16,7 @@ import { LanguageSupport } from '@codemirror/language'
 import type { Extension } from '@codemirror/state'
 import { indentBroken } from './indentBroken.ts'
 import { indentEntries } from './indentEntries.ts'
+import { tripleQuotes } from './tripleQuotes.ts'
 
 export interface LanguageInfo {
   readonly label: string
@@ -32,13 +33,13 @@ export function languageFor(name: string): LanguageInfo {
   return { label: lower.includes('.') ? extension.toUpperCase() : 'Plain text', support: null }
 }
 
-function indentedBy({ language, support }: LanguageSupport, service: Extension): LanguageSupport {
-  return new LanguageSupport(language, [support, service])
+function withMore({ language, support }: LanguageSupport, more: Extension): LanguageSupport {
+  return new LanguageSupport(language, [support, more])
 }
 
 /** For languages whose lines may end without one. */
 function withoutSemicolons(support: LanguageSupport): LanguageSupport {
-  return indentedBy(support, indentBroken)
+  return withMore(support, indentBroken)
 }
 
 const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
@@ -48,7 +49,7 @@ const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
       ['tsx', 'TypeScript React', () => withoutSemicolons(javascript({ typescript: true, jsx: true }))],
       ['js mjs cjs', 'JavaScript', () => withoutSemicolons(javascript())],
       ['jsx', 'JavaScript React', () => withoutSemicolons(javascript({ jsx: true }))],
-      ['py pyw', 'Python', python],
+      ['py pyw', 'Python', () => withMore(python(), tripleQuotes)],
       ['html htm', 'HTML', html],
       ['vue', 'Vue', html],
       ['svelte', 'Svelte', html],
@@ -65,7 +66,7 @@ const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
       ['go', 'Go', () => withoutSemicolons(go())],
       ['php', 'PHP', php],
       ['sql', 'SQL', sql],
-      ['yml yaml', 'YAML', () => indentedBy(yaml(), indentEntries)],
+      ['yml yaml', 'YAML', () => withMore(yaml(), indentEntries)],
       ['xml svg plist', 'XML', xml],
       ['sh bash zsh', 'Shell', null],
     ] as const
