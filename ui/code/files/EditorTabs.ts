@@ -141,16 +141,20 @@ export class EditorTabs {
     return this.#view && this.#active === file ? topLine(this.#view) : file.top
   }
 
-  /** Closes a file. The last of the others takes its place in the editor. */
+  /** Closes a file. The last of the others takes its place in the editor, and the keyboard stays where it is. */
   drop(file: OpenFile): void {
     this.#files.delete(file.path)
     if (this.#active === file) {
       this.#active = null
       const last = this.files.at(-1)
-      if (last) this.activate(last)
+      if (last) this.show(last)
       else this.#view?.setState(EditorState.create())
     }
     this.publish()
+    // The button that was pressed goes with its tab.
+    setTimeout(() => {
+      if (this.#view && document.activeElement === document.body) this.focus()
+    })
   }
 
   /** Lets the open files follow an item that was renamed: one of them, or a folder around some. */

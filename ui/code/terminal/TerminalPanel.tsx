@@ -20,6 +20,7 @@ import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { AnsiOutput } from './AnsiOutput.tsx'
 import { AskedText } from './AskedText.tsx'
 import { collapseCarriageReturns, withoutSequences } from './ansi.ts'
+import { editLine } from './editLine.ts'
 import { appendOutput, textOf } from './output.ts'
 import { changeRun, followRun, isRunning, type TerminalRun } from './runs.ts'
 import { useCommandHistory } from './useCommandHistory.ts'
@@ -243,7 +244,7 @@ function InputRow({ busy, question, onEnter, onInterrupt, ref }: InputRowProps) 
     const command = history.step(by)
     if (command !== null) setText(command)
   }
-  const press = (event: KeyboardEvent) => {
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
     const { key, ctrlKey } = event
     if (key === 'Enter' && !event.nativeEvent.isComposing) {
       if (!busy && !text.trim()) return
@@ -254,7 +255,7 @@ function InputRow({ busy, question, onEnter, onInterrupt, ref }: InputRowProps) 
     } else if (key === 'ArrowUp' && !busy) browse(1)
     else if (key === 'ArrowDown' && !busy) browse(-1)
     else if (shortcutKey(event) === 'c' && ctrlKey && busy && !hasSelection(event)) onInterrupt()
-    else return
+    else if (!editLine(event)) return
     event.preventDefault()
   }
   return (
