@@ -229,6 +229,21 @@ test('a list of words that opens leaves the next line alone, until somebody choo
   await expect.poll(() => project.files.get('a.py')).toBe(cases.map(({ written }) => written).join(''))
 })
 
+test('what is quoted within a text in triple quotes stays in it', async ({ open }) => {
+  const project = new CodeProject({ 'a.py': '' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.py').click()
+  await editorHasFocus(page)
+  const text = `"""Say "yes" or "no".\n\nThen "go"."""\nempty = f''''''\n'''It's\n"so"'''\n`
+  for (const part of text.split(/(?<=")/)) {
+    await page.keyboard.type(part)
+    await page.keyboard.type('"')
+    await page.keyboard.press('Backspace')
+  }
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('a.py')).toBe(text)
+})
+
 test('a file opens at its start, and a review at its first change', async ({ open }) => {
   const lines = Array.from({ length: 300 }, (_, at) => `line ${at + 1}`)
   const text = lines.join('\n')
@@ -412,6 +427,59 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   expect(await page.getByLabel('Message').isVisible()).toBe(false)
   await page.getByRole('button', { name: 'Terminal', exact: true }).click()
   expect(await page.getByLabel('Command').isVisible()).toBe(false)
+})
+
+test('whoever closes a file, leaves a dialog or comes back to Code goes on where they were writing', async ({
+  open,
+}) => {
+  const project = new CodeProject({ 'a.ts': '', 'b.ts': '', 'c.ts': '' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const type = async (text: string) => {
+    await page.clock.runFor(50)
+    await page.keyboard.type(text)
+  }
+  const message = page.getByRole('textbox', { name: 'Message' })
+  for (const name of ['a.ts', 'b.ts', 'c.ts']) await inTree(page, name).click()
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+w')
+  await type('one ')
+  await page.keyboard.press('Control+p')
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await type('two ')
+  const rail = page.locator('.rail')
+  await page.keyboard.press('Control+1')
+  await rail.getByRole('button', { name: 'Code' }).click()
+  await type('three')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('b.ts')).toBe('one two three')
+
+  await message.focus()
+  await type('Why ')
+  await page.keyboard.press('Control+w')
+  await page.getByRole('button', { name: 'Close b.ts' }).waitFor({ state: 'detached' })
+  await type('is ')
+  await page.keyboard.press('Control+1')
+  await rail.getByRole('button', { name: 'Code' }).click()
+  await type('it?')
+  expect(await message.inputValue()).toBe('Why is it?')
+  await page.getByRole('button', { name: 'Close a.ts' }).click()
+  await page.getByText('Go to file').waitFor()
+})
+
+test('the terminal’s line hears the keys of a shell', async ({ open }) => {
+  const run = vi.fn(() => ({ runId: 'r1' }))
+  const project = new CodeProject({ 'a.ts': 'one\n' }, { run })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+`')
+  const typed = ['wrong', 'Control+u', 'npm run src/fare.ts ', 'Control+w', 'lint', 'Control+a', 'CI=1 ']
+  for (const each of [...typed, 'Control+e', ' --fix', 'Control+u', 'Control+w', 'Control+z', 'Enter'])
+    if (/^(Control|Enter)/.test(each)) await page.keyboard.press(each)
+    else await page.keyboard.type(each)
+  await expect.poll(() => run.mock.calls).toEqual([[{ command: 'CI=1 npm run lint --fix' }]])
+  expect(await page.getByRole('button', { name: 'Close a.ts' }).isVisible()).toBe(true)
 })
 
 test('the usual keys search all files and lead from file to file', async ({ open }) => {

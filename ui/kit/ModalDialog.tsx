@@ -9,6 +9,7 @@ import {
   useRef,
 } from 'react'
 import { FOCUSABLE_SELECTOR } from './firstControl.ts'
+import { focusedElement } from './focusedElement.ts'
 
 export interface ModalDialogProps {
   readonly label: string
@@ -63,7 +64,7 @@ export function useRestoreFocus(): void {
   const before = useRef<Element>(null)
   // Later than the end of a dialog that this one replaces, earlier than this one's own focus.
   useInsertionEffect(() => {
-    before.current = document.activeElement
+    before.current = focusedElement()
   }, [])
   useLayoutEffect(
     () => () => {

@@ -1,4 +1,5 @@
 import { firstControl } from './firstControl.ts'
+import { focusedElement } from './focusedElement.ts'
 
 interface Place {
   readonly parent: Element
@@ -11,7 +12,7 @@ interface Place {
  * there.
  */
 export function holdFocus(): () => void {
-  const held = document.activeElement
+  const held = focusedElement()
   const places: Place[] = []
   for (
     let element = held;

@@ -29,6 +29,7 @@ import { useHiddenPart } from './useHiddenPart.ts'
 import { usePaneSizes } from './usePaneSizes.ts'
 import { useSidePanel } from './useSidePanel.ts'
 import { useWorkbenchKeys } from './useWorkbenchKeys.ts'
+import { useWritingPlace } from './useWritingPlace.ts'
 
 interface Props {
   readonly folder: CodeState
@@ -140,6 +141,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const active = open.tabs.find(tab => tab.path === open.active)
 
   useLayoutEffect(focusHeading, [])
+  useWritingPlace(workbench, { visible, backToEditor })
   useEffect(() => (editor.current ? tabs.mount(editor.current) : undefined), [tabs])
   useKeptFiles(kept, tabs)
   useFreshFiles(files, visible)
