@@ -81,11 +81,12 @@ export class CodeProject {
           version: content,
         }
       },
+      isGone: ({ path }) => !files.has(path),
       reviewed: () => null,
       write: ({ path, content, replaces }) => {
         const present = files.get(path)
-        if (replaces !== undefined && present !== undefined && present !== replaces && present !== content)
-          return { present }
+        if (replaces !== undefined && present !== (replaces ?? undefined) && present !== content)
+          return { present: present ?? null }
         files.set(path, content)
         return { mtime: 0, ranOnSave: null, version: content }
       },

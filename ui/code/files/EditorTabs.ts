@@ -12,6 +12,8 @@ export interface EditorTab {
   /** The label of the review that the file is in. */
   readonly review: string | null
   readonly changedElsewhere: boolean
+  /** Something else has taken the file away. */
+  readonly gone: boolean
   /** Why it could not be saved. */
   readonly problem: string | null
 }
@@ -185,11 +187,12 @@ export class EditorTabs {
 
   /** Tells what has become of the files. */
   publish(): void {
-    const tabs = this.files.map(({ path, dirty, review, changedElsewhere, problem }) => ({
+    const tabs = this.files.map(({ path, dirty, review, changedElsewhere, gone, problem }) => ({
       path,
       dirty,
       review: review?.label ?? null,
       changedElsewhere,
+      gone,
       problem,
     }))
     this.#tabs = { tabs, active: this.#active?.path ?? null }

@@ -3,7 +3,7 @@ import { EditorView } from '@codemirror/view'
 import { drafts } from '../../store/drafts.ts'
 import { inPlaceOf } from '../../store/inPlaceOf.ts'
 import { changesBetween, startReview } from '../editor/review.ts'
-import { readDisk, textOf } from './diskFile.ts'
+import { readText, textOf } from './diskFile.ts'
 import type { EditorTabs } from './EditorTabs.ts'
 import type { OpenFile, Review } from './OpenFile.ts'
 import { pieceOf, type TextPiece, withPiece } from './textPiece.ts'
@@ -78,7 +78,7 @@ export class KeptFiles {
     const paths = new Set([...places.map(({ path }) => path), ...unsaved])
     const found = [...paths]
       .filter(path => path !== '' && !path.startsWith(BASE))
-      .map(async path => ({ path, disk: await readDisk(path) }))
+      .map(async path => ({ path, disk: await readText(path) }))
     for (const { path, disk } of await Promise.all(found)) {
       const typed = inPlaceOf(NO_TEXT, at(path))
       // Proposed meanwhile, or deleted with nothing left to save.

@@ -37,6 +37,8 @@ export class OpenFile {
   problem: string | null = null
   /** Something else has changed the file, which isn't saved here. */
   changedElsewhere = false
+  /** Something else has taken the file away. */
+  gone = false
   /** A plug-in works on what was saved last, or did since. */
   formatted = false
   review: Review | null = null
@@ -62,6 +64,7 @@ export class OpenFile {
     this.version = version
     this.problem = null
     this.changedElsewhere = false
+    this.gone = false
     this.formatted = false
   }
 

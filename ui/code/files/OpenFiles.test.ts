@@ -105,6 +105,27 @@ test('changes from elsewhere come into a clean file, and are not overwritten wit
   expect(project.files.get('a.ts')).toBe('xone\ntwo\nthree\n')
 })
 
+test('a file that a change of branch took away says so, and comes back only after a question', async () => {
+  await files.open('a.ts')
+  project.files.delete('a.ts')
+  await files.reloadActive()
+  expect(tabOf('a.ts')).toMatchObject({ gone: true, dirty: false })
+  ask.mockResolvedValue(false)
+  expect(await files.save('a.ts')).toBe(false)
+  expect(project.files.has('a.ts')).toBe(false)
+  ask.mockResolvedValue(true)
+  await files.save('a.ts')
+  expect(ask).toHaveBeenLastCalledWith('a.ts is no longer in the project. Save it there again?', 'Save')
+  expect(project.files.get('a.ts')).toBe('one\ntwo\n')
+  expect(tabOf('a.ts')?.gone).toBe(false)
+
+  project.files.delete('a.ts')
+  await files.reloadActive()
+  project.files.set('a.ts', 'one\ntwo\n')
+  await files.reloadActive()
+  expect(tabOf('a.ts')?.gone).toBe(false)
+})
+
 test('what others have written can be kept beside unsaved text', async () => {
   start(new CodeProject({ 'a.ts': 'one\ntwo\nthree\nfour\n' }))
   await files.open('a.ts')

@@ -6,7 +6,7 @@ import { thrownMessage } from '../../text/index.ts'
 import { changesBetween, endReview, showFirstChange, startReview, withBoth } from '../editor/review.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { Ask, Choose } from '../useQuestion.tsx'
-import { type DiskFile, readDisk, textOf } from './diskFile.ts'
+import { type DiskFile, readDisk, readText, textOf } from './diskFile.ts'
 import type { EditorTabs } from './EditorTabs.ts'
 import type { OpenFile } from './OpenFile.ts'
 
@@ -159,7 +159,14 @@ export class OpenFiles {
     const { saved } = file
     const disk = await readDisk(file.path, file.readAt)
     // Saved meanwhile.
-    if (!disk || file.saved !== saved) return
+    if (file.saved !== saved) return
+    // A proposal may have no file yet.
+    const isGone = disk === 'gone' && file.version !== null
+    if (isGone !== file.gone) {
+      file.gone = isGone
+      tabs.publish()
+    }
+    if (typeof disk === 'string') return
     if (file.clean) {
       this.#takeIn(file, disk)
       return
@@ -174,7 +181,7 @@ export class OpenFiles {
 
   /** Shows a proposed text against an earlier one; null when the file has no earlier version. */
   async review(path: string, proposed: string, original: string | null, label: string): Promise<void> {
-    const disk = await readDisk(path)
+    const disk = await readText(path)
     const base = original === null ? null : textOf(original)
     await this.reviewText(path, textOf(proposed), base, label, disk?.version)
   }
@@ -194,7 +201,7 @@ export class OpenFiles {
   async compare(path: string): Promise<void> {
     const { tabs } = this.#with
     const file = tabs.find(path)
-    const disk = file && (await readDisk(path))
+    const disk = file && (await readText(path))
     if (!disk) return
     const both = withBoth(file.saved, file.state.doc, disk.text)
     file.tookDisk(disk)
@@ -216,7 +223,7 @@ export class OpenFiles {
   /** Shows what a change makes of the text as the user sees it, so that nothing they have typed gets lost. */
   async propose(path: string, change: (present: string | null) => string, label: string): Promise<void> {
     const open = this.#with.tabs.find(path)
-    const disk = open ? null : await readDisk(path)
+    const disk = open ? null : await readText(path)
     const present = open?.state.doc ?? disk?.text ?? null
     const text = textOf(change(present?.toString() ?? null))
     // A further change joins those that are still looked through.
@@ -345,7 +352,7 @@ export class OpenFiles {
     this.#with.tabs.publish()
   }
 
-  /** Asks when somebody else has changed the file since we last saw it. Gives the text that was written. */
+  /** Asks when somebody else has changed the file, or taken it away, since we last saw it. Gives the text that was written. */
   async #replace(file: OpenFile, textNow: () => Text): Promise<(FileSaved & { readonly text: Text }) | null> {
     const { path } = file
     let replaces = file.version
@@ -357,6 +364,12 @@ export class OpenFiles {
       // What the agent did has come into the text just now.
       if (file.version !== version && !textNow().eq(text)) {
         replaces = file.version
+        continue
+      }
+      if (answer.present === null) {
+        const question = `${path} is no longer in the project. Save it there again?`
+        if (!(await this.#with.ask(question, 'Save'))) return null
+        replaces = null
         continue
       }
       const question = `Something else has changed ${path} since you opened it.`

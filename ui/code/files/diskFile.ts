@@ -12,12 +12,23 @@ export interface DiskFile {
 /** With line feeds only: whoever writes the file gives its lines the ends that they had. */
 export const textOf = (content: string): Text => Text.of(content.replaceAll('\r\n', '\n').split('\n'))
 
-/** None when there is no such file, none that an editor could show, or none that has changed since the known time. */
-export async function readDisk(path: string, known?: number): Promise<DiskFile | null> {
+/** Why there is no text: the file has not changed since the known time, it is gone, or an editor can't show it. */
+export type NoText = 'unchanged' | 'gone' | 'unreadable'
+
+export async function readDisk(path: string, known?: number): Promise<DiskFile | NoText> {
   try {
-    const { content, version, mtime } = await velmora.code('read', { path, ...(known && { known }) })
-    return content === null ? null : { text: textOf(content), version, mtime }
+    const file = await velmora.code('read', { path, ...(known && { known }) })
+    const { content, version, mtime, binary, tooLarge } = file
+    if (content === null) return binary || tooLarge ? 'unreadable' : 'unchanged'
+    return { text: textOf(content), version, mtime }
   } catch {
-    return null
+    const isGone = await velmora.code('isGone', { path }).catch(() => false)
+    return isGone ? 'gone' : 'unreadable'
   }
+}
+
+/** Where it doesn't matter why there is none. */
+export async function readText(path: string): Promise<DiskFile | null> {
+  const disk = await readDisk(path)
+  return typeof disk === 'string' ? null : disk
 }

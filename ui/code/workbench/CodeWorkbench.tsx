@@ -19,7 +19,7 @@ import { useEvery } from '../useEvery.ts'
 import { useQuestion } from '../useQuestion.tsx'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { ActivityBar } from './ActivityBar.tsx'
-import { Breadcrumbs, ChangedBar, FileTabs, ProblemBar, ReviewBar } from './FileTabs.tsx'
+import { Breadcrumbs, ChangedBar, FileTabs, GoneBar, ProblemBar, ReviewBar } from './FileTabs.tsx'
 import { Separator } from './Separator.tsx'
 import { SidePanel } from './SidePanel.tsx'
 import { StatusBar } from './StatusBar.tsx'
@@ -232,7 +232,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
               ({ path, problem }) =>
                 problem && <ProblemBar key={path} problem={problem} onRetry={() => files.save(path)} />,
             )}
-            {active?.changedElsewhere && <ChangedBar onCompare={() => void files.compare(active.path)} />}
+            {active?.gone && <GoneBar />}
+            {active?.changedElsewhere && !active.gone && (
+              <ChangedBar onCompare={() => void files.compare(active.path)} />
+            )}
             {active?.review && (
               <ReviewBar
                 tabs={tabs}

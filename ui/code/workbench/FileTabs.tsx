@@ -103,6 +103,16 @@ export function ChangedBar({ onCompare }: { readonly onCompare: () => void }) {
   )
 }
 
+/** Only here is its text left, unless it is in another branch. */
+export function GoneBar() {
+  return (
+    <div className="review-bar" role="status">
+      <StatusDot tone="attention" lit />
+      <p>This file is no longer in the project. Save it to bring it back, or close it.</p>
+    </div>
+  )
+}
+
 /** Until the file is saved, whichever shows: what is typed in it is nowhere but here. */
 export function ProblemBar({
   problem,

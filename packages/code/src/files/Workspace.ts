@@ -113,6 +113,11 @@ export class Workspace {
     return { ...about, content, tooLarge, binary: content === null && !tooLarge }
   }
 
+  /** Fails when the whole project is gone, such as with its drive. */
+  async isGone(path: string): Promise<boolean> {
+    return (await ifPresent(lstat(this.resolve(path)))) === undefined
+  }
+
   /** Nothing when the file can't be read as text, for whatever reason. */
   async readText(path: string): Promise<string | null> {
     const file = await this.read(path).catch(() => undefined)
@@ -120,13 +125,13 @@ export class Workspace {
   }
 
   /**
-   * Writes the whole text, unless somebody else has changed the file since the version that it replaces: none for a new
-   * file. Without one it replaces whatever is there.
+   * Writes the whole text, unless somebody else has changed the file, or taken it away, since the version that it
+   * replaces: none for a new file. Without one it replaces whatever is there.
    */
   write(path: string, text: string, replaces?: FileVersion | null): Promise<TextSaved | FileKept> {
     return this.change(path, async ({ version, holds, isText, write }) => {
-      const isKnown = replaces === undefined || version === null || (replaces !== null && holds(replaces))
-      return isKnown || isText(text) ? write(text) : { present: version }
+      const isKnown = replaces === version || replaces === undefined || (replaces !== null && holds(replaces))
+      return isKnown || (version !== null && isText(text)) ? write(text) : { present: version }
     })
   }
 

@@ -21,6 +21,7 @@ type FileOperation =
   | 'files'
   | 'locate'
   | 'read'
+  | 'isGone'
   | 'write'
   | 'reviewed'
   | 'create'
@@ -49,6 +50,10 @@ export function fileOperations({ need, reveal, plugins, agreed }: Collaborators)
     read(input) {
       const { path, known } = record2(input, 'The file', ['path', 'known'])
       return need().read(relPath(path), typeof known === 'number' ? known : undefined)
+    },
+    isGone(input) {
+      const { path } = record2(input, 'The file', ['path'])
+      return need().isGone(relPath(path))
     },
     async write(input) {
       const fields = record2(input, 'The file', ['path', 'content', 'replaces'])

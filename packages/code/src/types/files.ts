@@ -42,7 +42,8 @@ export interface FileSaved {
 
 /** Nothing was written: since the version that the text was to replace, somebody else has changed the file. */
 export interface FileKept {
-  readonly present: FileVersion
+  /** None when they have taken it away. */
+  readonly present: FileVersion | null
 }
 
 export interface SearchMatch {

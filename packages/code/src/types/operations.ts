@@ -40,6 +40,8 @@ export interface CodeOperations {
   locate(input: AtPath): AtPath
   /** Without its content when the file has not been changed since the time that the reader knows. */
   read(input: AtPath & { readonly known?: number }): FileContent
+  /** Whether nothing is there, though the project is. */
+  isGone(input: AtPath): boolean
   /** Replaces only the given version, none for a new file, or whatever is there when none is named. */
   write(
     input: AtPath & { readonly content: string; readonly replaces?: FileVersion | null },
