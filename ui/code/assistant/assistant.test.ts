@@ -138,6 +138,18 @@ test.each([
   expect(fitIndentation(code, { before: 'x:\n', selection: '  ', after })).toBe(fitted)
 })
 
+test.each([
+  ['a comment', "'use strict'", '// Copyright', '// Copyright\n'],
+  ['a comment and a blank line', "'use strict'", '// Copyright\n\n', '// Copyright\n\n'],
+  ['what begins the line itself', 'function a() {}', 'export ', 'export '],
+  ['code without indentation', 'b()', 'if (a) {\n  a()\n}', 'if (a) {\n    a()\n  }\n  '],
+  ['code with the whole indentation', 'b()', '  a()\n  c()', 'a()\n  c()\n  '],
+  ['code whose first line lacks it', 'b()', '/**\n   * A.\n   */', '/**\n   * A.\n   */\n  '],
+])('above a line of code comes %s', (_, after, code, fitted) => {
+  const before = after === 'b()' ? 'x {\n  ' : ''
+  expect(fitIndentation(code, { before, selection: '', after })).toBe(fitted)
+})
+
 test('changed lines are counted by their text', () => {
   expect(countChanges('a\nb\nc\n', 'a\nB\nc\nd\n')).toEqual({ added: 2, removed: 1 })
   expect(countChanges('', 'a\nb\n')).toEqual({ added: 2, removed: 0 })

@@ -1,3 +1,4 @@
+import type { EditorState } from '@codemirror/state'
 import type { EditorTabs } from './EditorTabs.ts'
 import type { OpenFiles } from './OpenFiles.ts'
 
@@ -10,18 +11,28 @@ export interface InlineEditTarget {
   readonly text: string
 }
 
-/**
- * Begins an inline edit of what is selected, or at the cursor. On a blank line that is all of it, since what comes there
- * may begin further left than the cursor.
- */
+/** Begins an inline edit of what is selected, or at the cursor. */
 export function startEdit({ active }: EditorTabs): InlineEditTarget | null {
   if (!active) return null
-  const { main } = active.state.selection
-  const line = active.state.doc.lineAt(main.head)
-  const { from, to } = main.empty && line.text.trim() === '' ? line : main
+  const { from, to } = editedRange(active.state)
   const text = active.state.sliceDoc(from, to)
   active.edited = { from, to, text }
   return { path: active.path, from, text }
+}
+
+/**
+ * On a blank line that is all of it, since what comes there may begin further left than the cursor. Whoever is in a line's
+ * indentation means the code behind it.
+ */
+function editedRange({ selection: { main }, doc }: EditorState): {
+  readonly from: number
+  readonly to: number
+} {
+  if (!main.empty) return main
+  const line = doc.lineAt(main.head)
+  if (line.text.trim() === '') return line
+  const code = line.from + line.text.search(/\S/)
+  return main.head < code ? { from: code, to: code } : main
 }
 
 /** What stands before and after the code that is being edited, wherever it has moved since. */

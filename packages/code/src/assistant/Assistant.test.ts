@@ -566,6 +566,15 @@ describe('rewriting a piece of code', () => {
     )
   })
 
+  test('tells the model that code follows', async () => {
+    const { code, eventsOf, server } = await open([{ text: '// Ours' }])
+    const { chatId } = await code('inlineEdit', { ...edit, after: 'b' })
+    await eventsOf(chatId)
+    const asked = messagesOf(server.requests[0])[1]?.[1]
+    expect(asked).toContain('at the start of a line of code')
+    expect(asked).not.toContain('blank line')
+  })
+
   test.each([
     ['its end is missing', { text: 'const b', stopReason: 'max_tokens' }, 'too long for one answer'],
     [

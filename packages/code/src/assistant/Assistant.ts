@@ -9,7 +9,7 @@ import { roomOf, streamReply } from '../models/clients.ts'
 import { CHARACTERS_PER_TOKEN } from '../models/conversation.ts'
 import type { Plugins } from '../plugins/Plugins.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { ChatContext, CodeChatInput, InlineEditInput } from '../types/index.ts'
+import { type ChatContext, type CodeChatInput, type InlineEditInput, isBeforeCode } from '../types/index.ts'
 import { agent } from './agent.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 import { askAbout } from './askAbout.ts'
@@ -234,14 +234,20 @@ const COMMIT =
 const BLANK_LINE =
   'The selection is a blank line. Your code takes its place, so begin each line with the whole indentation that it needs there.'
 
-function inlineQuestion({ path, selection, before, after, instruction }: InlineEditInput): string {
+const CODE_FOLLOWS =
+  'The cursor is at the start of a line of code. Yours goes on lines of its own above that line. If it ends in a blank, such as "export ", it goes into that line, in front of the code.'
+
+function inlineQuestion(input: InlineEditInput): string {
+  const { path, selection, before, after, instruction } = input
+  const isBlankLine = selection.trim() === '' && /(?:^|\n)$/.test(before) && /^\s*?(?:\n|$)/.test(after)
   const language = extname(path).slice(1) || 'text'
   return [
     `File ${path} (${language}).`,
     `Code before the selection:\n${before.slice(-4_000)}`,
     `<<<SELECTION\n${selection}\nSELECTION>>>`,
     `Code after the selection:\n${after.slice(0, 2_000)}`,
-    ...(selection.trim() === '' && /(?:^|\n)$/.test(before) ? [BLANK_LINE] : []),
+    ...(isBlankLine ? [BLANK_LINE] : []),
+    ...(isBeforeCode(input) ? [CODE_FOLLOWS] : []),
     `Instruction: ${instruction}`,
   ].join('\n\n')
 }
