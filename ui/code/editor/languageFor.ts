@@ -16,6 +16,7 @@ import { LanguageSupport } from '@codemirror/language'
 import type { Extension } from '@codemirror/state'
 import { indentBroken } from './indentBroken.ts'
 import { indentEntries } from './indentEntries.ts'
+import { indentStatement } from './indentStatement.ts'
 import { tripleQuotes } from './tripleQuotes.ts'
 
 export interface LanguageInfo {
@@ -65,7 +66,7 @@ const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
       ['kt', 'Kotlin', java],
       ['go', 'Go', () => withoutSemicolons(go())],
       ['php', 'PHP', php],
-      ['sql', 'SQL', sql],
+      ['sql', 'SQL', () => withMore(sql(), indentStatement)],
       ['yml yaml', 'YAML', () => withMore(yaml(), indentEntries)],
       ['xml svg plist', 'XML', xml],
       ['sh bash zsh', 'Shell', null],
