@@ -240,8 +240,10 @@ test('what is quoted within a text in triple quotes stays in it', async ({ open 
     await page.keyboard.type('"')
     await page.keyboard.press('Backspace')
   }
+  await page.keyboard.type('def a():\n"""One.\n\nTwo."""')
   await page.keyboard.press('Control+s')
-  await expect.poll(() => project.files.get('a.py')).toBe(text)
+  const typed = `${text}def a():\n    """One.\n\n    Two."""`
+  await expect.poll(() => project.files.get('a.py')).toBe(typed)
 })
 
 test('a file opens at its start, and a review at its first change', async ({ open }) => {

@@ -45,6 +45,7 @@ import { indentText } from './indentText.ts'
 import { type Complete, inlineCompletion } from './inlineCompletion.ts'
 import { languageFor } from './languageFor.ts'
 import { mixedTabs } from './mixedTabs.ts'
+import { breakBeforeWord, grammarInTime } from './newLine.ts'
 import { type MayFind, patientSearch } from './patientSearch.ts'
 import { reviewSlot } from './review.ts'
 import { tabKeys } from './tabKeys.ts'
@@ -89,6 +90,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       indentBetween,
       syntaxHighlighting(EDITOR_HIGHLIGHT),
       bracketMatching(),
+      grammarInTime,
       closeBrackets(),
       // Before the pop-up, whose Escape would otherwise leave the ghost text standing.
       ownKeys(callbacks),
@@ -106,6 +108,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
         { key: 'Mod-Alt-g', run: goToLine },
         { key: 'Ctrl-g', run: goToLine },
         ...closeBracketsKeymap,
+        { key: 'Enter', run: breakBeforeWord },
         ...defaultKeymap,
         ...searchKeymap,
         ...historyKeymap,

@@ -1,0 +1,31 @@
+import { forceParsing } from '@codemirror/language'
+import { Prec } from '@codemirror/state'
+import { type Command, EditorView, keymap } from '@codemirror/view'
+
+/** On a busy computer the grammar falls behind. It gets this long to catch up. */
+const PATIENCE_MS = 200
+
+const catchUp: Command = view => {
+  forceParsing(view, view.viewport.to, PATIENCE_MS)
+  return false
+}
+
+/** Where a line begins, and what stands behind a quote, follows from the grammar. */
+export const grammarInTime = Prec.highest([
+  EditorView.inputHandler.of((view, _from, _to, typed) => /["'`]/.test(typed) && catchUp(view)),
+  keymap.of([
+    { key: 'Enter', run: catchUp },
+    { key: 'Backspace', run: catchUp },
+  ]),
+])
+
+/** Enter before the first word of a line leaves an empty line above it, without the blanks of its indentation. */
+export const breakBeforeWord: Command = ({ state, dispatch }) => {
+  const { main, ranges } = state.selection
+  const { from, to } = state.doc.lineAt(main.head)
+  const isBlank = /^\s+$/.test(state.sliceDoc(from, main.head))
+  const next = state.sliceDoc(main.head, to)
+  if (!main.empty || ranges.length > 1 || !isBlank || !/^(?![)\]}]|<\/)\S/.test(next)) return false
+  dispatch(state.update({ changes: { from, insert: '\n' }, userEvent: 'input', scrollIntoView: true }))
+  return true
+}
