@@ -1,7 +1,7 @@
 import { needsMending, type Task } from '@velmora/core/types'
 
-/** The paused tasks that the user has to set right before they can go on, without those that ask them something anyway. */
-export function stuckTasks<T extends Pick<Task, 'id' | 'state' | 'pauseReason' | 'passingReason'>>(
+/** The tasks that go on only once the user has set something right, without those that ask them something anyway. */
+export function stuckTasks<T extends Pick<Task, 'id' | 'state' | 'pauseReason' | 'passingReason' | 'cause'>>(
   tasks: readonly T[],
   asking: readonly { readonly taskId: string }[],
 ): readonly T[] {

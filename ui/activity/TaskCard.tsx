@@ -5,7 +5,7 @@ import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useHour } from '../store/useHour.ts'
-import { useTaskChange } from '../task/useTaskChange.ts'
+import { resume, useTaskChange } from '../task/useTaskChange.ts'
 import {
   canPauseTask,
   cleanTitle,
@@ -59,7 +59,7 @@ export const TaskCard = memo(function TaskCard({ task, first }: TaskCardProps) {
             type="button"
             className={first ? 'button small primary' : 'button small'}
             disabled={busy || !automationEnabled}
-            onClick={() => change(velmora.resumeTask)}
+            onClick={() => resume(task, change)}
           >
             Resume
           </button>

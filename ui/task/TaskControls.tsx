@@ -1,4 +1,4 @@
-import { type TaskState, whyPaused } from '@velmora/core/types'
+import { needsMending, type TaskState, whyPaused } from '@velmora/core/types'
 import { useState } from 'react'
 import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
@@ -6,7 +6,7 @@ import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAppStore } from '../store/useAppStore.ts'
 import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
-import { useTaskChange } from './useTaskChange.ts'
+import { resume, useTaskChange } from './useTaskChange.ts'
 
 /** States whose reason the thread shows whole: in the result, or on the card that waits for the user. */
 const SAID_BELOW: readonly TaskState[] = [
@@ -57,10 +57,10 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
           <ActionButton
             icon="play"
             label="Resume"
-            primary={state === 'paused' && !asksUser}
+            primary={(state === 'paused' || needsMending(task)) && !asksUser}
             disabled={busy || !automationEnabled}
             title={automationEnabled ? undefined : 'Turn automation on first'}
-            run={() => change(velmora.resumeTask)}
+            run={() => resume(task, change)}
           />
         )}
         {(canPauseTask(state) || passingReason) && (

@@ -27,11 +27,11 @@ export class StatusDisplay {
     const { store, engine, openQuestions } = this.#with
     try {
       const asking = [...engine.listPendingApprovals(), ...openQuestions()]
-      const paused = store.listTaskSummaries({ states: ['paused'], parentId: null })
+      const resting = store.listTaskSummaries({ states: ['paused', 'waiting_for_resource'], parentId: null })
       return {
         automationEnabled: engine.isAutomationEnabled(),
         running: store.listTasks({ states: RUNNING_STATES }).length,
-        needsYou: asking.length + stuckTasks(paused, asking).length,
+        needsYou: asking.length + stuckTasks(resting, asking).length,
       }
     } catch {
       return { automationEnabled: false, running: 0, needsYou: 0 }

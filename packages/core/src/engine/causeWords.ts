@@ -1,6 +1,7 @@
 import { asSentence } from '../agent/asSentence.ts'
 import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
 import { DEFAULT_AGENT_ID } from '../types/agent.ts'
+import type { Task } from '../types/task.ts'
 import type { ReachedLimit, StopSource, TaskCause, UndoneStep } from '../types/taskCause.ts'
 
 interface CauseWords {
@@ -16,6 +17,13 @@ interface CauseWords {
 export function recordedSentence(cause: TaskCause): string {
   const { told, record = told } = causeWords(cause)
   return cause.lastStepUnsure ? unsureWords(record) : record
+}
+
+/** What a task keeps of why it is as it is. */
+export function because(why: string | TaskCause): Pick<Task, 'cause' | 'stateReason'> {
+  return typeof why === 'string'
+    ? { cause: null, stateReason: why }
+    : { cause: why, stateReason: recordedSentence(why) }
 }
 
 /** Of a task that would go on by itself if its last step couldn't have taken effect already. */
@@ -107,6 +115,10 @@ export function causeWords(cause: TaskCause): CauseWords {
       return isDesktop
         ? { told: waitingFor('the mouse and keyboard') }
         : { told: waitingFor(`the ${resource}`), record: waitingFor(resource) }
+    }
+    case 'specialist_paused': {
+      const waiting = `Waiting for ${cause.agentName}, which is paused: `
+      return { told: waiting + cause.why, record: waiting + cause.recorded }
     }
     case 'undone': {
       const steps = undoneWords(cause.steps)

@@ -1,8 +1,10 @@
 import { expect, it, vi } from 'vitest'
+import { sampleTask } from '../testing/records.ts'
 import { answer, testTool } from '../testing/testTools.ts'
 import type { Task } from '../types/task.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
+import { needsMending, whyPaused } from './whyPaused.ts'
 
 const boss = specialist('boss', {
   autonomy: 'guided',
@@ -147,6 +149,50 @@ it('resumes with a task also what its delegated task had delegated', async () =>
   engine.resumeTask(id)
   await engine.idle()
   expect(store.getTask(last?.id ?? '')?.state).toBe('awaiting_clarification')
+})
+
+it('resumes a specialist at its limit with the task that waits for it, but not one whose last step has to be checked', async () => {
+  const lead = specialist('lead', { delegation: { canDelegateTo: ['clerk'], maxDepth: 2 } })
+  let isAway = false
+  const { engine, store } = await testEngine({
+    agents: [
+      { ...boss, delegation: { canDelegateTo: ['lead'], maxDepth: 2 }, grants: lead.grants },
+      lead,
+      { ...clerk, grants: lead.grants, budget: { ...clerk.budget, maxSteps: 1 } },
+    ],
+    tools: [
+      testTool('send', { class: 'input', run: () => answer('', { ok: false, sideEffect: 'unknown' }) }),
+    ],
+    scripts: {
+      boss: [call('agents_delegate', { ...delegate, agent: 'lead' }), finish('All read.')],
+      lead: [call('agents_delegate', delegate), finish('Read.')],
+      clerk: [
+        call('send'),
+        () => {
+          if (isAway) throw Object.assign(new Error('fetch failed'), { code: 'ENOTFOUND' })
+          return finish('Sent.')({ allCallIds: () => [] })
+        },
+      ],
+    },
+    options: { modelRetryLimit: 0 },
+  })
+  const { id } = engine.createTask({ intent: 'Delegate', agentId: 'boss' })
+  await engine.idle()
+  const task = () => store.getTask(id) ?? sampleTask(id)
+  expect(needsMending(task())).toBe(true)
+  expect(whyPaused(task())).toBe(
+    'Waiting for clerk, which is paused: Step limit reached: 1 of 1 model steps. Resume to let it go on.',
+  )
+  isAway = true
+  engine.resumeTask(id)
+  await engine.idle()
+  const [last] = store.listTasks({ agentId: 'clerk' })
+  expect(task().cause).toMatchObject({ taskId: last?.id, isToCheck: true })
+  expect(() => engine.resumeTask(id)).toThrow('Check the last step of clerk first')
+  isAway = false
+  engine.resumeTask(last?.id ?? '')
+  await engine.idle()
+  expect(task()).toMatchObject({ state: 'completed' })
 })
 
 it('cancels a task with all that it delegated, or nothing', async () => {

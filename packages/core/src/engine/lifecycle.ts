@@ -1,6 +1,6 @@
 import type { CompletionResult, PassingReason, PauseReason, Task } from '../types/task.ts'
 import type { TaskCause } from '../types/taskCause.ts'
-import { recordedSentence } from './causeWords.ts'
+import { because, recordedSentence } from './causeWords.ts'
 import type { AbortIntent, EngineContext, Pause } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
 import { hasActed } from './hasActed.ts'
@@ -20,12 +20,7 @@ export function suspend(
 ): void {
   const task = engine.mustTask(taskId)
   if (!isAtWork(task.state)) return
-  transition(engine, task, state, typeof reason === 'string' ? { stateReason: reason } : because(reason))
-}
-
-/** What a task keeps of why it is as it is. */
-export function because(cause: TaskCause): Pick<Task, 'cause' | 'stateReason'> {
-  return { cause, stateReason: recordedSentence(cause) }
+  transition(engine, task, state, because(reason))
 }
 
 /**

@@ -1,6 +1,7 @@
 import { cutByRestart, endedCall } from './calls/callEndings.ts'
+import { because } from './causeWords.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { because, pause, requeueWaiting } from './lifecycle.ts'
+import { pause, requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 
 const ONCE = { cause: { kind: 'restarted' }, passingReason: 'restart' } as const

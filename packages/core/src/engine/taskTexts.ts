@@ -1,4 +1,6 @@
 import type { CompletionResult, PauseReason, Task } from '../types/task.ts'
+import type { PausedSpecialist, TaskCause } from '../types/taskCause.ts'
+import { hasToBeChecked, needsMending, whyPaused } from './whyPaused.ts'
 
 /** Sent when the model ends a turn without any tool call. */
 export const NUDGE =
@@ -46,15 +48,28 @@ export function verificationLabel(result: CompletionResult): string {
   }
 }
 
-/** The state reason of a task that waits for the one it delegated. */
-export function waitingForChild(child: Task, agentName: string): string {
+/** Why a task waits for the one it delegated, which may itself wait for another. */
+export function waitingForChild(child: Task, agentName: string): string | TaskCause {
+  if (child.cause?.kind === 'specialist_paused') return child.cause
   switch (child.state) {
     case 'paused':
+      if (needsMending(child)) return pausedSpecialist(child, agentName)
       return `Waiting for ${agentName}, which is paused: ${child.stateReason || 'resume it to continue'}`
     case 'awaiting_approval':
     case 'awaiting_clarification':
       return `Waiting for ${agentName}, which needs you: ${child.stateReason ?? ''}`.trim()
     default:
       return `Waiting for ${agentName} to finish "${child.title}".`
+  }
+}
+
+function pausedSpecialist(child: Task, agentName: string): PausedSpecialist {
+  return {
+    kind: 'specialist_paused',
+    taskId: child.id,
+    agentName,
+    why: whyPaused(child),
+    recorded: child.stateReason ?? '',
+    isToCheck: hasToBeChecked(child),
   }
 }

@@ -3,6 +3,7 @@ import type { Task, TaskState } from '../types/task.ts'
 import { endingText } from './calls/callEndings.ts'
 import { settleLeftExecuting } from './calls/finishCall.ts'
 import { withdrawApproval } from './calls/withdrawApproval.ts'
+import { because } from './causeWords.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { agentName, parentOf, pendingChild } from './family.ts'
 import { canMove, hasEnded, isAtWork, OPEN_CALL_STATES } from './states.ts'
@@ -62,10 +63,8 @@ function onChildChanged(engine: EngineContext, child: Task): void {
     transition(engine, parent, 'queued', { stateReason: null })
     setImmediate(() => engine.schedule())
   } else {
-    engine.updateTask(parent.id, {
-      stateReason: waitingForChild(child, agentName(engine, child)),
-      cause: null,
-    })
+    const waiting = engine.updateTask(parent.id, because(waitingForChild(child, agentName(engine, child))))
+    onChildChanged(engine, waiting)
   }
 }
 

@@ -9,6 +9,7 @@ import { abortRunner, pauseNow, releaseLocks } from './lifecycle.ts'
 import { hasEnded } from './states.ts'
 import { resumeNote } from './taskTexts.ts'
 import { transition } from './transition.ts'
+import { hasToBeChecked } from './whyPaused.ts'
 
 export function startTask(engine: EngineContext, taskId: string): Task {
   const task = engine.mustTask(taskId)
@@ -33,8 +34,18 @@ export function pauseTask(
   return pauseNow(engine, taskId, 'user', cause)
 }
 
-/** Takes up a paused task and what it delegated. Children that wait for a decision of their own stay paused. */
+/** Takes up a paused task and what it delegated, as the user wishes: also one that has reached a limit. */
 export function resumeTask(engine: EngineContext, taskId: string): Task {
+  const { cause } = engine.mustTask(taskId)
+  if (cause?.kind === 'specialist_paused' && cause.isToCheck) {
+    throw new Error(
+      `Check the last step of ${cause.agentName} first: open its own task, and resume it there.`,
+    )
+  }
+  return takeUp(engine, taskId, true)
+}
+
+function takeUp(engine: EngineContext, taskId: string, isWished: boolean): Task {
   const { state } = engine.mustTask(taskId)
   if (state !== 'paused' && state !== 'waiting_for_resource') {
     throw new Error(`A ${state} task cannot be resumed.`)
@@ -43,10 +54,10 @@ export function resumeTask(engine: EngineContext, taskId: string): Task {
     throw new Error('Automation is turned off. Turn it back on before resuming tasks.')
   }
   for (const child of childrenOf(engine, taskId)) {
-    const waitsForUser = child.pauseReason === 'budget' || child.pauseReason === 'recovery_needed'
+    const waitsForUser = hasToBeChecked(child) || (child.pauseReason === 'budget' && !isWished)
     const isPaused = child.state === 'paused' && !waitsForUser
     // One that waits may wait for a paused task that it delegated itself.
-    if (isPaused || child.state === 'waiting_for_resource') resumeTask(engine, child.id)
+    if (isPaused || child.state === 'waiting_for_resource') takeUp(engine, child.id, isWished)
   }
   const task = engine.mustTask(taskId)
   // Nobody resumed it, and nothing has to change in how it works.
@@ -64,7 +75,7 @@ export function resumeTask(engine: EngineContext, taskId: string): Task {
 /** Takes up a task once what paused it has passed. One that waits for the user stays as it is. */
 export function goOn(engine: EngineContext, taskId: string): void {
   const task = engine.store.getTask(taskId)
-  if (engine.started && isAutomationEnabled(engine) && task?.passingReason) resumeTask(engine, taskId)
+  if (engine.started && isAutomationEnabled(engine) && task?.passingReason) takeUp(engine, taskId, false)
 }
 
 /** Cancels a task and everything that it delegated. An ended task is returned as it is. */

@@ -13,15 +13,22 @@ export const BLOCKING_PAUSES: readonly PauseReason[] = [
   'app_restarted',
 ]
 
-/** Whether a task is paused until the user has set something right. */
+/** Whether a task is paused until the user has set something right, or waits for one that is. */
 export function needsMending({
   state,
   pauseReason,
   passingReason,
-}: Pick<Task, 'state' | 'pauseReason' | 'passingReason'>): boolean {
+  cause,
+}: Pick<Task, 'state' | 'pauseReason' | 'passingReason' | 'cause'>): boolean {
+  if (state === 'waiting_for_resource') return cause?.kind === 'specialist_paused'
   // A model that is off waits for the user to start it.
   const passes = passingReason && passingReason !== 'model_off'
   return state === 'paused' && !passes && pauseReason !== null && BLOCKING_PAUSES.includes(pauseReason)
+}
+
+/** Whether the last step of a paused task may have taken effect, so that the user has to look before it goes on. */
+export function hasToBeChecked({ pauseReason, cause }: Pick<Task, 'pauseReason' | 'cause'>): boolean {
+  return pauseReason === 'recovery_needed' || cause?.lastStepUnsure === true
 }
 
 /** Why a task failed, for the user. */

@@ -38,6 +38,7 @@ export type TaskCause = (
   | RepeatedFailure
   | RepeatedStep
   | { readonly kind: 'resource'; readonly resource: string; readonly holder: string }
+  | PausedSpecialist
   /** The rest end a task. */
   | { readonly kind: 'undone'; readonly steps: readonly UndoneStep[] }
   | { readonly kind: 'refused'; readonly category: string | null; readonly explanation: string | null }
@@ -47,6 +48,18 @@ export type TaskCause = (
 ) & {
   /** The step before may have taken effect, so that the task doesn't go on by itself. */
   readonly lastStepUnsure?: true
+}
+
+/** The task waits for one that it delegated, and that waits for the user. */
+export interface PausedSpecialist {
+  readonly kind: 'specialist_paused'
+  readonly taskId: string
+  readonly agentName: string
+  /** In the words for the user, and in those of its record. */
+  readonly why: string
+  readonly recorded: string
+  /** Its last step may have taken effect already, which the user finds out at that task. */
+  readonly isToCheck: boolean
 }
 
 /** What an agent tried to change and didn't. */

@@ -17,7 +17,7 @@ const updated = (id: string, given: Partial<Task>): EngineEvent => ({
   task: sampleTask(id, { title: 'Invoices', ...given }),
 })
 
-test('a notification names the task, and nothing of what an agent handed on to another', () => {
+test('a notification names the task, and of what an agent handed on to another only what waits for the user', () => {
   const told = (kind: 'started' | 'finished' | 'failed' | 'blocked', given: Partial<Task>) => {
     const notice = noticeOf({ kind, task: sampleTask('a', { title: 'Invoices', ...given }) })
     return notice && `${noticeTexts(notice, 'Desk', false).title}: ${notice.detail}`
@@ -30,6 +30,7 @@ test('a notification names the task, and nothing of what an agent handed on to a
     'Task paused: Invoices — Overloaded. The task will go on by itself.',
   )
   expect(told('finished', { parentId: 'b' })).toBeUndefined()
+  expect(told('blocked', { parentId: 'b', stateReason: 'Out of money.' })).toMatch(/^Task is waiting for you/)
 })
 
 const PHONE: DeviceRecord = {

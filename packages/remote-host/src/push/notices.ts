@@ -31,7 +31,7 @@ export interface Notice {
   readonly passes?: true
 }
 
-/** Nothing for what an agent handed on to another: the task that it belongs to is told. */
+/** Of what an agent handed on to another, only that it waits for the user: else the task that it belongs to is told. */
 export function noticeOf(news: News): Notice | undefined {
   if (news.kind === 'approval') {
     const { id, taskId } = news.approval
@@ -51,7 +51,7 @@ export function noticeOf(news: News): Notice | undefined {
     return { kind: 'question', taskId, tag: `question:${taskId}`, detail, urgency: 'high' }
   }
   const { kind, task } = news
-  if (task.parentId !== null) return undefined
+  if (task.parentId !== null && kind !== 'blocked') return undefined
   const about = { kind, taskId: task.id, tag: `task:${task.id}` }
   switch (kind) {
     case 'started':
