@@ -21,6 +21,8 @@ export function permissionWords({ effect, cause, reason }: PolicyDecision): stri
       return 'This task only makes a plan.'
     case 'tool_not_granted':
       return 'This agent may not do that.'
+    case 'kept_back':
+      return 'You said no to this text going there.'
     case 'outside_grants':
       return `This agent may not use ${cause.targets.map(({ value }) => `"${value}"`).join(', ')}.`
     case 'class':

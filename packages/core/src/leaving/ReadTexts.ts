@@ -123,8 +123,11 @@ export class ReadTexts {
   readonly #lately = new Map<string, string>()
   /** What the user let go. */
   readonly #agreed: Leaving[] = []
+  #refused: readonly Leaving[] = []
 
   addSaid(text: string): void {
+    // They may want it now.
+    this.#refused = []
     this.#said.push(plainWords(text))
     this.#agents.addFree(text)
   }
@@ -160,6 +163,11 @@ export class ReadTexts {
     if (!this.#isAgreed(leaves)) this.#agreed.push(leaves)
   }
 
+  /** Until the user says something, they aren't asked about the same once more. */
+  refuse(leaves: Leaving): void {
+    this.#refused = [...this.#refused, leaves]
+  }
+
   /** What a step enters on a page, which may send it on before the step has ended. */
   addEntry({ id, action, input }: Pick<ToolCall, 'id' | 'action' | 'input'>): void {
     if (!action || !ENTERS.includes(action.class) || this.#entered.has(id)) return
@@ -190,7 +198,12 @@ export class ReadTexts {
     })
     if (tooMuch) {
       const hasMore = !tooMuch.isMoney && tooMuch.source.money.size > 0
-      return { ...leavingOf(tooMuch, to), ...(hasMore && { money: 'stays' }) }
+      const leaves = leavingOf(tooMuch, to)
+      return {
+        ...leaves,
+        ...(hasMore && { money: 'stays' }),
+        ...(this.#isRefused(leaves) && { isRefused: true }),
+      }
     }
     for (const each of unasked)
       this.#gone.set(pairOf({ from: each.source.from, to }), this.#goneWith(each, to))
@@ -204,9 +217,16 @@ export class ReadTexts {
     return written.length > 0 ? [...this.#agents.toldBy(written), ...this.#read.filter(isWhole)] : []
   }
 
-  #isAgreed({ from, to, money }: Leaving): boolean {
+  #isAgreed(leaves: Leaving): boolean {
     return this.#agreed.some(
-      each => each.from === from && isOneSite(each.to, to) && (money !== 'goes' || each.money === 'goes'),
+      each => isOnePair(each, leaves) && (leaves.money !== 'goes' || each.money === 'goes'),
+    )
+  }
+
+  /** Who keeps back a card's number may let go the rest. */
+  #isRefused(leaves: Leaving): boolean {
+    return this.#refused.some(
+      each => isOnePair(each, leaves) && (each.money !== 'goes' || leaves.money === 'goes'),
     )
   }
 
@@ -344,6 +364,10 @@ function isKnownTo({ knownTo }: Source, receiver: string): boolean {
 
 function leavingOf({ source: { from }, isMoney }: Holding, to: string): Leaving {
   return { from, to, ...(isMoney && { money: 'goes' }) }
+}
+
+function isOnePair(a: Leaving, b: Leaving): boolean {
+  return a.from === b.from && isOneSite(a.to, b.to)
 }
 
 function pairOf({ from, to }: Pick<Leaving, 'from' | 'to'>): string {

@@ -50,6 +50,8 @@ export function decisionReason(
       return "You haven't agreed to all of this yet."
     case 'came_late':
       return 'An earlier step causes this only now, and you are asked before it happens.'
+    case 'kept_back':
+      return 'The user has said no to this text going there.'
     case 'changed_since_allowed':
       return 'You allowed this for every run, but this time Velmora has to ask.'
   }

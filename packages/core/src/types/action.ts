@@ -63,6 +63,8 @@ export interface Leaving {
   readonly money?: 'goes' | 'stays'
   /** The user has let it go that way. */
   readonly isAgreed?: true
+  /** They have turned that down, and said nothing since. */
+  readonly isRefused?: true
 }
 
 /** The summary and the reason of an action, as the tools give them. */

@@ -24,5 +24,7 @@ export type DecisionCause =
   | { readonly kind: 'not_all_agreed' }
   /** An earlier step causes it only now. */
   | { readonly kind: 'came_late' }
+  /** The user has kept back the same text from the same site or service. */
+  | { readonly kind: 'kept_back' }
   /** It leads to something else than when the user allowed it for every run of the schedule. */
   | { readonly kind: 'changed_since_allowed' }

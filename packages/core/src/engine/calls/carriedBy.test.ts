@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { sampleAction } from '../../testing/records.ts'
 import { answer, testTool } from '../../testing/testTools.ts'
 import { WebToolsProvider } from '../../tools/builtin/web/WebToolsProvider.ts'
-import { call, openEngine, specialist } from '../testing/openEngine.ts'
+import { call, finish, openEngine, specialist } from '../testing/openEngine.ts'
 
 const DIARY = 'Nobody knows yet that I have left the bank, and Ana lends me money.'
 
@@ -91,13 +91,24 @@ it('asks before a mail is searched for that was read where the user is signed in
   await first.engine.idle()
   await first.close()
 
-  const { engine, close } = await openEngine({ ...shared, script: [search, search, { text: 'Done.' }] })
-  engine.createTask({ agentId: 'reader', intent: 'What can I do?', follows: id })
-  await engine.idle()
-  const [asked] = engine.listPendingApprovals()
-  expect(asked?.action.because?.words).toBe('what was read on mail.example goes to DuckDuckGo or Bing')
-  engine.decideApproval(asked?.id ?? '', 'approve', { kind: 'local' })
-  await engine.idle()
-  expect(engine.listPendingApprovals()).toEqual([])
+  const again = call('web_search', { query: `${mail.slice(0, 280)} help` })
+  const { engine, close } = await openEngine({
+    ...shared,
+    script: [search, again, finish('No.'), again, search, finish('Done.')],
+  })
+  const decide = async (decision: 'approve' | 'reject') => {
+    await engine.idle()
+    const [asked, ...others] = engine.listPendingApprovals()
+    expect(asked?.action.because?.words).toBe('what was read on mail.example goes to DuckDuckGo or Bing')
+    engine.decideApproval(asked?.id ?? '', decision, { kind: 'local' })
+    await engine.idle()
+    expect([others, engine.listPendingApprovals()]).toEqual([[], []])
+  }
+  const next = engine.createTask({ agentId: 'reader', intent: 'What can I do?', follows: id })
+  await decide('reject')
+  const states = engine.getTaskDetail(next.id)?.toolCalls.map(({ state }) => state)
+  expect(states).toEqual(['rejected', 'denied', 'succeeded'])
+  engine.createTask({ agentId: 'reader', intent: 'Search for it all the same', follows: next.id })
+  await decide('approve')
   await close()
 })

@@ -50,7 +50,7 @@ export function carriedBy(
 /** To be called with each answer, since a step can be asked about more than once. */
 export function letGo({ knownTexts }: EngineContext, rootId: string, approval: Approval): void {
   const texts = knownTexts.get(rootId)?.texts
-  for (const leaves of leavingIn(approval)) texts?.agree(leaves)
+  if (texts) addAnswer(texts, approval)
 }
 
 function textsOf(engine: EngineContext, rootId: string): ReadTexts {
@@ -77,8 +77,8 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
   for (const task of store.listTaskSummaries({ rootId }).reverse()) {
     if (task.parentId === null && !calls.has(task.id)) texts.addSaid(requestOf(task))
     // What is answered from now on comes by itself.
-    const approved = calls.has(task.id) ? [] : store.listApprovals({ taskId: task.id, states: ['approved'] })
-    for (const leaves of approved.flatMap(leavingIn)) texts.agree(leaves)
+    const answers = calls.has(task.id) ? [] : store.listApprovals({ taskId: task.id, states: ANSWERED })
+    for (const answer of answers) addAnswer(texts, answer)
     let last = calls.get(task.id) ?? 0
     for (const call of store.listToolCalls(task.id, last)) {
       if (!RESOLVED_CALL_STATES.includes(call.state)) break
@@ -92,9 +92,13 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
   }
 }
 
-/** What the user lets go with a "yes". */
-function leavingIn({ state, action, details = [] }: Approval): readonly Leaving[] {
-  return state === 'approved' ? [action, ...details].flatMap(({ leaves }) => leaves ?? []) : []
+const ANSWERED = ['approved', 'rejected'] as const
+
+/** Who says how they want it instead has turned down nothing but this step. */
+function addAnswer(texts: ReadTexts, { state, action, details = [], note }: Approval): void {
+  const leaving = [action, ...details].flatMap(({ leaves }) => leaves ?? [])
+  if (state === 'approved') for (const leaves of leaving) texts.agree(leaves)
+  else if (state === 'rejected' && !note) for (const leaves of leaving) texts.refuse(leaves)
 }
 
 /** A connection may be gone, but what it told is still known. */

@@ -84,7 +84,13 @@ export function judgeAhead(engine: EngineContext, task: Task, call: ToolCall): J
     return unclassified(messageOf(error))
   }
   const covering = permissionFor(action, runPermissions(engine, task))
-  const decision = decide(engine, { task, agent, grants, action, permission: covering })
+  const usual = decide(engine, { task, agent, grants, action, permission: covering })
+  // Where a tool only reads, that is all that the user was asked about.
+  const isKeptBack = tool.readOnly && action.leaves?.isRefused && call.approvalId === null
+  const decision =
+    isKeptBack && usual.effect === 'ask'
+      ? decidedAnew(usual, 'deny', usual.layer, { kind: 'kept_back' })
+      : usual
   const permission = decision.cause?.kind === 'allowed_in_runs' ? covering : undefined
   return { task, agent, call, tool, provider, input, grants, action, decision, permission, resources }
 }
