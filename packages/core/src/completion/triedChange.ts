@@ -1,7 +1,7 @@
 import { gitLine, isLook } from '@velmora/git'
 import { textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
-import { USER_SAID } from '../engine/calls/callEndings.ts'
+import { isCorrected } from '../engine/calls/callEndings.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import { commandOf, programKey, runsInlineCode } from '../tools/builtin/terminal/classifyCommand.ts'
 import type { ToolDescriptor } from '../tools/contract.ts'
@@ -32,7 +32,7 @@ export function triedChange(
 ): TriedChange | undefined {
   const { action } = call
   const input = isRecord(call.input) ? call.input : {}
-  if (!tool) return soundsLikeLook(call.tool) ? undefined : { things: [call.tool], isVague: true }
+  if (!tool) return isOnlyWay(call.tool) ? undefined : { things: [call.tool], isVague: true }
   if (tool.name === DELEGATE_TOOL)
     return { things: [`${tool.name} ${textIn(input, 'agent')}`], isVague: true }
   if (tool.readOnly || action?.onlyLooks || action?.class === 'observe') return undefined
@@ -47,7 +47,9 @@ export function triedChange(
       const things = [`${change} ${name}`, ...(content ? [`${change}: ${content}`] : [])]
       // What the user turned down isn't done by code that does it all the same.
       const orByCode = call.state === 'failed' ? [byTool(name)] : []
-      return { things: [...things, ...orByCode], does: [...things, byCode(name)] }
+      // Then the next one is as the user wanted it, whatever its name.
+      const orNext = isCorrected(call) ? [change] : []
+      return { things: [...things, ...orByCode, ...orNext], does: [...things, byCode(name), change] }
     }
     case 'terminal':
       return triedCommand(call, input, written)
@@ -74,12 +76,24 @@ export function triedChange(
 
 const ENTERS = /type|fill|select|upload|text/
 
-/** What isn't known by a tool's own word is by its name, such as "get-env" or "listFiles": models make some up. */
+/** What isn't known by a tool's own word is by its name, such as "get-env" or "listFiles". */
 function soundsLikeLook(tool: string): boolean {
-  return tool.split(/[^a-zA-Z]+|(?<=[a-z])(?=[A-Z])/).some(word => LOOKS.test(word))
+  return wordsOf(tool).some(word => LOOKS.test(word))
+}
+
+/** Models make tools up. What such a one was to change counts, such as "send_email", but no way to get there: "python". */
+function isOnlyWay(tool: string): boolean {
+  return soundsLikeLook(tool) || wordsOf(tool).every(word => WAYS.test(word))
+}
+
+function wordsOf(tool: string): readonly string[] {
+  return tool.split(/[^a-zA-Z]+|(?<=[a-z])(?=[A-Z])/).filter(Boolean)
 }
 
 const LOOKS = /^(?:read|list|get|find|search|look|show|view|fetch|count|stat|ls|cat)$/i
+
+const WAYS =
+  /^(?:python|py|node|git|bash|sh|shell|cmd|powershell|terminal|console|command|code|script|program|interpreter|run|exec|execute|eval|calc|calculate|calculator|compute|math|open|folder|directory|file|document|app|application|browser|page|url|tab|window|tool|functions?)$/i
 
 function triedCommand(
   call: ToolCall,
@@ -98,8 +112,7 @@ function triedCommand(
   const code = ownCode(key, args, written)
   if (code !== undefined && onlyComputes(code)) return undefined
   // Of code that the user turned down, other code does nothing, unless they said what to change in it.
-  const isAnother =
-    call.state !== 'denied' && (call.state !== 'rejected' || call.resultText?.includes(USER_SAID))
+  const isAnother = call.state !== 'denied' && (call.state !== 'rejected' || isCorrected(call))
   if (code !== undefined) {
     const names = namesIn(code)
     const things = isAnother ? [OWN_CODE, ...names.map(byCode)] : [line]

@@ -53,6 +53,7 @@ it.each<[string, ToolCall[], string[]]>([
   ['one that the user rejected', [look, write('/a/contract.txt', 'rejected'), look], ['contract.txt']],
   ['one file of three', [write('/a'), write('/b', 'failed', 'y'), write('/c')], ['/b']],
   ['a tool that the model made up', [look, step('edit_file', { path: 'a' }, 'failed')], ['edit file']],
+  ['a mail by such a tool', [step('send_email', { to: 'b' }, 'failed'), look], ['send email']],
   ['a push that was refused', [run('git push', 1)], ['git push']],
   ['a commit that a hook stopped', [run('git commit -m x', 1), run('git status', 0)], ['git commit']],
   [
@@ -95,6 +96,20 @@ it.each<[string, ToolCall[], string[]]>([
   ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
   ['a name that was taken', [write('/a/list.txt', 'failed'), write('/a/list-2.txt')], []],
   ['a memory that nobody wanted', [step('memory_save', { text: 'Likes tea' }, 'rejected')], []],
+  [
+    'ways that the model made up',
+    [
+      step('python', { code: 'a()' }, 'failed'),
+      step('open_folder', {}, 'failed'),
+      step('runCode', {}, 'failed'),
+    ],
+    [],
+  ],
+  [
+    'a file that the user wanted otherwise',
+    [step('files_write', { path: '/a', content: 'x' }, 'rejected', but), write('/b', 'succeeded', 'y')],
+    [],
+  ],
   ['tests that fail', [run('python -m pytest', 1), run('node --test', 1)], []],
   [
     'an earlier text that was written anew',

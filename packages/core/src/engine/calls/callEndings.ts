@@ -71,7 +71,12 @@ export function denied(reason: string): CallEnding {
 }
 
 /** Stands before what the user wrote when they turned a step down. */
-export const USER_SAID = 'The user said: '
+const USER_SAID = 'The user said: '
+
+/** Whether the user turned a step down with words, which say what they want instead. */
+export function isCorrected({ state, resultText }: Pick<ToolCall, 'state' | 'resultText'>): boolean {
+  return state === 'rejected' && resultText?.includes(USER_SAID) === true
+}
 
 export function rejected(note: string | null): CallEnding {
   const said = note ? ` ${USER_SAID}"${note}"` : ''

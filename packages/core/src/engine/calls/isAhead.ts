@@ -2,7 +2,7 @@ import type { ToolDescriptor } from '../../tools/contract.ts'
 import type { Action } from '../../types/action.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
-import { USER_SAID } from './callEndings.ts'
+import { isCorrected } from './callEndings.ts'
 import { judgeAhead } from './judgeCall.ts'
 
 /**
@@ -32,8 +32,8 @@ function isStep(tool: ToolDescriptor | undefined): boolean {
 }
 
 /** Whether the user has said something in answer to that call, which may change all that was to follow. */
-function hasSpoken({ tool, state, resultText }: ToolCall): boolean {
-  return tool === ASKS ? state === 'succeeded' : state === 'rejected' && !!resultText?.includes(USER_SAID)
+function hasSpoken(call: ToolCall): boolean {
+  return call.tool === ASKS ? call.state === 'succeeded' : isCorrected(call)
 }
 
 function looks(tool: ToolDescriptor | undefined, action?: Action | null): boolean {
