@@ -188,6 +188,32 @@ it.each([
     `[GOCSPX-${long(28)}]`,
     `[hf_${long(34)}]`,
   ],
+  // Notes in other languages, and in bold.
+  [
+    'WLAN-Passwort: [Sommer]',
+    'Kennwort für Opa: nur er weiß es. Kennwort: [geheim99]',
+    'Mot de passe : [soleil-7]',
+    'Contraseña: [Verano24]',
+    'Palavra-passe: [Lisboa1]',
+    'Wachtwoord: [tulp-88]',
+  ],
+  ['Senha: [praia]', 'Hasło: [Lato2024!]', 'Heslo: [leto-5]', 'Lösenord: [sommar1]', 'Şifre: [yaz-99]'],
+  [
+    'Пароль: [лето2024]',
+    'Κωδικός πρόσβασης: [καλοκαίρι]',
+    '密码：[xiatian8]',
+    '**Password:** [sunshine] (old)',
+  ],
+  [
+    "'password' => '[hunter22]',",
+    '<password>[correct horse 1]</password>',
+    "CREATE USER 'ana'@'%' IDENTIFIED BY '[hunter 22]';",
+    'mysqldump -u root -p[hunter22] shop',
+  ],
+  [
+    'name,url,username,password,note\nShop,https://a.example,ana,[sun],"a\nb,c,d,e"\r\nBank,https://b.example,ana,"[x"",y]",',
+    '"url";"login_password"\r\n"https://a.example";"[hunter22]"\r\n"https://b.example";""\r\n\r\nthe;end',
+  ],
 ])('hides from the model what usually is a secret in a file: %s', (...texts) => {
   const redactor = new Redactor()
   for (const text of texts) {
@@ -213,6 +239,12 @@ it('leaves ordinary texts as they are for the model', () => {
     define('DB_PASSWORD', getenv('DB_PASSWORD')); define('CACHE_KEY', 'user_by_name_and_place');
     ['DB_PASSWORD', 'DB_TOKEN'], pick('API_TOKEN', 'name'), curl -uv https://a.example
     smtp: { pass: process.env.SMTP_PASS, key: encryption_key }
+    passwort: string; passwort = eingabe
+    Hasło: Razem możemy więcej
+    Ταχυδρομικός κωδικός: 54622-Θεσσαλονίκη
+    <password>\${db.password}</password> <token>string</token> token => token.id
+    IDENTIFIED BY '\${PASSWORD}', mysql -u root -p shop, mysql -P3306
+    (name, password, email), one, two
     ${hex(40)} ${hex(64)}`
   expect(new Redactor().redact(text, 'model')).toBe(text)
 })

@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { withoutPasswordColumns } from './passwordColumns.ts'
 import { LONGEST_SECRET, safeParts } from './safeParts.ts'
 import { ANY_HINT, PATTERNS_FOR, REDACTED, type Reader } from './secretPatterns.ts'
 import { SPELLED, spellingsOf, withoutBasic } from './secretSpellings.ts'
@@ -27,7 +28,7 @@ export class Redactor {
 
   /** For plain text. JSON text may come out broken: give the value to `redactValue` instead. */
   redact(text: string, reader: Reader = 'anyone'): string {
-    return this.#withoutShaped(this.#withoutRegistered(text), reader)
+    return this.#withoutShaped(this.#withoutKnown(text, reader), reader)
   }
 
   #withoutShaped(text: string, reader: Reader): string {
@@ -38,11 +39,17 @@ export class Redactor {
   /** The same for a text that may be long: everything else goes on meanwhile. */
   async redactLong(text: string, reader: Reader = 'anyone'): Promise<string> {
     let redacted = ''
-    for (const part of safeParts(this.#withoutRegistered(text))) {
+    for (const part of safeParts(this.#withoutKnown(text, reader))) {
       redacted += this.#withoutShaped(part, reader)
       if (part.length < text.length) await setImmediate()
     }
     return redacted
+  }
+
+  /** What only the whole text tells. */
+  #withoutKnown(text: string, reader: Reader): string {
+    const known = this.#withoutRegistered(text)
+    return reader === 'decider' ? known : withoutPasswordColumns(known, REDACTED)
   }
 
   #withoutRegistered(text: string): string {
@@ -66,7 +73,9 @@ export class Redactor {
 
   /** The same for the end of a text. */
   endOf(text: string, max: number, reader: Reader = 'anyone'): string {
-    return this.#atLeast(max, text.length, reader, size => text.slice(text.length - size)).slice(-max)
+    // The heading of a table stands before.
+    const known = reader === 'decider' ? text : withoutPasswordColumns(text, REDACTED)
+    return this.#atLeast(max, known.length, reader, size => known.slice(known.length - size)).slice(-max)
   }
 
   /** Nobody waits for what is cut off anyway: only as much is redacted as is needed, and no secret lies at its edge. */

@@ -1,4 +1,5 @@
 import { isCode, isQuotedCode } from './isCode.ts'
+import { LIKELY_PASSWORD_WORDS, PASSWORD_WORDS } from './passwordWords.ts'
 import { SERVICE_KEYS } from './serviceKeys.ts'
 
 /** Stands in a text where a secret was. */
@@ -49,8 +50,18 @@ export const PATTERNS: readonly Pattern[] = [
   ),
   {
     name: 'sign-in',
-    hint: '://|machine\\s|:\\*:|:543\\d:|"auth"|_auth|curl\\s|,[\\w/+]{40}|webhooks/|slack\\.com/services/',
+    hint: '://|machine\\s|:\\*:|:543\\d:|"auth"|_auth|curl\\s|,[\\w/+]{40}|webhooks/|slack\\.com/services/|identified\\s|mysql|mariadb',
     redact: text => SIGN_INS.reduce((redacted, form) => redacted.replace(form, hideSignIn), text),
+  },
+  {
+    name: 'element',
+    hint: `${SECRET_NAME}>`,
+    redact: text => text.replace(ELEMENT, hideElement),
+  },
+  {
+    name: 'note',
+    hint: `${PASSWORD_WORDS}|${LIKELY_PASSWORD_WORDS}|password:?\\*`,
+    redact: text => text.replace(NOTE, hideNoted),
   },
   {
     name: 'constant',
@@ -65,7 +76,7 @@ export const PATTERNS: readonly Pattern[] = [
     'assignment',
     `${KEY_NAME}|secret|token|pass|pwd|psk`,
     new RegExp(
-      `(${SECRET_NAME}\\\\?["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|\\\\"[^\\s"',;]{6,}\\\\"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
+      `(${SECRET_NAME}\\\\?["']?\\s*(?:[:=]|=>(?=\\s*["']))\\s*)(?:"[^\\s"',;]{6,}"|\\\\"[^\\s"',;]{6,}\\\\"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
       'gi',
     ),
     `$1${REDACTED}`,
@@ -85,6 +96,8 @@ const SIGN_INS: readonly RegExp[] = [
   /(\bcurl(?=\s)(?:[^\n\\]|\\\r?\n|\\.){0,300}?\s(?:-\w{0,9}u|--user)[ =]?["']?[^\s:"']{1,100}:)([^\s"']+)/g,
   // A list of access keys; the one before is hidden already.
   /((?:A[KS]IA[A-Z0-9]{16}|\[REDACTED\])\s?,\s?)([A-Za-z0-9/+]{40})(?![\w/+])/g,
+  /(\bidentified\s{1,9}(?:with\s{1,9}\S{1,100}\s{1,9})?by\s{1,9}["'])([^"'\n]{1,200})/gi,
+  /(\b(?:mysql|mariadb)[\w-]{0,20}(?=\s)(?:[^\n\\]|\\\r?\n|\\.){0,300}?\s-p["']?)([^\s"']+)/g,
   // Whoever knows such an address can write there.
   /(\b(?:hooks\.slack\.com\/services|discord(?:app)?\.com\/api\/webhooks)\/)([\w/-]{20,})/g,
 ]
@@ -112,6 +125,38 @@ function hideConstant(
   return isSecret && !PLACEHOLDER.test(value) ? before + quote + REDACTED + quote : all
 }
 
+/** <password>secret</password>, also with attributes */
+const ELEMENT = new RegExp(
+  `(<[\\w:.-]{0,60}${SECRET_NAME}(?:\\s[^<>]{0,200})?>)([^<>\\n]{4,300})(?=</)`,
+  'gi',
+)
+
+function hideElement(all: string, before: string, value: string): string {
+  const [name = ''] = /[\w:.-]+/.exec(before) ?? []
+  // Only passwords may be words.
+  const isWord = /(?:token|key)$/i.test(name) && /^[a-z]+$/i.test(value)
+  return isWord || PLACEHOLDER.test(value.trim()) || isQuotedCode(value, name) ? all : before + REDACTED
+}
+
+/** "Mot de passe : secret", as people write it down; in English, programs write it so, too, but not in bold. */
+const NOTE = new RegExp(
+  `((?:${PASSWORD_WORDS}|(${LIKELY_PASSWORD_WORDS})|password(?=:?\\*))\\*{0,2}[^\\S\\n]{0,3}[:=：]\\*{0,2}[^\\S\\n]{0,3}["'«„“\`]?)([^\\s"',;«»“”\`*]{4,300})(?=([^\\S\\n]+\\p{L})?)`,
+  'giu',
+)
+
+function hideNoted(
+  all: string,
+  before: string,
+  likely: string | undefined,
+  value: string,
+  more: string | undefined,
+): string {
+  const isWord = /^[\p{L}.()]+$/u.test(value)
+  // "passwort: string" is a program's, and "Hasło: Razem możemy więcej" a motto.
+  const isNone = likely === undefined ? /^\p{Ll}+[ \t]*[:=]/u.test(before) : more !== undefined
+  return PLACEHOLDER.test(value) || (isWord && isNone) ? all : before + REDACTED
+}
+
 /** What instructions write in place of a password, and what a program puts in. */
 const PLACEHOLDER =
   /^(?:\$\w+|[$%#]?\{.*\}\W*|%\w|\*+|x+|\.+|(?:my|your)?[_-]?(?:pass|password|passwd|pwd|secret|token))$/i
@@ -127,7 +172,7 @@ const MODEL_RULES: Readonly<Record<string, Pattern['redact']>> = {
 }
 
 const MODEL_ASSIGNMENT = new RegExp(
-  `(${SECRET_NAME})(\\\\?["']?[^\\S\\n]*[:=][^\\S\\n]*)(?:(\\\\?["'])([^\\s"',;]{5,})\\3|([^\\s"',;]{5,}))`,
+  `(${SECRET_NAME})(\\\\?["']?[^\\S\\n]*(?:=>(?=[^\\S\\n]*["'])|[:=])[^\\S\\n]*)(?:(\\\\?["'])([^\\s"',;]{5,})\\3|([^\\s"',;]{5,}))`,
   'gi',
 )
 

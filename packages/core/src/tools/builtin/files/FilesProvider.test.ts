@@ -12,7 +12,8 @@ import {
 } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { defaultRedactor } from '@velmora/ground'
+import { defaultRedactor, numberIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { sampleAction } from '../../../testing/records.ts'
@@ -226,6 +227,25 @@ it('changes what stands beside a secret in the same line', async () => {
   writeFileSync(join(root, 'config.json'), users)
   await change('user=a\npassword=[REDACTED]', 'user=d\npassword=[REDACTED]')
   expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(users.replace('user=a', 'user=d'))
+})
+
+it('hides the passwords of an exported table in each of its parts, and writes none without their heading', async () => {
+  const heading = 'name,url,username,password\n'
+  const rows = Array.from({ length: 2_000 }, (_, at) => `Shop ${at},https://a.example/${at},ana,sun ${at}`)
+  const { root, run } = workplace({ export: heading + rows.join('\n') })
+  const parts: string[] = []
+  for (let offset: number | undefined = 0; offset !== undefined; ) {
+    const { text, data } = await run('files_read', 'export', { offset })
+    parts.push(text)
+    offset = isRecord(data) && data.truncated ? offset + (numberIn(data, 'returnedBytes') ?? 0) : undefined
+  }
+  expect(parts.length).toBeGreaterThan(2)
+  expect(parts.join('')).not.toContain('sun ')
+
+  const seen = `${parts[0]?.split('\n')[2]}\n`
+  expect((await run('files_write', 'export', { content: seen })).text).toContain('a secret would be told')
+  expect(await run('files_write', 'export', { content: heading + seen })).toMatchObject({ ok: true })
+  expect(readFileSync(join(root, 'export'), 'utf8')).toBe(`${heading}${rows[1]}\n`)
 })
 
 it.each([

@@ -1,5 +1,12 @@
-import { stat } from 'node:fs/promises'
-import { charsetOfPart, LONGEST_SECRET, numberIn, withoutMark } from '@velmora/ground'
+import { type FileHandle, stat } from 'node:fs/promises'
+import {
+  beginsPasswordColumn,
+  charsetOfPart,
+  LONGEST_SECRET,
+  numberIn,
+  textOfFile,
+  withoutMark,
+} from '@velmora/ground'
 import { found } from '../../found.ts'
 import { longestPiece } from '../../pieces.ts'
 import { advised } from '../../problem.ts'
@@ -53,7 +60,8 @@ export const filesRead = fileTool({
       const maxChars = longestPiece(ctx, told ? told - offset : Number.POSITIVE_INFINITY)
       const maxBytes = Math.min(wanted, 3 * maxChars)
       // Even, since each place of a text in UTF-16 has two bytes.
-      const from = Math.max(offset - (offset % 2) - LONGEST_SECRET, 0)
+      const isFarOn = offset > LONGEST_SECRET && !(await hasPasswordColumn(file))
+      const from = isFarOn ? offset - (offset % 2) - LONGEST_SECRET : 0
       const bytes = await readPart(file, from, offset - from + maxBytes + LONGEST_SECRET)
       // What Linux tells in files, such as /proc/cpuinfo, seems to be empty.
       const size = told || from + bytes.length
@@ -89,3 +97,9 @@ export const filesRead = fileTool({
     }
   },
 })
+
+/** What such a column holds shows only by its heading: every part is read with all that stands before it. */
+async function hasPasswordColumn(file: FileHandle): Promise<boolean> {
+  const { text } = textOfFile(await readPart(file, 0, 2_000), false)
+  return beginsPasswordColumn(text)
+}

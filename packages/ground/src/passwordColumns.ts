@@ -1,0 +1,96 @@
+import { PASSWORD_WORDS } from './passwordWords.ts'
+
+/** Headings are short: what is longer is no table, or one that nobody could read. */
+const MAX_HEADING = 1_000
+
+/**
+ * Replaces what stands in the column of passwords of each table with commas, semicolons or tabs, as browsers and password
+ * managers export them. Its heading alone tells what its cells are.
+ */
+export function withoutPasswordColumns(text: string, replacement: string): string {
+  let hidden = ''
+  let done = 0
+  WORDS.lastIndex = 0
+  for (let word = WORDS.exec(text); word; word = WORDS.exec(text)) {
+    const begin = text.lastIndexOf('\n', word.index) + 1
+    const end = lineEnd(text, word.index)
+    const table = end - begin < MAX_HEADING ? tableOf(text.slice(begin, end)) : undefined
+    WORDS.lastIndex = end
+    if (!table) continue
+    hidden += text.slice(done, end)
+    done = end
+    while (text[done] === '\n' && !/^\r?(?:\n|$)/.test(text.slice(done + 1, done + 3))) {
+      const { text: row, end } = rowWithout(text, done + 1, table, replacement)
+      hidden += `\n${row}`
+      done = end
+    }
+    WORDS.lastIndex = done
+  }
+  return hidden + text.slice(done)
+}
+
+/** Whether a text begins with the heading of such a column. */
+export function beginsPasswordColumn(text: string): boolean {
+  return tableOf(text.slice(0, Math.min(lineEnd(text, 0), MAX_HEADING))) !== undefined
+}
+
+interface Table {
+  readonly separator: string
+  readonly column: number
+}
+
+function tableOf(heading: string): Table | undefined {
+  const [, separator] = HEADING.exec(heading) ?? []
+  if (!separator) return undefined
+  const names = heading.split(separator).map(name => name.replace(/["\r\uFEFF]/g, ''))
+  const column = names.findIndex(name => NAME.test(name))
+  return column < 0 ? undefined : { separator, column }
+}
+
+const WORDS = new RegExp(`password|${PASSWORD_WORDS}`, 'giu')
+const NAME = new RegExp(`^(?:[\\p{L}\\d]+[ _-])*(?:password|${PASSWORD_WORDS})$`, 'iu')
+
+/** Names without blanks around them: in a list that people write, and in a program, one follows each comma. */
+const HEADING =
+  /^\uFEFF?(?:"[\p{L}\d _./()-]+"|[\p{L}\d_][\p{L}\d _./()-]*)([,;\t])(?:(?:"[\p{L}\d _./()-]*"|[\p{L}\d_][\p{L}\d _./()-]*)?(?:\1|\r?$))+$/u
+
+/** One row, which may have several lines. */
+function rowWithout(
+  text: string,
+  begin: number,
+  { separator, column }: Table,
+  replacement: string,
+): { readonly text: string; readonly end: number } {
+  let row = ''
+  let at = begin
+  for (let index = 0; ; index++) {
+    const end = cellEnd(text, at, separator)
+    const cell = text.slice(at, end)
+    row += index === column ? withoutContent(cell, replacement) : cell
+    if (text[end] !== separator) return { text: row, end }
+    row += separator
+    at = end + 1
+  }
+}
+
+/** Its quotes stay, and the end of its line. */
+function withoutContent(cell: string, replacement: string): string {
+  const content = cell.replace(/^"|"?\r?$/g, '')
+  return content ? cell.replace(content, () => replacement) : cell
+}
+
+function cellEnd(text: string, begin: number, separator: string): number {
+  let at = begin
+  if (text[at] === '"') {
+    let close = text.indexOf('"', at + 1)
+    while (close >= 0 && text[close + 1] === '"') close = text.indexOf('"', close + 2)
+    if (close >= 0) at = close + 1
+  }
+  while (at < text.length && text[at] !== separator && text[at] !== '\n') at++
+  return at
+}
+
+function lineEnd(text: string, from: number): number {
+  const end = text.indexOf('\n', from)
+  return end < 0 ? text.length : end
+}
