@@ -743,6 +743,14 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
   await expect.poll(asked).toContainEqual(['answer', { runId: 'r1', questionId: 'q2', text }])
 })
 
+test('nothing is said to work or to start that doesn’t', async ({ open }) => {
+  const resting = { ...LOCAL_MODEL, running: false }
+  const project = new CodeProject({}, { models: () => [resting] })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await page.getByText('Qwen2.5 Coder 7B starts with your first question.').waitFor()
+  await page.getByRole('button', { name: 'Autocomplete needs a model running here' }).waitFor()
+})
+
 test('files to mention are offered until the question is sent', async ({ open }) => {
   const project = new CodeProject({ 'src/a.ts': 'one\n' }, { chat: () => ({ chatId: CHAT }) })
   const { page } = await open({ route: CODE, answers: project.answers })

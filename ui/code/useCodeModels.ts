@@ -1,11 +1,13 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { CodeModelOption } from '../../src/shared/bridge/index.ts'
+import type { AiStatus, CodeModelOption } from '../../src/shared/bridge/index.ts'
 import { keepChoice, readChoice } from '../store/pageStorage.ts'
 import { useAppValue } from '../store/useAppStore.ts'
 
 export interface CodeModels {
   readonly list: readonly CodeModelOption[]
   readonly chosen: CodeModelOption | undefined
+  /** The chosen one is on its way. */
+  readonly starting: boolean
   /** Starts the model if it is one of this computer's that doesn't run. */
   readonly choose: (model: CodeModelOption) => Promise<void>
 }
@@ -41,6 +43,7 @@ export function useCodeModels(): CodeModels {
   return {
     list,
     chosen: list.find(model => model.key === key && model.available),
+    starting: ai !== null && startingIn(ai).some(id => key === `local:${id}`),
     async choose(model) {
       setKey(model.key)
       if (model.source !== 'local' || model.running) return
@@ -48,6 +51,11 @@ export function useCodeModels(): CodeModels {
       await read()
     },
   }
+}
+
+function startingIn({ server, companions, companionLoading }: AiStatus): readonly (string | null)[] {
+  const starting = [server, ...companions].filter(({ state }) => state === 'starting')
+  return [companionLoading, ...starting.map(({ modelId, variantId }) => `${modelId}:${variantId}`)]
 }
 
 /**

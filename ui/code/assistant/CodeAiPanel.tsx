@@ -208,11 +208,13 @@ export function CodeAiPanel({ api, models, root, openFile, ref }: Props) {
   )
 }
 
-function ModelNote({ models: { list, chosen } }: { readonly models: CodeModels }) {
+function ModelNote({ models: { list, chosen, starting } }: { readonly models: CodeModels }) {
   if (chosen?.source === 'local' && !chosen.running) {
     return (
       <p className="ai-note">
-        Starting {chosen.label} next to your other models… it answers as soon as it is loaded.
+        {starting
+          ? `Starting ${chosen.label} next to your other models… it answers as soon as it is loaded.`
+          : `${chosen.label} starts with your first question.`}
       </p>
     )
   }

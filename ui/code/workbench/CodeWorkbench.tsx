@@ -281,7 +281,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
             notice={notice}
             completion={completion.on}
             onCompletion={completion.toggle}
-            model={models.chosen}
+            models={models}
             visible={visible}
           />
         </div>

@@ -1,11 +1,13 @@
 import { useSyncExternalStore } from 'react'
 import type { CodeModelOption, CodeState } from '../../../src/shared/bridge/index.ts'
 import { Icon, StatusDot } from '../../kit/index.ts'
+import { appStore } from '../../store/useAppStore.ts'
 import { usePerf } from '../../store/usePerf.ts'
 import { formatRate } from '../../text/index.ts'
 import { languageFor } from '../editor/languageFor.ts'
 import type { EditorTabs } from '../files/EditorTabs.ts'
 import { nameOf } from '../files/paths.ts'
+import type { CodeModels } from '../useCodeModels.ts'
 
 interface Props {
   readonly folder: CodeState
@@ -15,12 +17,14 @@ interface Props {
   readonly notice: string | null
   readonly completion: boolean
   readonly onCompletion: () => void
-  readonly model: CodeModelOption | undefined
+  readonly models: CodeModels
   readonly visible: boolean
 }
 
 export function StatusBar(props: Props) {
-  const { folder, isRepository, tabs, activePath, notice, completion, onCompletion, model, visible } = props
+  const { folder, isRepository, tabs, activePath, notice, completion, onCompletion, models, visible } = props
+  const model = models.chosen
+  const canComplete = models.list.some(({ source, running }) => source === 'local' && running)
   return (
     <footer className="code-status">
       <span title={folder.root ?? undefined}>
@@ -38,11 +42,20 @@ export function StatusBar(props: Props) {
       </span>
       {activePath && <Position tabs={tabs} />}
       {activePath && <span>{languageFor(nameOf(activePath)).label}</span>}
-      {model && (
-        <button type="button" title="AI completion as you type (Tab accepts)" onClick={onCompletion}>
-          <Icon name="bolt" size={14} /> Autocomplete {completion ? 'on' : 'off'}
-        </button>
-      )}
+      {model &&
+        (completion && !canComplete ? (
+          <button
+            type="button"
+            title="AI completion as you type comes from a model that runs on this computer. Open Models"
+            onClick={() => appStore.go({ view: 'models' })}
+          >
+            <Icon name="bolt" size={14} /> Autocomplete needs a model running here
+          </button>
+        ) : (
+          <button type="button" title="AI completion as you type (Tab accepts)" onClick={onCompletion}>
+            <Icon name="bolt" size={14} /> Autocomplete {completion ? 'on' : 'off'}
+          </button>
+        ))}
       <span>
         {/* The figures are read only while somebody can see them. */}
         {model?.source === 'local' && visible ? (
