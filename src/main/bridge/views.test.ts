@@ -30,10 +30,13 @@ test('an approval says what it is about and what it allows from then on', () => 
   const path = { kind: 'path', value: '/a\u202Etxt.exe' } as const
   const url = { kind: 'url', value: 'https://\u0430pple.example/news' } as const
   const details = [{ label: 'With', value: 'pay \u202e001\u202c euro' }]
+  const alike = [{ toolCallId: 'tc_2', digest: '', version: '', value: '/old.txt\n/a\u202etxt.exe' }]
+  const targets = [path, url]
   const { action, grantTargets, ...view } = approvalView(
-    sampleApproval({ action: sampleAction({ targets: [path, url] }), details, grantTargets: [path, url] }),
+    sampleApproval({ action: sampleAction({ targets }), details, grantTargets: targets, alike }),
     { getToolCall: () => null },
   )
+  expect(view.alike?.map(({ value }) => value)).toEqual(['/old.txt\\u000A/a\\u202Etxt.exe'])
   expect(action.targets).toEqual([{ kind: 'path', value: '/a\\u202Etxt.exe' }, url])
   expect(view.details).toEqual([{ label: 'With', value: 'pay \\u202E001\\u202C euro' }])
   expect(grantTargets.map(({ value }) => value)).toEqual(['/a\\u202Etxt.exe', 'xn--pple-43d.example'])

@@ -10,7 +10,7 @@ import {
   type ToolCall,
   wholeTargets,
 } from '@velmora/core'
-import { defaultRedactor, isRecord, type Json, plainDetail, plainTarget } from '@velmora/ground'
+import { defaultRedactor, isRecord, type Json, plainDetail, plainLine, plainTarget } from '@velmora/ground'
 import type { ApprovalView, TaskView, ToolCallView } from '../../shared/bridge/index.ts'
 
 /**
@@ -73,10 +73,17 @@ export function approvalView(approval: Approval, calls: Calls): ApprovalView {
     ...others,
     ...(opens && { opens, preview: `${others.preview}\n${opens}` }),
     ...(others.details && { details: others.details.map(plainDetail) }),
+    ...(others.alike && { alike: others.alike.map(withPlainName) }),
+    ...(others.folder && { folder: withPlainName(others.folder) }),
     ...reasonsIn(others.preview),
     action: { ...action, targets: wholeTargets(action, input, others.details).map(plainTarget) },
     grantTargets: granted,
   }
+}
+
+/** One name can't pose as another, or as two. */
+function withPlainName<Named extends { readonly value: string }>(named: Named): Named {
+  return { ...named, value: plainLine(named.value) }
 }
 
 /** Who approves the first use of an address lets the task use the whole site. */
