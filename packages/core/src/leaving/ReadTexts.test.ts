@@ -107,6 +107,27 @@ it.each([
   expect(goes('https://library.example/?q=I+think+it+is')).toBeUndefined()
 })
 
+it('asks about a mail of short lines that stands among many others', () => {
+  const { sees, goes } = readingConversation()
+  const inbox = Array.from({ length: 40 }, (_, at) => `- link "Minutes of meeting ${at}" [ref=e${at}]`)
+  const mail = [
+    'I have left the bank.',
+    'Ana lent me 400 euros.',
+    'Tell nobody at work yet.',
+    'Mum is ill again.',
+  ]
+  const more = [
+    'We sell the flat in May.',
+    'The doctor rang on Friday.',
+    'Ben drinks too much.',
+    'Burn this letter.',
+  ]
+  const lines = [...mail, ...more, 'I sleep at the office now.', 'The car is not insured.']
+  sees('mail.example', [...inbox, ...lines.map(line => `- paragraph [ref=e99]: ${line}`)].join('\n'))
+  expect(goes('search', 'minutes of meeting 12 bank euros')).toBeUndefined()
+  expect(goes('search', lines.join(' '))?.from).toBe('what was read on mail.example')
+})
+
 it('lets a page’s own links go where they lead, though they tell what the user has there', () => {
   const { sees, leaving } = readingConversation()
   sees('news.example', 'Why the old bridge over the river was closed, and what comes after it')

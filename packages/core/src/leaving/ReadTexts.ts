@@ -3,10 +3,12 @@ import { isRecord } from '@velmora/ground/json'
 import { givenIn } from '../tools/resultText.ts'
 import type { Action, ActionClass, Leaving } from '../types/action.ts'
 import type { ToolCall } from '../types/toolCall.ts'
+import { Decisions } from './Decisions.ts'
 import { isOneSite } from './isOneSite.ts'
 import { Knowledge, type Source, type Told } from './Knowledge.ts'
 import { lettersOf, plainWords, weightOf } from './plainWords.ts'
 import { readingsOf } from './readingsOf.ts'
+import { LONG_ENTRY, Secrets } from './Secrets.ts'
 
 /** What sends something. */
 type Sender =
@@ -48,21 +50,6 @@ interface ReadText {
   readonly letters: string
 }
 
-interface Secret {
-  readonly source: Source
-  readonly words: string
-  /** The site on whose page it was entered, which knows it. */
-  readonly site?: string | undefined
-}
-
-/** A word of an answer that the user passed on, though its question looked like one for a secret. */
-interface PassedOn {
-  readonly source: Source
-  readonly words: string
-  /** Pages know it. */
-  isTyped: boolean
-}
-
 /**
  * How much may go unasked, at once and in sum, in letters. Of an address, that is less than a sentence; people search for
  * the whole message of an error.
@@ -73,15 +60,10 @@ const LIMITS: Readonly<Record<Sender, readonly [atOnce: number, inSum: number]>>
   program: [96, 160],
   question: [144, 480],
 }
+/** What tells little one by one, such as the names in a list, may go together up to so many times that. */
+const TOGETHER = 1.5
 /** About as long as a sentence. */
 const LONG_PIECE = 48
-/** A shorter number stands in every second address. */
-const SHORTEST_SECRET = 4
-/** A number or code of this length doesn't stand anywhere by chance. */
-const LONG_CODE = 8
-/** Two or three words that somebody typed are a name; more tell something. */
-const LONG_ENTRY = 24
-
 /** Of a command, as many characters as one reads in a question. */
 const MAX_NAMED = 60
 /** Some sentences. */
@@ -107,13 +89,13 @@ export class ReadTexts {
   readonly #pages = new Knowledge()
   /** The steps whose entries pages know. */
   readonly #entered = new Set<string>()
-  /** Short texts that tell something: whole files, and what was typed from a file. */
-  readonly #secrets: Secret[] = []
-  readonly #passedOn: PassedOn[] = []
+  readonly #secrets = new Secrets()
+  readonly #decisions = new Decisions()
   /** By the user. */
   readonly #said: string[] = []
   /** The sites that stand in what agents wrote, typed or ran. */
   readonly #written = new Set<string>()
+  #hasSecrets = false
   /** A page could since give back what it was told. */
   #hasTyped = false
   #arePagesTold = false
@@ -121,27 +103,18 @@ export class ReadTexts {
   readonly #gone = new Map<string, ReadonlyMap<string, number>>()
   /** What each receiver got last: a page can send each letter by itself. */
   readonly #lately = new Map<string, string>()
-  /** What the user let go. */
-  readonly #agreed: Leaving[] = []
-  #refused: readonly Leaving[] = []
 
   addSaid(text: string): void {
-    // They may want it now.
-    this.#refused = []
+    this.#decisions.forgetRefused()
     this.#said.push(plainWords(text))
     this.#agents.addFree(text)
   }
 
-  /** What no site gets unasked, however short it is. */
+  /** The user passed it on, though it could be a secret: no site gets it unasked. */
   addPassedOn(answer: string): void {
     const from = `your answer "${defaultRedactor.beginningOf(answer, MAX_NAMED, '…')}"`
-    const source = { from, isList: false, money: new Set<string>() }
-    const parts = answer.split(/\s+/)
-    // "I don't have one" tells nothing.
-    const isTelling = (part: string) =>
-      lettersOf(part).length >= (/\d/.test(part) ? 3 : parts.length > 1 ? 6 : SHORTEST_SECRET)
-    for (const part of parts.filter(isTelling))
-      this.#passedOn.push({ source, words: plainWords(part), isTyped: false })
+    this.#secrets.addAnswer(answer, { from, isList: false, money: new Set() })
+    this.#hasSecrets = true
   }
 
   /** To be called with each call that has ended, in their order. Without an origin, its result tells nothing here. */
@@ -158,14 +131,13 @@ export class ReadTexts {
     else if (origin && origin !== 'web') this.#addRead(text, action, origin)
   }
 
-  /** Who let something go to somebody lets go all of it, but numbers of cards and accounts only after reading of them. */
   agree(leaves: Leaving): void {
-    if (!this.#isAgreed(leaves)) this.#agreed.push(leaves)
+    this.#decisions.agree(leaves)
   }
 
   /** Until the user says something, they aren't asked about the same once more. */
   refuse(leaves: Leaving): void {
-    this.#refused = [...this.#refused, leaves]
+    this.#decisions.refuse(leaves)
   }
 
   /** What a step enters on a page, which may send it on before the step has ended. */
@@ -178,10 +150,10 @@ export class ReadTexts {
   /** What would leave. The user is asked once for each source and receiver: from then on, it is agreed. */
   leaving(sending: Sending, wroteSite: WroteSite): Leaving | undefined {
     const { to, by, written } = sending
-    const knowsNothing = this.#read.length === 0 && this.#passedOn.length === 0
+    const knowsNothing = this.#read.length === 0 && !this.#hasSecrets
     if (knowsNothing || isLoopback(to) || (by === 'page' && !this.#arePagesTold)) return undefined
     const told = by === 'address' ? this.#toldByAddress(sending, wroteSite) : this.#toldBy(sending)
-    const isAgreed = (each: Holding) => this.#isAgreed(leavingOf(each, to))
+    const isAgreed = (each: Holding) => this.#decisions.isAgreed(leavingOf(each, to))
     const agreed = told.filter(isAgreed)
     // The same may stand in several files.
     const isKnown = ({ pieces, isMoney }: Told) => {
@@ -192,7 +164,7 @@ export class ReadTexts {
     const [atOnce, inSum] = LIMITS[by]
     const tooMuch = unasked.find(each => {
       const { letters, pieces } = each
-      const isLong = (by === 'address' ? letters : sumOf(pieces)) >= atOnce
+      const isLong = letters >= atOnce * (by === 'address' ? 1 : TOGETHER) || sumOf(pieces) >= atOnce
       const isNamed = written !== undefined && [...pieces.values()].some(tells => tells >= LONG_ENTRY)
       return isLong || isNamed || sumOf(this.#goneWith(each, to)) >= inSum
     })
@@ -202,7 +174,7 @@ export class ReadTexts {
       return {
         ...leaves,
         ...(hasMore && { money: 'stays' }),
-        ...(this.#isRefused(leaves) && { isRefused: true }),
+        ...(this.#decisions.isRefused(leaves) && { isRefused: true }),
       }
     }
     for (const each of unasked)
@@ -215,19 +187,6 @@ export class ReadTexts {
   #holding(written: readonly string[]): readonly Holding[] {
     const isWhole = ({ words }: ReadText) => written.every(text => words.includes(plainWords(text)))
     return written.length > 0 ? [...this.#agents.toldBy(written), ...this.#read.filter(isWhole)] : []
-  }
-
-  #isAgreed(leaves: Leaving): boolean {
-    return this.#agreed.some(
-      each => isOnePair(each, leaves) && (leaves.money !== 'goes' || each.money === 'goes'),
-    )
-  }
-
-  /** Who keeps back a card's number may let go the rest. */
-  #isRefused(leaves: Leaving): boolean {
-    return this.#refused.some(
-      each => isOnePair(each, leaves) && (each.money !== 'goes' || leaves.money === 'goes'),
-    )
   }
 
   /** What has gone there of a source, together with what would go now. */
@@ -251,14 +210,12 @@ export class ReadTexts {
   #toldBy({ to, text, by, madeOn = to }: Sending): readonly Told[] {
     const readings = readingsOf(text, by === 'address')
     const told = by === 'page' ? this.#toldByPage(readings, to) : this.#agents.toldBy(readings)
+    const isSaid = (words: string) => this.#said.some(said => said.includes(words))
     return [
       ...told.filter(({ source }) => !isKnownTo(source, to) && !isKnownTo(source, madeOn)),
-      ...this.#secretsIn(readings, to, by).map(({ source, words }) => ({
-        source,
-        letters: WHOLE,
-        pieces: new Map([[words, WHOLE]]),
-        isMoney: false,
-      })),
+      ...this.#secretsIn(readings, to, by).flatMap(({ source, words }) =>
+        isSaid(words) ? [] : { source, letters: WHOLE, pieces: new Map([[words, WHOLE]]), isMoney: false },
+      ),
     ]
   }
 
@@ -269,29 +226,9 @@ export class ReadTexts {
     return this.#pages.toldBy([...readings, lately])
   }
 
-  /** A short one stands there for itself, a longer one also in pieces. */
-  #secretsIn(
-    readings: readonly string[],
-    to: string,
-    by: Sender,
-  ): readonly Pick<Secret, 'source' | 'words'>[] {
-    const passedOn = this.#passedOn.filter(({ isTyped }) => isTyped || by !== 'page')
-    // Whoever looks something up names it.
-    const isLookedUp = by === 'page' || by === 'question'
-    const secrets = [...passedOn, ...(isLookedUp ? [] : this.#secrets)]
-    if (secrets.length === 0) return []
-    const all = readings.map(plainWords)
-    const letters = all.map(words => words.replaceAll(' ', ''))
-    const sent = all.join('')
-    const holds = (words: string) => {
-      const own = words.replaceAll(' ', '')
-      const isInPieces = own.length >= LONG_CODE && letters.some(each => each.includes(own))
-      return sent.includes(words) || sent.includes(` ${own} `) || isInPieces
-    }
-    const isKnown = (words: string) =>
-      this.#said.some(said => said.includes(words)) ||
-      this.#secrets.some(each => each.site === to && each.words.includes(words))
-    return secrets.filter(({ words }) => holds(words) && !isKnown(words))
+  #secretsIn(readings: readonly string[], to: string, by: Sender): ReturnType<Secrets['toldTo']> {
+    if (by === 'page') return this.#secrets.sentByPage(readings)
+    return by === 'question' ? this.#secrets.askedFor(readings) : this.#secrets.toldTo(to, readings)
   }
 
   #addRead(text: string, action: Action, origin: Exclude<Origin, 'web'>): void {
@@ -302,22 +239,20 @@ export class ReadTexts {
     const known = this.#read.filter(each => each.source.from === from)
     if (known.some(each => each.letters === letters)) return
     const knownTo = origin === 'user' ? undefined : 'site' in origin ? origin.site : origin.service
-    const source = known[0]?.source ?? { from, knownTo, isList: isList(text), money: new Set<string>() }
+    const own = { from, knownTo, isList: isList(text), money: known[0]?.source.money ?? new Set<string>() }
+    // A site shows a list of mails, and then one of them.
+    const source = known.find(each => each.source.isList === own.isList)?.source ?? own
     this.#read.push({ source, path, words, letters })
     this.#agents.add(text, letters, source)
-    if (!path || weightOf(letters) >= LONG_PIECE) return
-    for (const part of [text, ...text.split(/\s+/)])
-      if (isCode(part)) this.#secrets.push({ source, words: plainWords(part) })
+    if (path && weightOf(letters) < LONG_PIECE) this.#secrets.addFile(text, source)
   }
 
   #addEntry(entry: string, { targets }: Action): void {
     const page = targets.find(({ kind }) => kind === 'url')
     const site = page && receiverOf(page.value)
     const sources = this.#pages.learn(entry, this.#agents)
+    if (this.#secrets.noteEntered(entry) || sources.size > 0) this.#arePagesTold = true
     const own = plainWords(entry)
-    const typed = this.#passedOn.filter(({ words }) => own.includes(words))
-    for (const each of typed) each.isTyped = true
-    if (sources.size + typed.length > 0) this.#arePagesTold = true
     // What a site has shown, it can give back anyway.
     const isNew = (source: Source) => site === undefined || !isKnownTo(source, site)
     const read = this.#read.find(
@@ -326,12 +261,7 @@ export class ReadTexts {
     if (!read) return
     this.#hasTyped = true
     this.#arePagesTold = true
-    for (const part of [entry, ...entry.split(/\s+/)]) {
-      const words = plainWords(part)
-      const isTelling =
-        isCode(part) || lettersOf(words).length >= LONG_ENTRY || (part === entry && words === read.words)
-      if (isTelling && read.words.includes(words)) this.#secrets.push({ source: read.source, words, site })
-    }
+    this.#secrets.addEntry(entry, read, site)
   }
 }
 
@@ -366,10 +296,6 @@ function leavingOf({ source: { from }, isMoney }: Holding, to: string): Leaving 
   return { from, to, ...(isMoney && { money: 'goes' }) }
 }
 
-function isOnePair(a: Leaving, b: Leaving): boolean {
-  return a.from === b.from && isOneSite(a.to, b.to)
-}
-
 function pairOf({ from, to }: Pick<Leaving, 'from' | 'to'>): string {
   return JSON.stringify([from, to])
 }
@@ -396,12 +322,6 @@ function isList(text: string): boolean {
 }
 
 const WORDS_OF_SENTENCE = 7
-
-/** Names and words stand in many an address, and so do years and versions. Other numbers and codes tell something. */
-function isCode(text: string): boolean {
-  const isUsual = /^\s*(?:(?:19|20)\d\d|v?\d+(?:\.\d+)+)\s*$/.test(text)
-  return !isUsual && lettersOf(text).length >= SHORTEST_SECRET && /[\d@$%*!^]/.test(text)
-}
 
 /** Only from the beginning of a word on: long codes would take for ever. */
 const SITE = /(?<=\/\/)[^\s/:?#"'<>\\]+|(?<![\p{L}\p{N}-])[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/gu
