@@ -205,6 +205,12 @@ it.each([
     '**Password:** [sunshine] (old)',
   ],
   [
+    'Mot de passe du Wi-Fi : [soleil]',
+    'Contraseña (Netflix): [Verano24]',
+    'Password for the shop: [hunter22] since May',
+    'Password: [sunshine]',
+  ],
+  [
     "'password' => '[hunter22]',",
     '<password>[correct horse 1]</password>',
     "CREATE USER 'ana'@'%' IDENTIFIED BY '[hunter 22]';",
@@ -241,6 +247,8 @@ it('leaves ordinary texts as they are for the model', () => {
     smtp: { pass: process.env.SMTP_PASS, key: encryption_key }
     passwort: string; passwort = eingabe
     Hasło: Razem możemy więcej
+    Passwort vergessen? Hier: https://a.example/reset, Password changed on: 2026-05-01, Password: see the blue book
+    type User = { name: string; password: string; Password: string }
     Ταχυδρομικός κωδικός: 54622-Θεσσαλονίκη
     <password>\${db.password}</password> <token>string</token> token => token.id
     IDENTIFIED BY '\${PASSWORD}', mysql -u root -p shop, mysql -P3306

@@ -1,4 +1,6 @@
 import { isCode, isQuotedCode } from './isCode.ts'
+import { isRecord } from './json.ts'
+import { textIn } from './members.ts'
 import { LIKELY_PASSWORD_WORDS, PASSWORD_WORDS } from './passwordWords.ts'
 import { SERVICE_KEYS } from './serviceKeys.ts'
 
@@ -60,7 +62,7 @@ export const PATTERNS: readonly Pattern[] = [
   },
   {
     name: 'note',
-    hint: `${PASSWORD_WORDS}|${LIKELY_PASSWORD_WORDS}|password:?\\*`,
+    hint: `${PASSWORD_WORDS}|${LIKELY_PASSWORD_WORDS}|password`,
     redact: text => text.replace(NOTE, hideNoted),
   },
   {
@@ -138,24 +140,39 @@ function hideElement(all: string, before: string, value: string): string {
   return isWord || PLACEHOLDER.test(value.trim()) || isQuotedCode(value, name) ? all : before + REDACTED
 }
 
-/** "Mot de passe : secret", as people write it down; in English, programs write it so, too, but not in bold. */
+/** "Mot de passe du Wi-Fi : secret", as people write it down. */
 const NOTE = new RegExp(
-  `((?:${PASSWORD_WORDS}|(${LIKELY_PASSWORD_WORDS})|password(?=:?\\*))\\*{0,2}[^\\S\\n]{0,3}[:=：]\\*{0,2}[^\\S\\n]{0,3}["'«„“\`]?)([^\\s"',;«»“”\`*]{4,300})(?=([^\\S\\n]+\\p{L})?)`,
+  [
+    `(?<name>${PASSWORD_WORDS}|(?<likely>${LIKELY_PASSWORD_WORDS})|(?<english>password))`,
+    '(?<of>(?:[^\\S\\n]{1,3}[^\\s:=：]{1,30}){0,4})(?<link>\\*{0,2}[^\\S\\n]{0,3}[:=：]\\*{0,2}[^\\S\\n]{0,3}["\'«„“`]?)',
+    '(?<value>[^\\s"\',;«»“”`*]{4,300})(?=(?<more>[^\\S\\n]*[^\\s*])?)',
+  ].join(''),
   'giu',
 )
 
-function hideNoted(
-  all: string,
-  before: string,
-  likely: string | undefined,
-  value: string,
-  more: string | undefined,
-): string {
-  const isWord = /^[\p{L}.()]+$/u.test(value)
-  // "passwort: string" is a program's, and "Hasło: Razem możemy więcej" a motto.
-  const isNone = likely === undefined ? /^\p{Ll}+[ \t]*[:=]/u.test(before) : more !== undefined
-  return PLACEHOLDER.test(value) || (isWord && isNone) ? all : before + REDACTED
+function hideNoted(all: string, ...found: readonly unknown[]): string {
+  const groups = found.at(-1)
+  if (!isRecord(groups)) return all
+  const value = textIn(groups, 'value')
+  const isSecret = isNotedSecret(groups, value) && !PLACEHOLDER.test(value)
+  return isSecret ? all.slice(0, all.length - value.length) + REDACTED : all
 }
+
+function isNotedSecret(found: Readonly<Record<string, unknown>>, value: string): boolean {
+  const { name, of, link, likely, english, more } = found
+  const isWord = /^[\p{L}.()]+$/u.test(value)
+  // Programs write "password: string" or "passwort: string".
+  const isNoted = !/^\p{Ll}+$/u.test(`${name}`)
+  const isPlain = !of && !`${link}`.includes('*')
+  if (english && isPlain) return isWord && isNoted && !more
+  if (of && NO_PASSWORD.test(value)) return false
+  if (!isWord) return isNoted || !english
+  // "Hasło: Razem możemy więcej" is a motto.
+  return isNoted && !(more && (of || likely))
+}
+
+/** What else is told of a password: where and when it was changed, and for whom. */
+const NO_PASSWORD = /^(?:https?:|www\.|\d{1,4}[.:/-]\d|[^@]+@[^@]+\.\p{L}+$)/iu
 
 /** What instructions write in place of a password, and what a program puts in. */
 const PLACEHOLDER =
