@@ -34,6 +34,9 @@ import { holdPlace } from './heldPath.ts'
 import { makeFolders, missingFolders } from './newFolders.ts'
 import { TextsBefore } from './textsBefore.ts'
 
+/** What a task may use, and what its agents have read. */
+type Task = Pick<ForeseeContext, 'grants' | 'hiddenBefore'>
+
 const MAX_BELOW_BYTES = 262_144
 
 /** Where what is replaced or deleted goes. */
@@ -86,7 +89,7 @@ export class FilesProvider extends BuiltInProvider {
     )
     if (result) return { possible: false, result }
     const problem = await check.then(result => result && (toldIn(result) || NOTHING), problemOf)
-    const { action, details, version } = await this.#outlook(tool, input, { abs: path, real }, real)
+    const { action, details, version } = await this.#outlook(tool, input, { abs: path, real }, real, ctx)
     const isNoted = details.some(({ label }) => label === NOTE)
     const notes = problem && !isNoted ? [{ label: NOTE, value: problem }] : []
     return {
@@ -126,7 +129,7 @@ export class FilesProvider extends BuiltInProvider {
     // A drive on the network can take minutes to answer, and nobody expects anything to happen after the stop.
     try {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
-      if (ctx.approved && !(await this.#isAsShown(tool, input, path, held.at, ctx.approved.details)))
+      if (ctx.approved && !(await this.#isAsShown(tool, input, path, held.at, ctx)))
         return refusal(
           advised(
             `"${path.abs}" has changed since that was agreed to. Nothing was done.`,
@@ -134,7 +137,7 @@ export class FilesProvider extends BuiltInProvider {
           ),
         )
       if (ctx.permitted && !isAsPermitted(ctx.permitted, lastingWrite(path))) {
-        const { details } = await this.#outlook(tool, input, path, held.at)
+        const { details } = await this.#outlook(tool, input, path, held.at, ctx)
         return { ...refusal(LEADS_ELSEWHERE), unread: details, lasting: lastingWrite(path) }
       }
       if (ctx.newTextsIn !== undefined && !(await isTextIn(ctx.newTextsIn, path)))
@@ -167,8 +170,8 @@ export class FilesProvider extends BuiltInProvider {
   }
 
   /** What the user reads of a call before deciding, beside problems. */
-  async #outlook(tool: FileTool, input: ToolInput, place: Place, at: string) {
-    const { action, details = [], version } = (await tool.foresee?.(place.abs, input, at)) ?? {}
+  async #outlook(tool: FileTool, input: ToolInput, place: Place, at: string, ctx: Task) {
+    const { action, details = [], version } = (await tool.foresee?.(place.abs, input, at, ctx)) ?? {}
     const fate = await this.#fateOf(tool, input, place, at)
     // The passage that is replaced stands in the question.
     const isTold = fate !== undefined && !textIn(input, 'replace')
@@ -231,9 +234,10 @@ export class FilesProvider extends BuiltInProvider {
     input: ToolInput,
     place: Place,
     at: string,
-    shown: readonly ApprovalDetail[] = [],
+    ctx: Task & Pick<ToolContext, 'approved'>,
   ): Promise<boolean> {
-    const { details } = await this.#outlook(tool, input, place, at)
+    const { details } = await this.#outlook(tool, input, place, at, ctx)
+    const shown = ctx.approved?.details ?? []
     // A folder that the call lacked has been made by now.
     const lasting = (given: readonly ApprovalDetail[]) =>
       given.filter(({ label }) => label !== NOTE && label !== NEW_FOLDER)

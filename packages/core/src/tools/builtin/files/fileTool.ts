@@ -37,7 +37,12 @@ export interface FileTool {
   ) => Promise<ToolResult | undefined>
   readonly run: (path: string, input: ToolInput, ctx: ToolContext, at: string) => Promise<ToolResult>
   /** What the call amounts to on the disk as it is. */
-  readonly foresee?: (path: string, input: ToolInput, at: string) => Promise<Foreseen>
+  readonly foresee?: (
+    path: string,
+    input: ToolInput,
+    at: string,
+    ctx: Pick<ForeseeContext, 'grants' | 'hiddenBefore'>,
+  ) => Promise<Foreseen>
 }
 
 interface Given
@@ -48,7 +53,7 @@ interface Given
   readonly action: (path: string, input: ToolInput) => FileAction
 }
 
-type Foreseen = Pick<Extract<Foresight, { readonly possible: true }>, 'action' | 'details' | 'version'>
+export type Foreseen = Pick<Extract<Foresight, { readonly possible: true }>, 'action' | 'details' | 'version'>
 
 type FileAction = Pick<
   ActionDraft,

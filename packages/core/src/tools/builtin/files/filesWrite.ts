@@ -8,6 +8,7 @@ import {
   messageOf,
   PLAIN_FORM,
   plainLine,
+  REDACTED,
   replaceFile,
   systemPath,
   type TextForm,
@@ -24,11 +25,11 @@ import { advised, type Problem } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
 import { readPart } from './disk.ts'
-import { type FileTool, fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
+import { type FileTool, type Foreseen, fileTool, NEW_FOLDER, NOTE, PATH_SCHEMA } from './fileTool.ts'
 import { ABSENT, mustBe, versionOf, versionOfBytes } from './fileVersion.ts'
 import { openItself } from './heldPath.ts'
 import { missingFolders } from './newFolders.ts'
-import { type Before, EMPTY, presentFile, rewrite } from './rewrite.ts'
+import { type Before, EMPTY, presentFile, type Rewritten, rewrite } from './rewrite.ts'
 import type { TextsBefore } from './textsBefore.ts'
 import { REPLACES, whatGoes } from './whatGoes.ts'
 
@@ -97,36 +98,20 @@ export const filesWrite = (texts: TextsBefore): FileTool =>
       if (!existing) await missingFolders(at)
       return outdated(path, input, at, ctx)
     },
-    async foresee(path, input, at) {
-      const [passage, content] = [textIn(input, 'replace'), textIn(input, 'content')]
-      if (passage) {
-        return {
-          details: [
-            { label: 'Replace', value: passage },
-            { label: 'With', value: content || '(nothing)' },
-          ],
-        }
-      }
+    async foresee(path, input, at, ctx) {
+      const { details = [], ...foreseen } = await foreseeText(path, input, at)
       const existing = await ifPresent(stat(at))
-      if (!existing) {
-        // When that fails, `check` says why.
-        const missing = await missingFolders(at).catch(() => [])
-        return {
-          action: { summary: `Create the file ${path}`, consequential: false, reversible: true },
-          details: missing.length > 0 ? [{ label: NEW_FOLDER, value: missing.join('\n') }] : [],
-        }
-      }
-      if (modeOf(input) === 'create' && existing.isFile())
-        return { details: [{ label: NOTE, value: `There is already a ${systemPath().basename(path)}.` }] }
-      return modeOf(input) === 'overwrite' && existing.isFile()
-        ? { details: await whatChanges(at, existing, content) }
-        : {}
+      // When that fails, `check` says why.
+      const { secretsFrom } = textIn(input, 'content').includes(REDACTED)
+        ? await contentFor(input, at, existing, () => texts.find(ctx)).catch(() => NO_SECRETS)
+        : NO_SECRETS
+      return { ...foreseen, details: secretsFrom.size > 0 ? [...details, putBack(secretsFrom)] : details }
     },
     async run(path, input, ctx, at) {
       const mode = modeOf(input)
       const [present, seen] = [await versionOf(at), ctx.versionSeen?.(path)]
       const existing = await ifPresent(stat(at))
-      const content = await contentFor(input, at, existing, () => texts.find(ctx))
+      const { bytes: content } = await contentFor(input, at, existing, () => texts.find(ctx))
       const isAppended = mode === 'append' && existing !== undefined
       const isWhole = !isAppended && !textIn(input, 'replace')
       if (mode === 'create') {
@@ -154,6 +139,42 @@ export const filesWrite = (texts: TextsBefore): FileTool =>
       }
     },
   })
+
+async function foreseeText(path: string, input: ToolInput, at: string): Promise<Foreseen> {
+  const [passage, content] = [textIn(input, 'replace'), textIn(input, 'content')]
+  if (passage) {
+    return {
+      details: [
+        { label: 'Replace', value: passage },
+        { label: 'With', value: content || '(nothing)' },
+      ],
+    }
+  }
+  const existing = await ifPresent(stat(at))
+  if (!existing) {
+    // When that fails, `check` says why.
+    const missing = await missingFolders(at).catch(() => [])
+    return {
+      action: { summary: `Create the file ${path}`, consequential: false, reversible: true },
+      details: missing.length > 0 ? [{ label: NEW_FOLDER, value: missing.join('\n') }] : [],
+    }
+  }
+  if (modeOf(input) === 'create' && existing.isFile())
+    return { details: [{ label: NOTE, value: `There is already a ${systemPath().basename(path)}.` }] }
+  return modeOf(input) === 'overwrite' && existing.isFile()
+    ? { details: await whatChanges(at, existing, content) }
+    : {}
+}
+
+const NO_SECRETS: Pick<Rewritten, 'secretsFrom'> = { secretsFrom: new Set() }
+
+function putBack(files: ReadonlySet<string>): ApprovalDetail {
+  const names = [...files].map(plainLine).join('\n')
+  return {
+    label: `Where it says ${REDACTED}`,
+    value: `The file gets the secret itself, which the agent can't see, from\n${names}`,
+  }
+}
 
 /** What a run creates, the next one finds and changes, unless it has a date in its name. */
 function inEachRun(path: string, mode: Mode): readonly [string, ...string[]] {
@@ -210,7 +231,7 @@ async function contentFor(
   at: string,
   existing: Stats | undefined,
   before: () => Promise<Before>,
-): Promise<Buffer> {
+): Promise<Rewritten> {
   const [mode, passage] = [modeOf(input), textIn(input, 'replace')]
   const isKept = existing && mode !== 'create'
   // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
@@ -225,7 +246,7 @@ async function contentFor(
   if (!isAppended || !existing?.size || /^\r?\n/.test(content)) return written
   const bytesOf = (text: string) => bytesOfFile(text, { ...present.form, isMarked: false })
   if (!(await endsInLine(at, existing.size, bytesOf('\n')))) return written
-  return Buffer.concat([bytesOf(present.form.lineEnd), written])
+  return { ...written, bytes: Buffer.concat([bytesOf(present.form.lineEnd), written.bytes]) }
 }
 
 /** Excel knows UTF-8 by the mark alone. On Linux, where scripts read most tables, it would be taken for text. */

@@ -14,7 +14,7 @@ const long = (length: number) => 'aB3'.repeat(length).slice(0, length)
 
 const HOME = `# Home
 
-Wi-Fi password: correct-horse-7
+WLAN-Passwort: Sommer
 The token for the blog is ghp_${long(36)}
 - Assistant: sk-ant-${long(40)}
 Maps AIza${long(35)} (free until May)
@@ -22,7 +22,8 @@ AKIA${'A1'.repeat(8)}
 `
 const WORK = `# Work
 
-Wi-Fi password: battery-staple-8
+Mot de passe du Wi-Fi : battery-staple-8
+**Password:** correct-horse-7
 The chat robot signs in with xoxb-${long(24)}
 sk-proj-${long(30)} is for the reports
 Session: eyJ${long(20)}.eyJ${long(20)}.${long(20)}
@@ -71,6 +72,7 @@ async function notes(files: Readonly<Record<string, string>>, restarts: boolean)
   onTestFinished(() => life.close())
   let last: string | undefined
   const errors: string[] = []
+  const told: string[] = []
   const work = async (...steps: readonly Turn[]) => {
     turns.push(...steps)
     const { id } = life.engine.createTask({
@@ -81,15 +83,19 @@ async function notes(files: Readonly<Record<string, string>>, restarts: boolean)
     last = id
     await life.engine.idle()
     for (let open = life.engine.listPendingApprovals(); open[0]; open = life.engine.listPendingApprovals()) {
+      told.push(
+        ...(open[0].details ?? []).map(({ label, value }) => `${label}: ${value}`.replaceAll(folder, '~')),
+      )
       life.engine.decideApproval(open[0].id, 'approve', { kind: 'local' })
       await life.engine.idle()
     }
     errors.push(...(life.engine.getTaskDetail(id)?.toolCalls ?? []).flatMap(({ error }) => error ?? []))
-    expect(JSON.stringify(life.store.listMessages(id))).not.toMatch(/aB3aB3|A1A1A1|horse-7|staple-8/)
+    expect(JSON.stringify(life.store.listMessages(id))).not.toMatch(/aB3aB3|A1A1A1|horse-7|staple-8|Sommer/)
   }
   const path = (name: string) => join(folder, name)
   return {
     errors,
+    told,
     text: (name: string) => (existsSync(path(name)) ? readFileSync(path(name), 'utf8') : undefined),
     print:
       (name: string): Turn =>
@@ -160,10 +166,13 @@ it.each([false, true])(
 )
 
 it('writes no mark in place of a key that a program printed', async () => {
-  const { run, print, read, write, text, errors } = await notes({ home: HOME }, false)
+  const { run, print, read, write, text, errors, told } = await notes({ home: HOME }, false)
   const copy = write('copy', () => 'The token for the blog is [REDACTED]')
   await run(print('home'), copy)
   expect(errors).toEqual([expect.stringContaining('where Velmora hid a secret')])
   await run(read('home'), copy)
   expect(text('copy')).toBe(/The token.*/.exec(HOME)?.[0])
+  expect(told).toEqual([
+    expect.stringMatching(/^Where it says \[REDACTED]: The file gets the secret itself.*~\/home$/s),
+  ])
 })

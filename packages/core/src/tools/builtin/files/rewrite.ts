@@ -12,7 +12,7 @@ import { omissionMarkIn } from '../../resultText.ts'
 import { readPart } from './disk.ts'
 import { openItself } from './heldPath.ts'
 import { mustStayHidden } from './mustStayHidden.ts'
-import { type Known, putSecretsBack, type ReadText } from './secretLines.ts'
+import { type Known, type PutBack, putSecretsBack, type ReadText } from './secretLines.ts'
 import { asSeen, type SeenText, seenLine, seenLines } from './seenText.ts'
 import { withoutStoredNote } from './storedNote.ts'
 
@@ -42,6 +42,14 @@ export async function presentFile(path: string, maxBytes: number): Promise<Prese
 
 const NOTHING: SeenText = { kept: [], seen: [] }
 
+const NOWHERE: ReadonlySet<string> = new Set()
+
+export interface Rewritten {
+  readonly bytes: Buffer
+  /** The other files whose secrets they hold. */
+  readonly secretsFrom: ReadonlySet<string>
+}
+
 /** Where else the secrets may come from that the model has read as marks. */
 export type Before = Pick<Known, 'others' | 'isHiddenIn'>
 
@@ -53,7 +61,7 @@ export async function rewrite(
   { text, form, isWhole }: PresentFile,
   { content, passage, isAppended }: Change,
   before: () => Promise<Before>,
-): Promise<Buffer> {
+): Promise<Rewritten> {
   const mark = omissionMarkIn(content)
   if (mark && !text.includes(mark)) throw leftOut(mark)
   if (passage && !isWhole) throw new Error('it is too long to be changed in one place.')
@@ -61,7 +69,8 @@ export async function rewrite(
   const complete = await (passage
     ? withPassage(text, passage, written, before)
     : withSecrets(text, written, isAppended, before))
-  return bytesOfFile(complete, isAppended ? { ...form, isMarked: false } : form)
+  const bytes = bytesOfFile(complete.text, isAppended ? { ...form, isMarked: false } : form)
+  return { bytes, secretsFrom: complete.from }
 }
 
 async function withSecrets(
@@ -69,14 +78,14 @@ async function withSecrets(
   written: string,
   isAppended: boolean,
   before: () => Promise<Before>,
-): Promise<string> {
-  if (!written.includes(REDACTED)) return written
+): Promise<PutBack> {
+  if (!written.includes(REDACTED)) return { text: written, from: NOWHERE }
   const present = await asSeen(text)
   const known = await before()
   const others = isAppended ? [elsewhere(present), ...known.others] : known.others
   const own = isAppended ? NOTHING : present
   const complete = putSecretsBack(written, { ...known, own, others, redact: seenLine })
-  await mustStayHidden(isAppended ? `${text}\n${complete}` : complete, [present, ...others])
+  await mustStayHidden(isAppended ? `${text}\n${complete.text}` : complete.text, [present, ...others])
   return complete
 }
 
@@ -85,12 +94,12 @@ async function withPassage(
   passage: string,
   written: string,
   before: () => Promise<Before>,
-): Promise<string> {
+): Promise<PutBack> {
   const seen = await defaultRedactor.redactLong(text, 'model')
   // What the model can't see, it can't look for either.
   const place = onlyPlace(seen, passage)
   const isMarked = passage.includes(REDACTED) || written.includes(REDACTED)
-  if (!isMarked && seen === text) return replaced(text, place, written)
+  if (!isMarked && seen === text) return { text: replaced(text, place, written), from: NOWHERE }
 
   const whole = seenLines(text, seen, seenLine)
   const { kept, seen: lines } = whole
@@ -104,15 +113,21 @@ async function withPassage(
   if (!isMarked) {
     const complete = replaced(text, onlyPlace(text, passage), written)
     await mustStayHidden(complete, [whole], { own, written })
-    return complete
+    return { text: complete, from: NOWHERE }
   }
   const known = await before()
   const others = [elsewhere(whole), ...known.others]
   const changed = replaced(around, { begin: place.begin - begin, end: place.end - begin }, written)
-  const putBack = putSecretsBack(changed, { ...known, own, isPart: isByLine, others, redact: seenLine })
+  const { text: putBack, from } = putSecretsBack(changed, {
+    ...known,
+    own,
+    isPart: isByLine,
+    others,
+    redact: seenLine,
+  })
   const complete = [...kept.slice(0, first), putBack, ...kept.slice(first + count)].join('\n')
   await mustStayHidden(complete, [whole, ...others], { own, written })
-  return complete
+  return { text: complete, from }
 }
 
 function elsewhere(text: SeenText): ReadText {

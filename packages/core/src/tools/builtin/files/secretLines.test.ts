@@ -10,7 +10,7 @@ async function written(text: string, files: Readonly<Record<string, string>>): P
   for (const [path, content] of Object.entries(files))
     others.push({ path: `/notes/${path}.txt`, ...(await asSeen(content)), earlier: [] })
   const own = await asSeen(files.own ?? '')
-  return putSecretsBack(seenLine(text), { own, others, isHiddenIn: () => false, redact: seenLine })
+  return putSecretsBack(seenLine(text), { own, others, isHiddenIn: () => false, redact: seenLine }).text
 }
 
 it.each([

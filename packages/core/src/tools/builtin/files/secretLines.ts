@@ -28,13 +28,20 @@ export interface ReadText extends SeenText {
   readonly earlier: readonly SeenText[]
 }
 
+export interface PutBack {
+  readonly text: string
+  /** The other files whose secrets it holds. */
+  readonly from: ReadonlySet<string>
+}
+
 /**
  * The model reads a mark where a file holds a secret, and writes it back, there or into another file. This gives the text
  * with each such line as it was read. Throws when the line stands nowhere, or can't be told from others that read the
  * same. Where nothing was hidden, the mark is a word like any other, as in a letter without its names.
  */
-export function putSecretsBack(written: string, known: Known): string {
-  if (!written.includes(REDACTED)) return written
+export function putSecretsBack(written: string, known: Known): PutBack {
+  const from = new Set<string>()
+  if (!written.includes(REDACTED)) return { text: written, from }
   const lines = written.split('\n').map(withoutReturn)
   const linesLike = linesLikeIn(known)
   const originals = new Map<number, string>()
@@ -53,15 +60,18 @@ export function putSecretsBack(written: string, known: Known): string {
       const source = isOne ? first : found?.[index]
       if (!source) throw lostSecret(line, at, AMBIGUOUS)
       originals.set(at, source.original)
+      const isHere = source.isOwn || (isOne && alike.some(({ isOwn }) => isOwn))
+      if (source.path && !isHere && source.original !== line) from.add(source.path)
     }
   }
-  return written
+  const text = written
     .split('\n')
     .map((line, at) => {
       const original = originals.get(at)
       return original === undefined ? line : original + line.slice(withoutReturn(line).length)
     })
     .join('\n')
+  return { text, from }
 }
 
 /** Finds the lines that read like a written one, which stands there so many times. */
