@@ -102,6 +102,40 @@ test('what still waits for the keyring is not safe yet', async () => {
   expect(await isSafe).toBe(false)
 })
 
+test('while one text holds up the others, they outlive the program all the same', async () => {
+  const opened = new Deferred<void>()
+  const seal = (text: string) => opened.promise.then(() => vault.seal(text))
+  const keeper = new DraftKeeper({
+    folder,
+    vault: { ...vault, seal },
+    redactor: new Redactor(),
+    log: { warn: () => {} },
+  })
+  await keeper.keep('box/reply', 'Thank')
+  const all = [keeper.keep('box/home', SECRET)]
+  await setImmediate()
+  const afterItsEnd = (name: string) => {
+    cpSync(folder, `${folder}-${name}`, { recursive: true, preserveTimestamps: true })
+    return new DraftKeeper({
+      folder: `${folder}-${name}`,
+      vault,
+      redactor: new Redactor(),
+      log: { warn: () => {} },
+    }).list('')
+  }
+  all.push(keeper.keep('box/reply', 'Thank you'), keeper.keep('box/search', 'an'))
+  await expect.poll(() => onDisk().filter(text => /Thank you"|"an"/.test(text))).toHaveLength(2)
+  expect(await afterItsEnd('written')).toEqual({ 'box/reply': 'Thank you', 'box/search': 'an' })
+  all.push(keeper.keep('box/reply', null))
+  await expect.poll(() => onDisk().join()).toContain('null')
+  expect(await afterItsEnd('sent')).toEqual({ 'box/search': 'an' })
+
+  opened.resolve()
+  await Promise.all(all)
+  expect(readdirSync(folder)).toHaveLength(2)
+  expect(await start().list('')).toEqual({ 'box/home': SECRET, 'box/search': 'an' })
+})
+
 test('what the keyring opens late is written over by nobody, and comes back when its place is free', async () => {
   await start().keep('box/home', SECRET)
   const opened = new Deferred<void>()

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import {
   type Logger,
@@ -55,6 +55,10 @@ export class DraftKeeper {
   readonly #behind = new Set<string>()
   readonly #loaded: Promise<void>
   readonly #turns = new Queue()
+  #isWriting = false
+  /** By place, the files that hold a newer text than its own until that has it, too. */
+  readonly #notes = new Map<string, readonly Promise<string>[]>()
+  #noteCount = 0
   #isLoaded = false
   #problem: string | undefined
   #nextTry: ReturnType<typeof setTimeout> | undefined
@@ -77,6 +81,9 @@ export class DraftKeeper {
     if (draft === null) this.#drafts.delete(place)
     else this.#take(place, draft)
     this.#behind.add(place)
+    // A busy disk, or a keyring that asks for its password, can hold up what follows for long.
+    if (this.#isWriting && this.#files.has(place))
+      this.#notes.set(place, [...(this.#notes.get(place) ?? []), this.#note(place)])
     await this.#write()
     if (draft === null) this.#offer(place)
   }
@@ -115,8 +122,8 @@ export class DraftKeeper {
     const warn = (name: string, error: unknown) =>
       log.warn(`drafts: could not read ${join(folder, name)}: ${messageOf(error)}`)
     const names = () => readdir(folder).catch(() => [])
-    for (const name of await names())
-      if (name.endsWith('.tmp')) await this.#finish(name).catch(error => warn(name, error))
+    for (const name of await this.#unfinished(await names()))
+      await this.#finish(name).catch(error => warn(name, error))
     const texts = (await names()).filter(name => !name.endsWith('.tmp'))
     const found = await Promise.all(
       texts.map(name =>
@@ -133,17 +140,24 @@ export class DraftKeeper {
     this.#isLoaded = true
   }
 
-  /** Left by a program that was ended while it wrote: the newest text there, if it is whole. */
+  /** What a program left that was ended while it wrote, the oldest first. */
+  async #unfinished(names: readonly string[]): Promise<readonly string[]> {
+    const timeOf = (name: string) => stat(join(this.#with.folder, name)).then(({ mtimeMs }) => mtimeMs)
+    const found = names
+      .filter(name => name.endsWith('.tmp'))
+      .map(async name => ({ name, time: await timeOf(name).catch(() => 0) }))
+    return (await Promise.all(found)).toSorted((a, b) => a.time - b.time).map(({ name }) => name)
+  }
+
+  /** Each is newer than the file of its place, if it is whole. */
   async #finish(name: string): Promise<void> {
     const { folder } = this.#with
     const path = join(folder, name)
     const [, file] = /^\.(\w.*\.json)\./.exec(name) ?? []
-    const isWhole = await this.#read(name).then(
-      () => true,
-      () => false,
-    )
-    if (file && isWhole) await renameWhenFree(path, join(folder, file))
-    else await rm(path, { force: true })
+    const left = await this.#read(name).catch(() => undefined)
+    if (file && left && left.draft !== null) return renameWhenFree(path, join(folder, file))
+    if (file && left) await rm(join(folder, file), { force: true })
+    await rm(path, { force: true })
   }
 
   async #read(file: string): Promise<Waiting> {
@@ -180,8 +194,10 @@ export class DraftKeeper {
   async #writeAll(): Promise<void> {
     const { log } = this.#with
     let problem: string | undefined
-    for (const place of [...this.#behind]) {
-      this.#behind.delete(place)
+    const places = [...this.#behind]
+    this.#behind.clear()
+    this.#isWriting = true
+    const write = async (place: string) => {
       try {
         await this.#writeOne(place)
       } catch (error) {
@@ -189,6 +205,8 @@ export class DraftKeeper {
         problem = messageOf(error)
       }
     }
+    await Promise.all(places.map(write))
+    this.#isWriting = false
     if (problem && problem !== this.#problem) log.warn(`drafts: could not keep what was begun: ${problem}`)
     this.#problem = problem
     clearTimeout(this.#nextTry)
@@ -200,15 +218,38 @@ export class DraftKeeper {
     const file = this.#files.get(place)
     if (file === undefined) return
     const path = join(folder, file)
-    const draft = this.#drafts.get(place)
-    const content = draft === undefined ? undefined : await this.#withoutSecrets(place, draft)
+    const notes = this.#notes.get(place) ?? []
+    const content = await this.#contentOf(place)
     if (content) {
       await mkdir(folder, { recursive: true, mode: 0o700 })
-      await writeFileAtomic(path, JSON.stringify({ place, ...content }), 0o600)
-      return
+      await writeFileAtomic(path, content, 0o600)
+    } else {
+      await rm(path, { force: true })
+      if (!this.#drafts.has(place)) this.#files.delete(place)
     }
-    await rm(path, { force: true })
-    if (!this.#drafts.has(place)) this.#files.delete(place)
+    for (const note of notes) await rm(await note, { force: true })
+    const newer = this.#notes.get(place)?.slice(notes.length) ?? []
+    if (newer.length > 0) this.#notes.set(place, newer)
+    else this.#notes.delete(place)
+  }
+
+  /** Puts the newest text beside the place's file at once, where it outlives the program. Gives its path; never fails. */
+  async #note(place: string): Promise<string> {
+    const path = join(this.#with.folder, `.${this.#files.get(place)}.${++this.#noteCount}.tmp`)
+    try {
+      const content = (await this.#contentOf(place)) ?? JSON.stringify({ place, draft: null })
+      await mkdir(this.#with.folder, { recursive: true, mode: 0o700 })
+      await writeFile(path, content, { mode: 0o600 })
+    } catch {
+      // Its turn comes, and tells what is wrong.
+    }
+    return path
+  }
+
+  async #contentOf(place: string): Promise<string | undefined> {
+    const draft = this.#drafts.get(place)
+    const content = draft === undefined ? undefined : await this.#withoutSecrets(place, draft)
+    return content && JSON.stringify({ place, ...content })
   }
 
   /** Nothing for a file that holds a secret which can't be sealed: with a gap in its place, it would be saved so. */
