@@ -45,11 +45,8 @@ const SCRIPT = `
     next?.querySelector('button')?.focus()
     event.preventDefault()
   })
-  // What is typed goes on from the text that a field begins with.
-  addEventListener('DOMContentLoaded', () => {
-    const field = document.querySelector('input[autofocus]')
-    field?.setSelectionRange(field.value.length, field.value.length)
-  })
+  // What is typed takes the place of the text that a field begins with.
+  addEventListener('DOMContentLoaded', () => document.querySelector('input[autofocus]')?.select())
   host.on('show', content => {
     const wasInList = document.activeElement.closest('li')
     const hasTyped = document.activeElement.matches('input')

@@ -83,7 +83,7 @@ test('the folder that is shown can be chosen', async () => {
 test('a typed folder is chosen without Enter, and made when it is new', async () => {
   const title = 'A typed folder'
   const chosen = platform.dialogs.pickFolder({ title, mayCreate: true })
-  await press(title, 'type:/Work <1>')
+  await press(title, 'type:~/Work <1>')
   await pressButton(title, 'New folder')
   await expect.poll(() => inBox('document.activeElement.name')).toBe('create')
   await press(title, 'type:2027', 'Tab', 'Tab', 'Tab', 'space')
@@ -94,7 +94,7 @@ test('who types a folder and presses Enter goes on by keyboard, whether it is th
   const title = 'A folder by keyboard'
   const focused = () => inBox('document.activeElement.name || document.activeElement.textContent')
   const chosen = platform.dialogs.pickFolder({ title, mayCreate: true })
-  await press(title, 'type:/Nowhere', 'Return')
+  await press(title, 'End', 'type:/Nowhere', 'Return')
   await expect.poll(() => inBox('document.querySelector("[role=alert]").textContent')).not.toBe('')
   expect(await focused()).toBe('open')
   await press(title, 'ctrl+a', 'type:~/Work <1>', 'Return')
@@ -106,7 +106,7 @@ test('who types a folder and presses Enter goes on by keyboard, whether it is th
 test('a file can be chosen by its path', async () => {
   const filter = { name: 'Programs', extensions: ['exe'] }
   const chosen = platform.dialogs.pickFile({ title: 'A program', filter })
-  await press('A program', 'ctrl+a', 'type:~/Work <1>/tool.exe', 'Return')
+  await press('A program', 'type:~/Work <1>/tool.exe', 'Return')
   expect(await chosen).toBe(join(desktop.home, 'Work <1>', 'tool.exe'))
 })
 
