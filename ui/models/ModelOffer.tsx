@@ -6,7 +6,8 @@ import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { DownloadDialog } from './DownloadDialog.tsx'
 import { taskOf } from './ModelAction.tsx'
-import { downloadBytes, downloadNow, failedEngine, goodFor } from './modelOffer.ts'
+import { downloadBytes, downloadNow, failedEngine, goodFor, willRun } from './modelOffer.ts'
+import { StoppedModel } from './StoppedModel.tsx'
 import { formatSize, formatTimeLeft } from './sizes.ts'
 import type { FoundVariant } from './variants.ts'
 
@@ -20,6 +21,14 @@ interface ModelOfferProps {
 
 /** The first model of this computer: one press gets it, and it runs as soon as it is here. */
 export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferProps) {
+  return offer.variant.installed && !willRun(ai) ? (
+    <StoppedModel ai={ai} stopped={offer} title={TITLE} primary={primary} />
+  ) : (
+    <ComingModel ai={ai} offer={offer} primary={primary} {...(onOthers && { onOthers })} />
+  )
+}
+
+function ComingModel({ ai, offer, onOthers, primary }: ModelOfferProps) {
   const { busy, error, act } = useAction()
   const { model, variant } = offer
   const task = taskOf(ai.tasks, model.id, variant.id)
@@ -45,8 +54,7 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
         <strong>{TITLE}</strong>
         {!task && !variant.installed && <p>{goodFor(model)}</p>}
         <p className="hint">
-          {model.name}{' '}
-          {variant.installed ? RUNNING[ai.server.state] : task ? arrival(task) : PLACES[variant.fit]}
+          {model.name} {standing(ai, offer, task)}
           {!task &&
             !variant.installed &&
             model.license.requiresAcceptance &&
@@ -95,11 +103,10 @@ const PLACES: Readonly<Record<Fit, string>> = {
   no: 'doesn’t fit into the memory.',
 }
 
-const RUNNING: Readonly<Record<AiStatus['server']['state'], string>> = {
-  starting: 'is here, and starts now.',
-  ready: 'runs on this computer.',
-  error: 'did not start.',
-  stopped: 'is here.',
+function standing({ server }: AiStatus, { variant }: FoundVariant, task?: DownloadTaskView): string {
+  if (variant.installed)
+    return server.state === 'ready' ? 'runs on this computer.' : 'is here, and starts now.'
+  return task ? arrival(task) : PLACES[variant.fit]
 }
 
 function arrival({ phase, bytes, total, speed, error }: DownloadTaskView): string {

@@ -51,6 +51,18 @@ export function willRun({ server, installed, tasks }: AiStatus): boolean {
   )
 }
 
+/** The best one of half the size or less, for a computer that doesn't run this one. */
+export function smallerModel(
+  { models }: AiStatus,
+  { variant: { sizeBytes } }: FoundVariant,
+): FoundVariant | undefined {
+  return models
+    .filter(({ coding, uncensored, builtIn }) => !coding && !uncensored && !builtIn)
+    .flatMap(model => model.variants.map(variant => ({ model, variant })))
+    .filter(({ variant }) => variant.available && variant.fit !== 'no' && variant.sizeBytes * 2 <= sizeBytes)
+    .toSorted((a, b) => b.variant.sizeBytes - a.variant.sizeBytes)[0]
+}
+
 /** All that still has to come before it runs: the rest of its file, and the engine where there is none. */
 export function downloadBytes({ runtime }: Pick<AiStatus, 'runtime'>, { variant }: FoundVariant): number {
   const engine = runtime && needsEngine(runtime) ? runtime.choice.downloadBytes : 0
@@ -63,8 +75,12 @@ export function needsEngine({ active }: RuntimeView): boolean {
 }
 
 /** Gets a model at once, for a control that has said how large it is. */
-export async function downloadNow(modelId: string, variantId: string): Promise<AiStatus> {
+export async function downloadNow(
+  modelId: string,
+  variantId: string,
+  acceptsLicense = false,
+): Promise<AiStatus> {
   const plan = await velmora.planModelDownload(modelId, variantId)
   if (!plan.enoughDisk) throw new Error(roomAdvice(plan))
-  return velmora.startAiDownload(plan.token, false)
+  return velmora.startAiDownload(plan.token, acceptsLicense)
 }

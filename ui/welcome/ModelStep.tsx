@@ -20,14 +20,14 @@ interface ModelStepProps {
 export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
   const snapshot = useAppStore()
   const { account, ai } = snapshot
-  const connected = ownKey.connected || account?.state === 'signed_in' || (ai !== null && willRun(ai))
+  const connected = ownKey.isSet || account?.state === 'signed_in' || (ai !== null && willRun(ai))
   const offer = ai && modelOffer(ai)
   const storage = storageName(snapshot, 'Windows’ protected storage')
   const next = useRef<HTMLButtonElement>(null)
   // The key's form goes once it has done its work, and the keyboard moves on with the user.
   useLayoutEffect(() => {
     if (connected && document.activeElement === document.body) takeFocus(next.current)
-  }, [connected])
+  }, [connected, ownKey.connected])
 
   return (
     <Step

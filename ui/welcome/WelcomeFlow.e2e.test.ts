@@ -5,7 +5,7 @@ import { firstModel } from '../models/modelOffer.ts'
 import { NO_KEY, SIGNED_OUT, STORED_KEY } from '../testing/account.ts'
 import { isFocused } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
-import { LOADED_AI, sampleAi, sampleDownload } from '../testing/models.ts'
+import { LOADED_AI, sampleAi, sampleDownload, sampleInstalled } from '../testing/models.ts'
 import { catalogStatus, licensedPlan } from '../testing/modelsPage.ts'
 import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
@@ -106,6 +106,9 @@ test('a key that is stored but not yet in use says so, and the next start goes o
   await page.keyboard.press('Enter')
   await page.getByRole('alert').getByText('The choice could not be saved.').waitFor()
   await page.getByText('A model key is already set.').waitFor()
+  // Who thinks better of it goes on with the one that is there.
+  await page.getByRole('button', { name: 'Use a different key' }).click()
+  expect(await page.getByRole('button', { name: 'Continue' }).isEnabled()).toBe(true)
 
   bridge.answer({ getApiKeyStatus: () => STORED_KEY })
   await page.reload()
@@ -159,6 +162,68 @@ test('one press gets the model that suits this computer, and the first task wait
   await page.getByLabel('Your first task').fill('Count the photos')
   await page.getByRole('button', { name: 'Run' }).click()
   await page.locator('[data-view="task"]').waitFor()
+  expect(faults).toEqual([])
+})
+
+test('a model that doesn’t start says why, and can be tried again, fetched anew or replaced by a smaller one', async ({
+  open,
+}) => {
+  const catalog = await catalogStatus()
+  const [modelId, variantId] = ['qwen3-4b', 'q4_k_m']
+  const here = (installed: boolean) => ({
+    ...catalog,
+    runtime: catalog.runtime && {
+      ...catalog.runtime,
+      choice: { ...catalog.runtime.choice, installed: true },
+    },
+    installed: installed ? [sampleInstalled({ modelId, variantId })] : [],
+    models: catalog.models.map(model => ({
+      ...model,
+      variants: model.variants.map(variant =>
+        model.id === modelId && variant.id === variantId ? { ...variant, installed } : variant,
+      ),
+    })),
+  })
+  const problem = 'This computer does not have enough free memory to start Qwen3 4B right now.'
+  const stuck = { ...here(true), problem }
+  const { page, bridge, send } = await open({
+    answers: {
+      ...newComputer(),
+      getAiStatus: () => stuck,
+      loadModel: () => {
+        throw new Error(problem)
+      },
+      removeModel: () => here(false),
+      planModelDownload: () => licensedPlan(catalog),
+      startAiDownload: () => ({
+        ...here(false),
+        tasks: [sampleDownload({ key: `model:${modelId}:${variantId}`, modelId, variantId })],
+      }),
+    },
+  })
+  await page.keyboard.press('Enter')
+  const offer = page.getByRole('region', { name: 'A free model for this computer' })
+  await offer.getByText('Qwen3 4B did not start.').waitFor()
+  await offer.getByRole('alert').getByText(problem).waitFor()
+  const faults = [...(await lookAt(page, 'welcome-stuck'))]
+  await offer.getByRole('button', { name: 'Try again' }).click()
+  await offer.getByRole('alert').getByText(problem).waitFor()
+  expect(bridge.callsOf('loadModel')).toEqual([[modelId, variantId]])
+
+  await offer.getByRole('button', { name: /^Use LFM3 1.7B instead/ }).click()
+  // Its license comes first, and until then the one that is here stays.
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  expect(bridge.callsOf('removeModel')).toEqual([])
+
+  const message = 'Does not match.'
+  await send({
+    type: 'ai.status',
+    status: { ...stuck, lastVerify: { modelId, variantId, ok: false, message } },
+  })
+  expect(await offer.getByRole('button', { name: 'Try again' }).count()).toBe(0)
+  await offer.getByRole('button', { name: 'Download it again' }).click()
+  await offer.getByText('is on its way').waitFor()
+  expect(bridge.callsOf('removeModel')).toEqual([[modelId, variantId]])
   expect(faults).toEqual([])
 })
 

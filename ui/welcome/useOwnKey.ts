@@ -9,7 +9,8 @@ export type KeyPhase =
   | { readonly state: 'failed'; readonly reason: KeyCheckFailure | 'storage'; readonly message: string }
 
 export interface OwnKey {
-  /** A key is set, and the user isn't entering another one. */
+  readonly isSet: boolean
+  /** It is set, and the user isn't entering another one. */
   readonly connected: boolean
   /** No model can run on this computer. */
   readonly isOnlyWay: boolean
@@ -68,6 +69,7 @@ export function useOwnKey(): OwnKey {
     }
   }
   return {
+    isSet: keySet,
     connected: keySet && !replacing,
     isOnlyWay,
     open,
