@@ -3,6 +3,10 @@ import { defineConfig } from 'vitest/config'
 import { InstallersFirst } from './test/support/InstallersFirst.ts'
 import { PATIENCE } from './test/support/patience.ts'
 
+// The tests read what programs say, and theirs is English.
+process.env.LC_ALL = 'C.UTF-8'
+delete process.env.LANGUAGE
+
 /** A busy computer can upset one run of a test, a fault upsets both. The report names the tests that ran twice. */
 const retry = 1
 

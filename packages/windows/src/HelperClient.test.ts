@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { HelperClient } from './HelperClient.ts'
 
 /** Answers as its script says, and writes what it was asked to its error output. */
-const HELPER = `#!${process.execPath}
+const HELPER = `#!/usr/bin/env node
 const lines = require('node:readline').createInterface({ input: process.stdin })
 const say = answer => process.stdout.write(JSON.stringify(answer) + '\\n')
 let held

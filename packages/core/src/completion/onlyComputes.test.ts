@@ -19,7 +19,7 @@ it.each([
 })
 
 it('judges long code at once', () => {
-  const start = performance.now()
+  const start = process.cpuUsage()
   onlyComputes('open('.repeat(40_000))
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(process.cpuUsage(start).user).toBeLessThan(1_000_000)
 })
