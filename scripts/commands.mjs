@@ -9,6 +9,7 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 /** Runs a program that everything after it needs. */
 export function run(program, args, options = {}) {
   const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit', ...options })
+  if (error?.code === 'ENOENT') giveUp(`This computer lacks ${program}. Install it, then try again.`)
   if (error) throw error
   if (status !== 0) process.exit(status ?? 1)
 }
