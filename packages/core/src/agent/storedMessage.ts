@@ -45,9 +45,15 @@ export function sizeOfMessage(message: TranscriptMessage, isLocal: boolean): num
   return sizeOfText(JSON.stringify(withoutPictures(message).content), isLocal) + pictures
 }
 
-/** Models on this computer mostly read each digit by itself, like a word. */
+/**
+ * Models on this computer mostly read each digit by itself, like a word, and of Greek, Hindi or Chinese hardly more than a
+ * letter at once.
+ */
 export function sizeOfText(text: string, isLocal: boolean): number {
-  return isLocal ? text.length + 2.5 * (text.match(/\d/g)?.length ?? 0) : text.length
+  const count = (signs: RegExp) => text.match(signs)?.length ?? 0
+  return isLocal
+    ? text.length + 2.5 * count(/\d/g) + 1.5 * count(/[\u0370-\u03ff\u0800-\uffff]/g)
+    : text.length
 }
 
 function withText(part: Json, edit: (text: string) => string): Json {
