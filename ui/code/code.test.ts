@@ -44,6 +44,9 @@ test.each([
   ['a\n  .b()|\n  .c()\n', 'a\n  .b()\n  \n  .c()\n'],
   ['const a = `\n    b|\n`\n', 'const a = `\n    b\n    \n`\n'],
   ['a:\n  - b:|\n', 'a:\n  - b:\n      \n', 'a.yml'],
+  ['select a\n    from b|', 'select a\n    from b\n    ', 'a.sql'],
+  ['select a\n    from b;|', 'select a\n    from b;\n', 'a.sql'],
+  ['func f() {\n\tg("(%d",|)\n}\n', 'func f() {\n\tg("(%d",\n\t\t)\n}\n', 'a.go'],
   [
     'f()\n{\n  if (a)\n    {\n      if (b)|\n\tc;\n    }\n  d;\n}\n',
     'f()\n{\n  if (a)\n    {\n      if (b)\n\t\n\tc;\n    }\n  d;\n}\n',

@@ -1,6 +1,5 @@
 import { cpp } from '@codemirror/lang-cpp'
 import { css } from '@codemirror/lang-css'
-import { go } from '@codemirror/lang-go'
 import { html } from '@codemirror/lang-html'
 import { java } from '@codemirror/lang-java'
 import { javascript } from '@codemirror/lang-javascript'
@@ -14,6 +13,7 @@ import { xml } from '@codemirror/lang-xml'
 import { yaml } from '@codemirror/lang-yaml'
 import { LanguageSupport } from '@codemirror/language'
 import type { Extension } from '@codemirror/state'
+import { goSupport } from './goSupport.ts'
 import { indentBroken } from './indentBroken.ts'
 import { indentEntries } from './indentEntries.ts'
 import { indentStatement } from './indentStatement.ts'
@@ -64,7 +64,7 @@ const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
       ['cpp cc hpp cxx', 'C++', cpp],
       ['java', 'Java', java],
       ['kt', 'Kotlin', java],
-      ['go', 'Go', () => withoutSemicolons(go())],
+      ['go', 'Go', () => withoutSemicolons(goSupport())],
       ['php', 'PHP', php],
       ['sql', 'SQL', () => withMore(sql(), indentStatement)],
       ['yml yaml', 'YAML', () => withMore(yaml(), indentEntries)],
