@@ -3,7 +3,7 @@ import { Prec } from '@codemirror/state'
 import { type Command, EditorView, keymap } from '@codemirror/view'
 
 /** On a busy computer the grammar falls behind. It gets this long to catch up. */
-const PATIENCE_MS = 200
+export const PATIENCE_MS = 200
 
 const catchUp: Command = view => {
   forceParsing(view, view.viewport.to, PATIENCE_MS)
@@ -13,10 +13,7 @@ const catchUp: Command = view => {
 /** Where a line begins, and what stands behind a quote, follows from the grammar. */
 export const grammarInTime = Prec.highest([
   EditorView.inputHandler.of((view, _from, _to, typed) => /["'`]/.test(typed) && catchUp(view)),
-  keymap.of([
-    { key: 'Enter', run: catchUp },
-    { key: 'Backspace', run: catchUp },
-  ]),
+  keymap.of([{ key: 'Enter', run: catchUp }]),
 ])
 
 /** Enter before the first word of a line leaves an empty line above it, without the blanks of its indentation. */

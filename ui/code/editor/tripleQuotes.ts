@@ -1,7 +1,8 @@
 import { deleteCharBackward } from '@codemirror/commands'
-import { syntaxTree } from '@codemirror/language'
+import { ensureSyntaxTree, syntaxTree } from '@codemirror/language'
 import { type EditorState, Prec } from '@codemirror/state'
 import { EditorView, keymap } from '@codemirror/view'
+import { PATIENCE_MS } from './newLine.ts'
 
 /**
  * The end of a text in triple quotes stands behind the cursor as soon as the text begins. A quote typed there belongs to
@@ -35,7 +36,8 @@ function quotesTyped(state: EditorState): number | null {
   const { main, ranges } = state.selection
   const end = state.sliceDoc(main.head, main.head + 3)
   if (!main.empty || ranges.length > 1 || !/^("""|''')$/.test(end)) return null
-  const { name, from } = syntaxTree(state).resolveInner(main.head, 1)
+  const tree = ensureSyntaxTree(state, main.head, PATIENCE_MS) ?? syntaxTree(state)
+  const { name, from } = tree.resolveInner(main.head, 1)
   if (!name.endsWith('String') || from === main.head) return null
   const text = state.sliceDoc(from, main.head)
   const before = (end.startsWith('"') ? /"*$/ : /'*$/).exec(text)?.[0].length ?? 0
