@@ -7,6 +7,9 @@ const MAX_AROUND = 20
 /** How far above it the titles of what an entry stands in are looked for. */
 const MAX_ABOVE = 200
 
+/** How far on either side of it entries are compared that are alike in themselves. */
+const MAX_ALIKE = 50
+
 /** A line of a text that reads like a written one, and may hide something else than others that do. */
 export interface AlikeLine {
   readonly original: string
@@ -32,7 +35,11 @@ export function pair(
     const entry = entryAround(lines, at)
     const shared = entries.map(other => likeness(entry, other))
     const most = largest(shared)
-    const best = known.filter((_, index) => shared[index] === most)
+    const best = longestAlike(
+      lines,
+      at,
+      known.filter((_, index) => shared[index] === most),
+    )
     const own = best.filter(({ isOwn }) => isOwn)
     if (canBeOwn && own.length > 0) return onlyOne(own)
     // A changed entry may look like one of another file. Where hardly anything is left of it, it was replaced.
@@ -62,6 +69,24 @@ export function inOrder(
 function onlyOne(lines: readonly AlikeLine[]): AlikeLine | undefined {
   const [first] = lines
   return lines.every(({ original }) => original === first?.original) ? first : undefined
+}
+
+/** Those among the most lines, without a gap, that stand around the written one as well. */
+function longestAlike(
+  lines: readonly string[],
+  at: number,
+  known: readonly AlikeLine[],
+): readonly AlikeLine[] {
+  if (onlyOne(known)) return known
+  const lengths = known.map(({ text: { seen }, at: place }) => {
+    const isSame = (step: number) => lines[at + step] !== undefined && lines[at + step] === seen[place + step]
+    let [above, below] = [0, 0]
+    while (above < MAX_ALIKE && isSame(-above - 1)) above++
+    while (below < MAX_ALIKE && isSame(below + 1)) below++
+    return above + below
+  })
+  const most = largest(lengths)
+  return known.filter((_, index) => lengths[index] === most)
 }
 
 /** Whoever puts notes together may write the names of their files above them. */
@@ -112,7 +137,7 @@ function titleOf(lines: readonly string[], at: number, entry: ReadonlySet<string
 }
 
 function isTitle(line = '', depth: number): boolean {
-  return indentOf(line) < depth || /^\s*(?:- |\[(?!REDACTED]))/.test(line)
+  return indentOf(line) < depth || /^\s*(?:- |#+ |\[(?!REDACTED]))/.test(line)
 }
 
 function indentOf(line = ''): number {

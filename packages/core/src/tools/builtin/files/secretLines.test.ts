@@ -40,6 +40,14 @@ it.each([
     { own: `# Mail\nKey: ${key('a')}`, b: `# Bank\nKey: ${key('b')}` },
   ],
   [
+    'one of two lists that have the same names',
+    `- Mail: ${key('b')}\n- Bank: ${key('c')}\n- Shop: ${key('d')}`,
+    {
+      a: `- Bank: ${key('a')}\n- Mail: ${key('a')}`,
+      b: `- Mail: ${key('b')}\n- Bank: ${key('c')}\n- Shop: ${key('d')}`,
+    },
+  ],
+  [
     'marks of the text itself',
     `The witness [REDACTED] said so.\nKey: ${key('a')}`,
     { letter: 'The witness [REDACTED] said so.', a: `Key: ${key('a')}` },

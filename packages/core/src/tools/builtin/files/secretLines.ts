@@ -61,7 +61,7 @@ export function putSecretsBack(written: string, known: Known): PutBack {
       if (!source) throw lostSecret(line, at, AMBIGUOUS)
       originals.set(at, source.original)
       const isHere = source.isOwn || (isOne && alike.some(({ isOwn }) => isOwn))
-      if (source.path && !isHere && source.original !== line) from.add(source.path)
+      if (source.path && !isHere && source.original.trimEnd() !== line) from.add(source.path)
     }
   }
   const text = written
@@ -105,13 +105,14 @@ function linesLikeIn({ own, isPart, others }: Known): (line: string, count: numb
   }
 }
 
+/** By line. The blanks at its end are lost easily. */
 function placesOf(lines: readonly string[]): ReadonlyMap<string, readonly number[]> {
   const places = new Map<string, number[]>()
   lines.forEach((line, at) => {
     if (!line.includes(REDACTED)) return
-    const known = places.get(line)
+    const known = places.get(line.trimEnd())
     if (known) known.push(at)
-    else places.set(line, [at])
+    else places.set(line.trimEnd(), [at])
   })
   return places
 }
