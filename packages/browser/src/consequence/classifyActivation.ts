@@ -41,9 +41,13 @@ export function classifyActivation(
 ): ConsequenceVerdict {
   if (!element) return UNKNOWN
   if (isEditable(element)) return HARMLESS
-  // Whoever presses the picture in a button presses the button.
+  return mostSevere(pressedWith(element).map(each => triedOrNot(each, page)))
+}
+
+/** What a click on an element presses. Whoever presses the picture in a button presses the button. */
+export function pressedWith(element: SnapshotElement): readonly SnapshotElement[] {
   const pressed = isAction(element) || isTicked(element) ? element : (enclosingAction(element) ?? element)
-  return mostSevere([pressed, ...actionsInMiddle(element)].map(each => triedOrNot(each, page)))
+  return [pressed, ...actionsInMiddle(element)]
 }
 
 /** Nobody tries "×" or "Clear" where something is kept in the browser alone: it may be gone with that. */
@@ -170,7 +174,7 @@ function classifyContent(element: SnapshotElement, labels: readonly string[]): C
 }
 
 /** By its name alone "Blue shoes" may be a button that shows "Buy now". */
-function labelsOf(element: SnapshotElement): readonly string[] {
+export function labelsOf(element: SnapshotElement): readonly string[] {
   const { role, name, text } = element
   const named = withoutIcons(name)
   if (!named) return [withoutIcons(CONTENT_ROLES.has(role) ? shownText(element) : text)].filter(Boolean)

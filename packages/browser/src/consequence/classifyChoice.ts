@@ -3,7 +3,7 @@ import { elementsIn } from '../session/surroundings.ts'
 import { consequenceOfLabel } from './classifyActivation.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
 import { labelOf } from './fields.ts'
-import { type ConsequenceVerdict, mostSevere, UNKNOWN } from './verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, mostSevere, UNKNOWN } from './verdict.ts'
 
 /** Some lists act as soon as something is chosen in them. */
 export function classifyChoice(
@@ -19,7 +19,8 @@ export function classifyChoice(
 
 /** What choosing one option or another may cause. */
 export function classifyAnyChoice(element: SnapshotElement): ConsequenceVerdict {
-  return verdictOn(element, optionsOf(element))
+  const options = optionsOf(element)
+  return options.length > 0 ? verdictOn(element, options) : HARMLESS
 }
 
 /** Nobody buys by choosing "Pay by card". */

@@ -192,8 +192,10 @@ describe('pressing', () => {
     expect(pointed('Delete it', ':\n  - checkbox "Select"\n  - button "Open"')).toBe('delete')
     expect(pointed('Wrap it', ':\n  - checkbox "Wrap it"')).toBe('tried')
     const beside = (field: string) =>
-      classifyActivation(element(`- generic:\n  - ${field}\n  - generic [ref=e1] [cursor=pointer]`), PAGE).cls
-    expect(beside('checkbox "Wrap it"')).toBe('input')
+      clsOf(
+        classifyActivation(element(`- generic:\n  - ${field}\n  - generic [ref=e1] [cursor=pointer]`), PAGE),
+      )
+    expect(beside('checkbox "Wrap it"')).toBe('tried')
     expect(beside('textbox "Message"')).toBe('communicate')
   })
 

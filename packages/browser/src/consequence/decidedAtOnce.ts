@@ -19,7 +19,8 @@ export function decidedAtOnce(
   labels: readonly string[],
 ): readonly ConsequenceVerdict[] {
   const unknown = labels.filter(label => !isHarmlessName(label))
-  if (unknown.length === 0 || field.flags.includes('submitted')) return []
+  const isKnown = labels.length > 0 && unknown.length === 0
+  if (isKnown || field.flags.includes('submitted')) return []
   const decides = unknown.some(label => DECIDES(normalizeLabel(label)))
   // Among settings, a choice may take effect at once whatever buttons stand beside it.
   return [decides && !isSentByButton(field) ? AT_ONCE : OPEN]

@@ -19,28 +19,26 @@ export interface RequestCause {
   readonly isFilling: boolean
   /** What is sent holds something that was typed. */
   readonly isTyped: boolean
+  /** What a site may be told of the part of its page that the step shows or hides. */
+  readonly tells?: string | undefined
 }
 
 /**
  * What something that a page sends is likely to cause, whether a link, the page itself or its code asks for it. Harmless is
  * what only reads, counts or keeps a draft, and signs of life.
  */
-export function judgeRequest(
-  request: SentRequest,
-  page: PageState,
-  { isFilling, isTyped }: RequestCause,
-): ConsequenceVerdict {
+export function judgeRequest(request: SentRequest, page: PageState, cause: RequestCause): ConsequenceVerdict {
   const { method, url, kind, body } = request
   if (isCounting(url, page)) return HARMLESS
   // Where no connection stays open, the same messages are sent one by one.
   const isMessage = kind === 'message' || (method === 'POST' && /[?&]EIO=.*&transport=polling\b/.test(url))
   if (isMessage) {
-    const isKnown = body.split(MESSAGE_END).every(message => isHarmlessMessage(message, isTyped))
+    const isKnown = body.split(MESSAGE_END).every(message => isHarmlessMessage(message, cause.isTyped))
     return isKnown ? HARMLESS : UNSURE
   }
   if (READING_METHODS.test(method)) return judgeAsked(request, page)
   const saying = sayingOf(request)
-  const isKnown = method !== 'DELETE' && (asksOnly(body) || isHarmless(saying, request, isFilling))
+  const isKnown = method !== 'DELETE' && (asksOnly(body) || isHarmless(saying, request, cause))
   return isKnown ? HARMLESS : graveIn(saying, method)
 }
 
@@ -77,7 +75,11 @@ function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdi
 }
 
 /** Whether a request names what it is for, and that is harmless. */
-function isHarmless(saying: RequestSaying, { kind }: SentRequest, isFilling: boolean): boolean {
+function isHarmless(
+  saying: RequestSaying,
+  { kind }: SentRequest,
+  { isFilling, tells = '' }: RequestCause,
+): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
   if (keepsDraft(saying) || marksRead(saying)) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -89,6 +91,7 @@ function isHarmless(saying: RequestSaying, { kind }: SentRequest, isFilling: boo
     // Forms that open a page search, or lead on to another site. Nearly all others save something.
     if (kind === 'document') return isSearch(words) || (isTold && words.join() === 'redirect')
     if (isAsked && words.at(-1) === 'suggestions') return true
+    if (words.includes(tells)) return true
     const isUnanswered = kind === 'ping'
     return isHarmlessCommand(words, { isSaid: isTold, isAboutOne, isFilling, isUnanswered, isBare })
   }

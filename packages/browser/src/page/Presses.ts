@@ -10,6 +10,7 @@ import {
 import type { ApprovalDetail } from '@velmora/core/types'
 import type { McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
+import { toldByPress } from '../consequence/toldByPress.ts'
 import { undoesLastStep } from '../consequence/undoesLastStep.ts'
 import { EARLIER, isAmong } from '../foresight/earlierEntries.ts'
 import type { Foreseer, Question, SeenPage } from '../foresight/Foreseer.ts'
@@ -89,7 +90,6 @@ export class Presses {
   async act(tool: ActingTool, step: Step, held: HeldStep | undefined): Promise<ToolResult> {
     const { mapping, input, ctx, look } = step
     const { view } = look
-    const before = this.#session.reading()
     const action = mapping.classify(input, view)
     const { consequential, reversible } = action
     if (!held) this.#session.chain.enter(tool.enters?.(input, view) ?? [], { tool: mapping.name, action })
@@ -114,7 +114,8 @@ export class Presses {
     const refused = this.#keptBack.lastIndexOf(KEPT_BACK.refused)
     if (own.ok && isAgreed && refused >= 0 && this.#step === this.#refused) this.#keptBack.splice(refused, 1)
     if (own.ok && consequential && !reversible) this.#session.chain.sent(isToldBy(ctx.approved?.details))
-    if (this.#session.reading() === before) await readAgain(this.#page, ctx.signal)
+    const { readAt = 0 } = this.#session.reading() ?? {}
+    if (readAt <= this.#door.pressedAt) await readAgain(this.#page, ctx.signal)
     return own
   }
 
@@ -146,7 +147,7 @@ export class Presses {
         trust,
         page: look.view.page(),
         isFilling,
-        isLink: target?.role === 'link' && /^(?!#|javascript:)./i.test(target.url ?? ''),
+        ...(target && toldByPress(target, look.view.page())),
         typed,
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),

@@ -11,6 +11,7 @@ import {
 import { maskedAddress, textIn } from '@velmora/ground'
 import type { McpToolMapping, McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
+import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
 import { askedFor, type ConsequenceVerdict, HARMLESS, mostSevere, verdictOf } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
@@ -188,7 +189,13 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
     background: true,
     resources: () => [BROWSER_RESOURCE],
     stepOf,
-    trustIn: (input, view) => (acting?.enters || judge(input, view).isOpen ? 'open' : 'harmless'),
+    trustIn: (input, view) => {
+      const pressed = acting?.usesFocus?.(input)
+        ? view.focused()
+        : view.element(spec.refs?.(input).at(-1) ?? '')
+      const isHarmless = !acting?.enters && !judge(input, view).isOpen && isKnownHarmless(pressed)
+      return isHarmless ? 'harmless' : 'open'
+    },
     classify: (input, view = session) => {
       if (!spec.judge) return spec.classify(input, view)
       const verdict = judge(input, view)

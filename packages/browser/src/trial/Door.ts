@@ -2,6 +2,7 @@ import { addressSent, type ToolContext, whyAsked } from '@velmora/core/tools'
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
+import type { ToldByPress } from '../consequence/toldByPress.ts'
 import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
@@ -26,15 +27,13 @@ export type Trust =
   /** Nobody knows what it does, or it types something: only what is known to be harmless. */
   | 'open'
 
-export interface Press {
+export interface Press extends ToldByPress {
   /** What tells the step from others. */
   readonly step?: string
   readonly trust: Trust
   readonly page: PageState
   /** It only fills in fields, or leaves them. */
   readonly isFilling?: boolean
-  /** It follows a link. What was typed on the page isn't to go out with that. */
-  readonly isLink?: boolean
   /** What it writes. A page that sends that does so for this press. */
   readonly typed?: readonly string[]
   /** What the user has agreed to already, though the page gave up sending it. */
@@ -261,7 +260,7 @@ export class Door {
     const { request } = wish
     const press = this.#pressFor(wish)
     const isTyped = this.#entered.in(request).length > 0
-    const isSavedOnLeaving = press?.isLink && isTyped && request.kind !== 'document'
+    const isSavedOnLeaving = press?.link !== undefined && isTyped && request.kind !== 'document'
     const trust =
       press?.trust === 'harmless' && isSavedOnLeaving ? 'open' : press && (strictest ?? press.trust)
     const isActing = this.#doing === 'press'
@@ -304,14 +303,17 @@ export class Door {
 }
 
 function judge(
-  { page, carries, isFilling = false, typed = [] }: Press,
+  { page, carries, link, tells, isFilling = false, typed = [] }: Press,
   request: SentRequest,
   { isTyped, isAsked }: { readonly isTyped: boolean; readonly isAsked: boolean },
 ): ConsequenceVerdict {
   const { kind, url, to = '', body, rest = '', isPlain } = request
   const own = page.kind === 'page' ? page.url : ''
   const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
-  const verdict = isPlain ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped })
+  // A link was judged with its text before it was pressed.
+  const isOwnLink = request.method === 'GET' && url === link
+  const isKnown = isPlain || isOwnLink
+  const verdict = isKnown ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped, tells })
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
     to: hostnameOf(url || to || own) ?? '',
