@@ -151,10 +151,14 @@ export function requeue(engine: EngineContext, task: Task): void {
   engine.schedule()
 }
 
-/** Whatever they wait for: a task that still can't go on waits again when its run reaches the same call. */
-export function requeueWaiting(engine: EngineContext): void {
+/**
+ * Those that wait for one of these resources, or else whatever they wait for: a task that still can't go on waits again when
+ * its run reaches the same call.
+ */
+export function requeueWaiting(engine: EngineContext, free?: readonly string[]): void {
   for (const task of engine.store.listTasks({ states: ['waiting_for_resource'] })) {
-    if (!waitingOnChild(engine, task)) transition(engine, task, 'queued', { stateReason: null })
+    const isMeant = !free || (task.cause?.kind === 'resource' && free.includes(task.cause.resource))
+    if (isMeant && !waitingOnChild(engine, task)) transition(engine, task, 'queued', { stateReason: null })
   }
   engine.schedule()
 }

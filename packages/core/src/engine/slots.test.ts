@@ -59,6 +59,27 @@ it('lets a task wait for the mouse and keyboard until the other one has ended', 
   expect(owners).toEqual([first, null, second, null])
 })
 
+it('lets tasks take turns in the browser, step by step', async () => {
+  const { run, open } = gate()
+  const press = testTool('press', { class: 'input', run, resources: () => ['browser'] })
+  const { engine } = await testEngine({
+    agents: ['a', 'b'].map(id => specialist(id)),
+    tools: [press, testTool('think', { run: () => new Promise(() => {}) })],
+    scripts: { a: [call('press'), call('think')], b: [call('press'), finish('Done.')] },
+  })
+  const [first = '', second = ''] = ['a', 'b'].map(
+    agentId => engine.createTask({ intent: agentId, agentId }).id,
+  )
+  const stateOf = (id: string) => engine.getTaskDetail(id)?.task.state
+  await expect.poll(() => stateOf(second)).toBe('waiting_for_resource')
+  open()
+  await expect.poll(() => engine.locks.owner('browser')).toBe(second)
+  open()
+  await expect.poll(() => stateOf(second)).toBe('completed')
+  expect(stateOf(first)).toBe('running')
+  expect(engine.locks.owner('browser')).toBeNull()
+})
+
 it('takes an idle mouse and keyboard back, but never during a call', async () => {
   const { run, open } = gate()
   const { engine } = await testEngine({

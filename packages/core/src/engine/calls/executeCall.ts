@@ -13,6 +13,7 @@ import { settleCall } from './finishCall.ts'
 import { finishTools } from './finishTools.ts'
 import { hiddenBefore } from './hiddenBefore.ts'
 import type { JudgedCall } from './judgeCall.ts'
+import { giveBack } from './takeResources.ts'
 import { versionSeen } from './versionSeen.ts'
 
 /** However often a tool shows that it is at work. */
@@ -86,7 +87,7 @@ export async function executeCall(
     limit.release()
     engine.stops.delete(call.id)
     engine.executingForeground.delete(task.id)
-    for (const resource of resources) engine.locks.touch(resource, task.id)
+    giveBack(engine, judged)
   }
 }
 
