@@ -196,7 +196,7 @@ describe('pressing', () => {
         classifyActivation(element(`- generic:\n  - ${field}\n  - generic [ref=e1] [cursor=pointer]`), PAGE),
       )
     expect(beside('checkbox "Wrap it"')).toBe('tried')
-    expect(beside('textbox "Message"')).toBe('communicate')
+    expect(beside('textbox "Message"')).toBe('tried')
   })
 
   it.each([

@@ -14,6 +14,8 @@ interface TitledPage {
 export function givePatientTitles(page: TitledPage): void {
   const kind = Object.getPrototypeOf(page)
   if ('known' in kind) return
+  // The server lets each script see a page by this name, and what stays of this one would hold it for ever.
+  Reflect.deleteProperty(globalThis, 'page')
   const ask: TitledPage['title'] = kind.title
   kind.known = undefined
   kind.title = async function (this: TitledPage & { known: TitledPage['known'] }) {

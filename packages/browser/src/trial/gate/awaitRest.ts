@@ -9,7 +9,7 @@ export interface Rest {
   /** What is left undone from before is no concern of a page's next press. */
   begin(page: GatedPage): void
   /** A frame of a task's page has put something off, for so many milliseconds each. */
-  notePutOff(frame: unknown, owner: string | undefined, inMs: readonly number[]): void
+  notePutOff(page: GatedPage, frame: object, owner: string | undefined, inMs: readonly number[]): void
   /** Somebody acts on a task's page while a timer of its own runs. */
   noteClock(owner: string | undefined): void
   /**
@@ -19,11 +19,16 @@ export interface Rest {
   until(page: GatedPage, patienceMs: number, isTyped?: boolean): Promise<void>
 }
 
+interface Busy {
+  readonly page: GatedPage | undefined
+  readonly owner: string | undefined
+}
+
 /** Knows when pages have come to rest. What those of another task do is no concern of a press. */
 export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: Pick<Tabs, 'ownerOf'>): Rest {
   /** How long nothing may happen before a page counts as done, on a computer that has nothing else to do. */
   const leastQuietMs = 250
-  const begun = new Map<SeenRequest, { readonly since: number; readonly owner: string | undefined }>()
+  const begun = new Map<SeenRequest, Busy & { readonly since: number }>()
   /** Their sites answer only once there is something new. */
   const slow = new Set<string>()
   const placeOf = (request: SeenRequest) => request.url().split('?')[0] ?? ''
@@ -36,17 +41,18 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
     }
   }
   const leaving = new Set<string | undefined>()
-  const putOff = new Map<unknown, { readonly until: readonly number[]; readonly owner: string | undefined }>()
+  const putOff = new Map<object, Busy & { readonly until: readonly number[] }>()
   /** The pages with a clock of their own, and the addresses where it saves nothing that is typed. */
   const clocks = new Set<string | undefined>()
   const idle = new Set<string>()
   browser.on('request', request => {
     const frame = frameOf(request)
-    const owner = frame && tabs.ownerOf(frame.page())
+    const page = frame?.page()
+    const owner = page && tabs.ownerOf(page)
     if (request.isNavigationRequest() && frame && !frame.parentFrame()) leaving.add(owner)
     // A button may have its code loaded first.
     if (!/^(?:document|script|xhr|fetch)$/.test(request.resourceType()) || slow.has(placeOf(request))) return
-    begun.set(request, { since: Date.now(), owner })
+    begun.set(request, { since: Date.now(), page, owner })
     countsOf(owner).changedAt = Date.now()
   })
   const noteEnd = (request: SeenRequest) => {
@@ -58,6 +64,14 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
   }
   browser.on('requestfinished', noteEnd)
   browser.on('requestfailed', noteEnd)
+  /** A page that closes has nothing more to do, and doesn't tell of it. */
+  const watch = (page: GatedPage) =>
+    page.on('close', () => {
+      for (const [request, known] of begun) if (known.page === page) begun.delete(request)
+      for (const [frame, known] of putOff) if (known.page === page) putOff.delete(frame)
+    })
+  browser.on('page', watch)
+  for (const page of browser.pages()) watch(page)
   const isOf = (page: GatedPage) => {
     const own = tabs.ownerOf(page)
     // Nobody knows yet whose it is.
@@ -72,8 +86,8 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
       countsOf(tabs.ownerOf(page)).changedAt = Date.now()
     },
     noteClock: owner => void clocks.add(owner),
-    notePutOff: (frame, owner, inMs) => {
-      putOff.set(frame, { until: inMs.map(ms => Date.now() + ms), owner })
+    notePutOff: (page, frame, owner, inMs) => {
+      putOff.set(frame, { until: inMs.map(ms => Date.now() + ms), page, owner })
       countsOf(owner).changedAt = Date.now()
     },
     until: async (page, patienceMs, isTyped) => {

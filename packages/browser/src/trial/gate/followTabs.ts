@@ -46,6 +46,9 @@ export async function followTabs(
   let ended: Promise<unknown> = Promise.resolve()
   const hostOf = (url = '') => (URL.canParse(url) ? new URL(url).host : '')
 
+  /** What a frame sends as it goes is still to be known for its page's. */
+  const forgetSoon = (frameId: string) => setTimeout(() => tabs.delete(frameId), 60_000)
+
   const placeOf = (url: string) => (URL.canParse(url) ? new URL(url).pathname : '')
 
   /** That of a new window is known before the server has told of it. */
@@ -73,6 +76,7 @@ export async function followTabs(
     }
     note(frameTree)
     own.on('Page.frameAttached', ({ frameId }) => void tabs.set(frameId, tab))
+    own.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && forgetSoon(frameId))
     own.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId !== undefined) return
       tab.left = tab.url
@@ -104,6 +108,7 @@ export async function followTabs(
     tabsOfPages.set(page, tab)
     tellAgain()
     page.on('close', () => {
+      for (const [frameId, tab] of tabs) if (tab === known.get(page)) forgetSoon(frameId)
       tabsOfPages.delete(page)
       known.delete(page)
       tellAgain()

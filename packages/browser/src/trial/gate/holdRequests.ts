@@ -50,7 +50,11 @@ export async function holdRequests(
   const awaited = new Map<string, (answer: SiteAnswer) => void>()
   const send = async (id: number, { requestId, resourceType }: PausedRequest) => {
     const interceptResponse = resourceType !== 'Document'
-    if (interceptResponse) answers.set(id, new Promise(resolve => awaited.set(requestId, resolve)))
+    if (interceptResponse) {
+      answers.set(id, new Promise(resolve => awaited.set(requestId, resolve)))
+      // Whoever wanted the same has it by then.
+      setTimeout(() => answers.delete(id), 60_000)
+    }
     const isSent = await session.send('Fetch.continueRequest', { requestId, interceptResponse }).then(
       () => true,
       // Whoever asked has given up.

@@ -31,11 +31,11 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const tabs = await parts.followTabs(browser, session, said => door.tell(said))
   const stuck = parts.findStuck(browser)
   const rest = parts.awaitRest(browser, door, tabs)
-  const pages = parts.hearPages(door, rest)
+  const pages = parts.hearPages(browser, door, rest)
   // Pages never get to see it.
   const say = `__say${Math.random().toString(36).slice(2)}`
   await browser.exposeBinding(say, ({ frame, page }, said) =>
-    pages.hear(frame, tabs.originOfPage(page), said),
+    pages.hear(page, frame, tabs.originOfPage(page), said),
   )
   const content = `(() => {
     const say = self.${say}
@@ -46,7 +46,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const watch = (each: GatedPage) =>
     parts
       .watchWorkers(browser, each, parts.watch, (worker, said) =>
-        pages.hear(worker, tabs.originOfPage(each), said),
+        pages.hear(each, worker, tabs.originOfPage(each), said),
       )
       .catch(() => {})
   browser.on('page', watch)

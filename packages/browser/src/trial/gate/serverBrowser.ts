@@ -71,6 +71,8 @@ export interface DevSession {
 interface DevEvents {
   'Fetch.requestPaused': PausedRequest
   'Page.frameAttached': { readonly frameId: string; readonly parentFrameId: string }
+  /** When it moves to another process, the reason is another. */
+  'Page.frameDetached': { readonly frameId: string; readonly reason: string }
   'Page.frameNavigated': { readonly frame: DevFrame }
   'Target.attachedToTarget': { readonly sessionId: string }
   'Target.receivedMessageFromTarget': { readonly sessionId: string; readonly message: string }
