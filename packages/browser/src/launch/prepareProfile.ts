@@ -14,7 +14,11 @@ const NO_SHARED_WORKERS = '--disable-shared-workers'
 /** Else the window in which the user signs in warns them of the settings that it was started with. */
 const NO_WARNING = '--test-type'
 
-const LAUNCH = { browser: { launchOptions: { args: [KEEP_SESSION, NO_SHARED_WORKERS, NO_WARNING] } } }
+/** In bytes. Else some keep more than a gigabyte. */
+const SMALL_CACHE = `--disk-cache-size=${200 * 1024 ** 2}`
+
+const ARGS = [KEEP_SESSION, NO_SHARED_WORKERS, NO_WARNING, SMALL_CACHE]
+const LAUNCH = { browser: { launchOptions: { args: ARGS } } }
 
 /** Where the browser notes its tabs, in the clear and sealed. */
 const TAB_FOLDERS = ['Sessions', 'Sessions_Encrypted']
