@@ -31,6 +31,8 @@ import { BrowserPages } from './window/BrowserPages.ts'
 /** Between a step's own time limit and the engine's, there is room to find the page again. */
 const RECOVERY_MARGIN_MS = 15_000
 const HOUR_MS = 3_600_000
+/** How often the pages of ended tasks are looked for. */
+const CLOSING_MS = 5_000
 
 const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
   msedge: 'Microsoft Edge',
@@ -58,6 +60,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly looksBeside = true
   /** What is done in the browser, one after another: all of it goes to the tab in front. */
   readonly #turns = new Queue()
+  #closing: NodeJS.Timeout | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
@@ -75,11 +78,12 @@ export class BrowserToolProvider extends McpToolProvider {
       links: new Map(),
       signInAgain: (url: string) => this.userPages.signInAgain(url),
     }
-    this.#pages = new TaskPages(() => new TaskPage(shared), settings.isOpenTask)
+    this.#pages = new TaskPages(() => new TaskPage(shared), settings.taskStages)
     const timeoutMs = navigationTimeoutMs + RECOVERY_TIMEOUT_MS
     this.userPages = new BrowserPages(settings, {
       pageOf: taskId => this.#pages.of({ id: taskId, rootId: taskId }),
       pages: () => this.#pages.all,
+      unsentBeside: taskId => this.#pages.unsentBeside(taskId),
       inTurn: work => this.#turns.run(work),
       run: code => server.call(RUN_SCRIPT, { code }, { timeoutMs }),
       close: () => this.#closeBrowser(),
@@ -99,9 +103,12 @@ export class BrowserToolProvider extends McpToolProvider {
       await removeConsoleLogs(outputDir)
     }
     await super.start()
+    this.#closing ??= setInterval(() => this.#closeOutdated(), CLOSING_MS).unref()
   }
 
   override async stop(): Promise<void> {
+    clearInterval(this.#closing)
+    this.#closing = undefined
     await this.userPages.stop()
     await this.#closeBrowser()
     await super.stop()
@@ -184,6 +191,14 @@ export class BrowserToolProvider extends McpToolProvider {
     const url = addressInData(result.data ?? null)
     const signedInOn = url && (await this.userPages.signedInOn(url, page))
     return signedInOn ? { ...result, signedInOn } : result
+  }
+
+  #closeOutdated(): void {
+    if (this.#server.mayHaveClosed() || this.#pages.outdated().length === 0) return
+    const close = async () => {
+      for (const each of this.#pages.outdated()) await each.close()
+    }
+    this.#turns.run(close).catch(() => {})
   }
 
   async #closeBrowser(): Promise<void> {

@@ -9,7 +9,7 @@ async function askToSignIn(options: readonly string[] = [], next = 'open') {
   const shown = 'https://mail.example/login'
   const tools = new TestTools([
     testTool('open', { run: () => answer('', { data: shown }), resources: () => ['browser'] }),
-    testTool('send', { class: 'communicate' }),
+    testTool('send', { class: 'communicate', resources: () => ['browser'] }),
   ])
   const window = new Deferred<PageEnding>()
   const page = { closed: window.promise, toFront: vi.fn(), close: vi.fn(async () => window.resolve('lost')) }
@@ -17,6 +17,7 @@ async function askToSignIn(options: readonly string[] = [], next = 'open') {
     resource: 'browser',
     addressIn: (data: Json) => (typeof data === 'string' ? data : undefined),
     keepPlace: vi.fn(),
+    unsentBeside: vi.fn((_: string): readonly string[] => []),
     open: vi.fn(async (): Promise<UserPage> => page),
   }
   const provider = Object.assign(tools, { id: 'browser', userPages: pages })
@@ -85,4 +86,15 @@ it('opens no window while another task asks about its own page, which would be l
   await expect(questions.open(id)).rejects.toThrow('“Answer Ben” waits for your decision')
   expect(pages.open).not.toHaveBeenCalled()
   expect(page.toFront).not.toHaveBeenCalled()
+
+  const [approval] = engine.getTaskDetail(other.id)?.approvals ?? []
+  const free = engine.reserve('browser', 'another task')
+  engine.decideApproval(approval?.id ?? '', 'approve', { kind: 'local' })
+  await engine.idle()
+  await expect(questions.open(id)).rejects.toThrow('“Answer Ben” has yet to do what you agreed to')
+  free?.()
+  await engine.idle()
+  pages.unsentBeside.mockReturnValue([other.id])
+  await expect(questions.open(id)).rejects.toThrow('“Answer Ben” has written something')
+  expect(pages.open).not.toHaveBeenCalled()
 })

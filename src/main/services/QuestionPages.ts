@@ -1,11 +1,14 @@
 import type {
+  Approval,
   EngineEvent,
   PageEnding,
   SqliteStore,
   TaskEngine,
+  TaskState,
   ToolCall,
   ToolRegistry,
   UserPage,
+  UserPages,
 } from '@velmora/core'
 import { isRecord, UserError } from '@velmora/ground'
 
@@ -42,7 +45,7 @@ interface Deps {
   readonly engine: Pick<TaskEngine, 'reserve' | 'answerClarification' | 'subscribe'>
   readonly store: Pick<
     SqliteStore,
-    'listToolCalls' | 'findToolCallsByState' | 'getToolCall' | 'listApprovals' | 'getTask'
+    'listToolCalls' | 'findToolCallsByState' | 'getToolCall' | 'listApprovals' | 'getApproval' | 'getTask'
   >
   readonly registry: Pick<ToolRegistry, 'userPages' | 'resolve'>
 }
@@ -83,12 +86,8 @@ export class QuestionPages {
   #show(call: ToolCall, url: string): Shown {
     const pages = this.#deps.registry.userPages()
     if (!pages) throw new UserError("The agent's browser is not running. Restart Velmora to try again.")
-    const asking = this.#taskThatAsks(call.taskId)
-    if (asking) {
-      throw new UserError(
-        `“${asking}” waits for your decision about a page of its own, which would be lost. Decide that first, then open this page.`,
-      )
-    }
+    const reason = this.#whyNotYet(call.taskId, pages)
+    if (reason) throw new UserError(reason)
     const free = this.#deps.engine.reserve(pages.resource, HOLDER)
     if (!free) throw new UserError('Another task is using the browser. Try again when it is done.')
     const page = pages.open(call.taskId, url)
@@ -97,16 +96,31 @@ export class QuestionPages {
     return shown
   }
 
-  /** The window takes the place of the whole browser, and so of any page that the user decides about. */
-  #taskThatAsks(taskId: string): string | undefined {
+  /** The window takes the place of the whole browser, and so of what other tasks have on their pages. Says what comes first. */
+  #whyNotYet(taskId: string, pages: UserPages): string | undefined {
     const { store, registry } = this.#deps
-    const others = store
+    const titleIn = (id: string | undefined, isMeant: (state: TaskState) => boolean) => {
+      const task = id === undefined || id === taskId ? null : store.getTask(id)
+      return task && isMeant(task.state) ? `“${task.title}”` : undefined
+    }
+    const isOnPage = ({ action }: Approval) => registry.resolve(action.tool)?.provider.userPages !== undefined
+    const [asking] = store
       .listApprovals({ states: ['pending'] })
-      .filter(
-        approval => approval.taskId !== taskId && registry.resolve(approval.action.tool)?.provider.userPages,
-      )
-      .map(approval => store.getTask(approval.taskId))
-    return others.find(task => task?.state === 'awaiting_approval')?.title
+      .filter(isOnPage)
+      .flatMap(approval => titleIn(approval.taskId, state => state === 'awaiting_approval') ?? [])
+    if (asking)
+      return `${asking} waits for your decision about a page of its own, which would be lost. Decide that first, then open this page.`
+    const [agreed] = store
+      .findToolCallsByState(['awaiting_approval', 'waiting_for_resource'])
+      .flatMap(call => (call.approvalId === null ? [] : (store.getApproval(call.approvalId) ?? [])))
+      .filter(approval => approval.state === 'approved' && isOnPage(approval))
+      .flatMap(approval => titleIn(approval.taskId, state => state !== 'paused') ?? [])
+    if (agreed)
+      return `${agreed} has yet to do what you agreed to, on a page of its own that would be lost. Open this page once that is done.`
+    const writing = titleIn(pages.unsentBeside(taskId)[0], () => true)
+    return writing
+      ? `${writing} has written something on a page of its own that isn’t sent yet, and would be lost. Open this page once that task is done, or stop it first.`
+      : undefined
   }
 
   async #untilClosed({ id, taskId }: ToolCall, page: Promise<UserPage>, free: () => void): Promise<void> {

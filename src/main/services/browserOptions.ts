@@ -26,7 +26,10 @@ export function browserOptions(
       set: text => secrets.set(SITE_LOGINS, text),
       delete: () => secrets.delete(SITE_LOGINS),
     },
-    isOpenTask: id => OPEN_TASK_STATES.some(state => state === store.getTask(id)?.state),
+    taskStages: {
+      isOpenTask: id => OPEN_TASK_STATES.some(state => state === store.getTask(id)?.state),
+      isScheduledTask: id => store.getTask(id)?.origin.kind === 'schedule',
+    },
     // Asked when it starts: the windows may have had to take another one.
     get executablePath() {
       return installedBrowser()

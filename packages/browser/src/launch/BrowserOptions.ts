@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { isAbsolutePath, isPathWithin } from '@velmora/core'
+import type { TaskStages } from '../page/TaskPages.ts'
 import type { SealedText } from '../window/SiteLogins.ts'
 import { everydayProfileRoots } from './everydayProfileRoots.ts'
 import { resolveServerScript } from './resolveServerScript.ts'
@@ -28,8 +29,8 @@ export interface BrowserOptions {
   readonly idleTimeoutMs?: number
   /** Keeps what the user gave to the browser's own question for a name and password; else it ends with Velmora. */
   readonly siteLogins?: SealedText
-  /** Whether a task has yet to end. The pages of others needn't all stay open. */
-  readonly isOpenTask?: (taskId: string) => boolean
+  /** The pages of ended tasks close. Unless told otherwise, none has ended. */
+  readonly taskStages?: TaskStages
 }
 
 /** Checked and complete. */
@@ -47,7 +48,7 @@ export interface BrowserSettings {
   readonly actionTimeoutMs: number
   readonly idleTimeoutMs: number | null
   readonly siteLogins: SealedText | undefined
-  readonly isOpenTask: (taskId: string) => boolean
+  readonly taskStages: TaskStages
 }
 
 const DEFAULT_NAVIGATION_TIMEOUT_MS = 30_000
@@ -103,7 +104,7 @@ export function resolveBrowserOptions(options: BrowserOptions): BrowserSettings 
     actionTimeoutMs: checkTimeout('action', options.actionTimeoutMs ?? DEFAULT_ACTION_TIMEOUT_MS),
     idleTimeoutMs: idleTimeoutMs ?? null,
     siteLogins: options.siteLogins,
-    isOpenTask: options.isOpenTask ?? (() => true),
+    taskStages: options.taskStages ?? { isOpenTask: () => true, isScheduledTask: () => false },
   }
 }
 

@@ -94,7 +94,10 @@ export class PageServer {
   /** Closes all tabs of the page. */
   async leave(options: McpCallOptions): Promise<void> {
     const { tabs } = this.#gatekeeper
-    for (const place of tabs.placesOf(this.#owner).toReversed()) await this.#close(place, options)
+    const places = tabs.placesOf(this.#owner)
+    // A browser without any tab may end, and forget who signed in.
+    if (places.length === tabs.count) await this.#server.call('browser_tabs', { action: 'new' }, options)
+    for (const place of places.toReversed()) await this.#close(place, options)
   }
 
   /** Reads the whole page, with the hints of the elements that a step names. Some pages still build themselves meanwhile. */

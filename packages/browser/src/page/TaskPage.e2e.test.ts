@@ -47,13 +47,20 @@ test('goes on with a dialog that another task came between', async () => {
   expect(site.received).toEqual(['/swarm '])
 })
 
-test('keeps ten tabs of ended tasks, and tells a task whose tab was closed what it showed', async () => {
-  const { stepsOf, site } = await browse({ isOpenTask: id => id === 'last' })
-  for (let count = 0; count < 12; count++) await stepsOf(`task ${count}`).opens('/')
-  const { step } = stepsOf('task 0')
-  const gone = await step('click', { ref: 'e2' })
-  expect(gone.error).toContain(`It showed ${site.origin}/:`)
-  expect(await stepsOf('task 11').reads()).toContain('Shoe shop')
+test('closes the tabs of ended tasks but the last, and tells a task whose tab was closed what it showed', async () => {
+  const open = new Set(['schedule', 'first', 'last'])
+  const taskStages = {
+    isOpenTask: (id: string) => open.has(id),
+    isScheduledTask: (id: string) => id === 'schedule',
+  }
+  const live = `<script>setInterval(() => fetch(location.search.slice(1), { method: 'POST' }), 100)</script>`
+  const { stepsOf, site } = await browse({ taskStages }, { '/live': () => ['News', live] })
+  for (const id of open) await stepsOf(id).opens(`/live?${id}`)
+  open.clear()
+  await expect.poll(() => new Set(site.received.slice(-9))).toEqual(new Set(['/last ']))
+  const gone = await stepsOf('first').step('click', { ref: 'e2' })
+  expect(gone.error).toContain(`It showed ${site.origin}/live?first:`)
+  expect(await stepsOf('last').reads()).toContain('News')
 })
 
 /** What it does can be taken back for some seconds. */

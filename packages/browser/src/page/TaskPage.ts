@@ -103,6 +103,10 @@ export class TaskPage {
     return this.#door.wanted.length > 0 || this.session.chain.entries().length > 0
   }
 
+  get isSending(): boolean {
+    return this.#door.isSending
+  }
+
   /** Nothing of what was done to it is still to come. */
   get isAtRest(): boolean {
     return this.#door.isAtRest

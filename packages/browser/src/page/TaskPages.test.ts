@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { TaskPages } from './TaskPages.ts'
 
-function begin(isOpen: (taskId: string) => boolean) {
-  return new TaskPages(() => ({ hasTab: true, isUnsent: false, end: () => {} }), isOpen)
+function begin(isOpenTask: (taskId: string) => boolean) {
+  const isScheduledTask = (id: string) => id.startsWith('run')
+  const make = () => ({ hasTab: true, isUnsent: false, isSending: false, end: () => {} })
+  return new TaskPages(make, { isOpenTask, isScheduledTask })
 }
 
 test('keeps the page of a conversation, and lets a specialist work on that of the task that waits for it', () => {
@@ -15,9 +17,23 @@ test('keeps the page of a conversation, and lets a specialist work on that of th
   expect(pages.find('search')).toBe(first)
 })
 
-test('closes the pages of ended tasks that were used longest ago, and those with something unsent last', () => {
-  const pages = begin(id => id === '0')
-  const made = Array.from({ length: 14 }, (_, id) => pages.of({ id: String(id), rootId: String(id) }))
-  Object.assign(made[1] ?? {}, { isUnsent: true })
-  expect(pages.outdated().map(page => made.indexOf(page))).toEqual([4, 3, 2])
+test('closes the pages of ended tasks but the last one, and that ten minutes later', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const pages = begin(id => id === 'open')
+  const ids = ['open', 'first', 'sending', 'last', 'run 1', 'run 2']
+  const made = new Map(ids.map(id => [pages.of({ id, rootId: id }), id]))
+  const outdated = () => pages.outdated().map(page => made.get(page))
+  Object.assign(pages.find('sending') ?? {}, { isSending: true })
+  expect(outdated()).toEqual(['run 2', 'run 1', 'first'])
+  vi.setSystemTime(Date.now() + 600_000)
+  expect(outdated()).toEqual(['run 2', 'run 1', 'last', 'first'])
+})
+
+test('tells which other tasks would lose what they have written', () => {
+  const pages = begin(id => id !== 'ended')
+  for (const id of ['own', 'other', 'ended', 'reading']) {
+    Object.assign(pages.of({ id, rootId: id }), { isUnsent: id !== 'reading' })
+  }
+  expect(pages.unsentBeside('own')).toEqual(['other'])
 })

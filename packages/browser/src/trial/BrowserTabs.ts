@@ -30,9 +30,13 @@ export class BrowserTabs {
     this.#open = this.#open.toSpliced(place, 1)
   }
 
+  get count(): number {
+    return this.#open.length
+  }
+
   /** No browser is open, as far as is known. */
   get isEmpty(): boolean {
-    return this.#open.length === 0
+    return this.count === 0
   }
 
   /** A task's page goes on in this tab, which is in front now. */

@@ -10,7 +10,7 @@ import { answerText } from '../session/answerSections.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import type { Entries } from '../session/Entries.ts'
 import { EnteredHere } from './EnteredHere.ts'
-import { DONE, restScript } from './gateScripts.ts'
+import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
@@ -105,8 +105,9 @@ export class Door {
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
   #mayPutOff = false
-  /** The user has agreed to something that the page now does. */
+  /** The user has agreed to something that the page now does, and when it began. */
   #isAgreed = false
+  #agreedAt = 0
   /** What waits for the user's decision. */
   #held: HeldStep | undefined
 
@@ -123,6 +124,11 @@ export class Door {
   /** Nothing waits, and the page has done all that it put off. */
   get isAtRest(): boolean {
     return !this.#mayPutOff && this.wanted.length === 0
+  }
+
+  /** Something that the user agreed to may yet go out. */
+  get isSending(): boolean {
+    return this.#mayPutOff && Date.now() - this.#agreedAt < LAST_PATIENCE_MS
   }
 
   get pressedAt(): number {
@@ -162,6 +168,7 @@ export class Door {
     this.#step = press.step
     this.#pressedAt = Date.now()
     this.#isAgreed = press.trust === 'agreed'
+    if (this.#isAgreed) this.#agreedAt = Date.now()
     this.#doing = 'press'
     try {
       const answer = await act()
@@ -179,6 +186,7 @@ export class Door {
   async release({ wanted }: Pick<HeldStep, 'wanted'>): Promise<boolean> {
     this.#held = undefined
     this.#isAgreed = true
+    this.#agreedAt = Date.now()
     this.#mayPutOff = true
     for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
     this.#doing = 'press'

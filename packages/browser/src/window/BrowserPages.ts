@@ -16,6 +16,7 @@ interface AgentBrowser {
   /** The page of a task. */
   pageOf(taskId: string): TaskPage
   pages(): readonly TaskPage[]
+  unsentBeside(taskId: string): readonly string[]
   /** Does something once no step is under way. */
   inTurn<Result>(work: () => Promise<Result>): Promise<Result>
   /** Runs a script on any page. */
@@ -49,6 +50,10 @@ export class BrowserPages implements UserPages {
 
   keepPlace(taskId: string): void {
     this.#browser.inTurn(() => this.#keepPlace(this.#browser.pageOf(taskId))).catch(() => {})
+  }
+
+  unsentBeside(taskId: string): readonly string[] {
+    return this.#browser.unsentBeside(taskId)
   }
 
   async open(taskId: string, url: string): Promise<UserPage> {

@@ -55,6 +55,8 @@ export interface UserPages {
   addressIn(data: Json): string | null | undefined
   /** The user may take long to come: what the browser forgets when it closes is noted. */
   keepPlace(taskId: string): void
+  /** Other tasks at work that have something on their pages which is yet to be sent, and would be lost by `open`. */
+  unsentBeside(taskId: string): readonly string[]
   /** Opens the page in a window for the user alone. No tool of the provider may run before it is closed. */
   open(taskId: string, url: string): Promise<UserPage>
 }
