@@ -57,6 +57,8 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #gatekeeper = new Gatekeeper()
   readonly #pages: TaskPages<TaskPage>
   readonly userPages: BrowserPages
+  /** The tools that work on an open page. */
+  readonly #onPage: ReadonlySet<string>
   readonly looksBeside = true
   /** What is done in the browser, one after another: all of it goes to the tab in front. */
   readonly #turns = new Queue()
@@ -67,7 +69,10 @@ export class BrowserToolProvider extends McpToolProvider {
     const connection = new McpServerConnection(buildServerSpec(settings), defaultRedactor, state => {
       if (state !== 'ready') this.#loseBrowser()
     })
-    super(connection, createBrowserMappings({ ...settings, session: new BrowserSession() }))
+    const mappings = createBrowserMappings({ ...settings, session: new BrowserSession() })
+    super(connection, mappings)
+    const needPage = mappings.filter(({ viewing }) => !viewing?.opensPage && !viewing?.runsAnywhere)
+    this.#onPage = new Set(needPage.map(({ name }) => name))
     const { navigationTimeoutMs, headless, idleTimeoutMs } = settings
     const server = new AutomationServer(connection, idleTimeoutMs ?? (headless ? HOUR_MS : 0))
     this.#server = server
@@ -183,7 +188,8 @@ export class BrowserToolProvider extends McpToolProvider {
       const address = mapping.viewing?.opensPage ? textIn(mapping.toServerArgs(input), 'url') : ''
       return address ? asksBefore(draft, carries?.(address)) : draft
     }
-    return { ...tool, timeoutMs: tool.timeoutMs + RECOVERY_MARGIN_MS, classify }
+    const timeoutMs = tool.timeoutMs + RECOVERY_MARGIN_MS
+    return { ...tool, timeoutMs, classify, ...(this.#onPage.has(tool.name) && { lapses: true }) }
   }
 
   /** What a page shows that the user has signed in to is theirs. */

@@ -30,6 +30,7 @@ export interface ApprovalRequest {
   readonly folder?: OfferedFolder | undefined
   readonly alike?: readonly AlikeStep[]
   readonly late?: Approval['late']
+  readonly lapses?: Approval['lapses']
   readonly ttlMs?: number
 }
 
@@ -81,6 +82,7 @@ export class ApprovalService {
       folder,
       alike = [],
       late,
+      lapses,
       ttlMs = DEFAULT_APPROVAL_TTL_MS,
     } = request
     const now = this.#clock.now()
@@ -101,6 +103,7 @@ export class ApprovalService {
       ...(folder && { folder }),
       ...(alike.length > 0 && { alike }),
       ...(late && { late }),
+      ...(lapses && { lapses }),
       state: 'pending',
       requestedAt: now.toISOString(),
       expiresAt: new Date(now.getTime() + ttlMs).toISOString(),

@@ -1,7 +1,10 @@
-import { cutByRestart, endedCall } from './calls/callEndings.ts'
+import { cutByRestart, endedCall, lapsed, lapsedText } from './calls/callEndings.ts'
+import { settleCall } from './calls/finishCall.ts'
+import { withdrawApproval } from './calls/withdrawApproval.ts'
 import { because } from './causeWords.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { pause, requeueWaiting } from './lifecycle.ts'
+import { pause, requeue, requeueWaiting } from './lifecycle.ts'
+import { RESOLVED_CALL_STATES } from './states.ts'
 import { transition } from './transition.ts'
 
 const ONCE = { cause: { kind: 'restarted' }, passingReason: 'restart' } as const
@@ -15,6 +18,7 @@ const TWICE = { cause: { kind: 'ended_twice' } } as const
  */
 export function recover(engine: EngineContext): void {
   const uncertain = settleExecutingCalls(engine)
+  withdrawLapsed(engine)
   for (const task of engine.store.listTasks({ states: ['planning', 'running'] })) {
     if (uncertain.has(task.id)) {
       transition(engine, task, 'paused', {
@@ -27,6 +31,22 @@ export function recover(engine: EngineContext): void {
     }
   }
   requeueWaiting(engine)
+}
+
+/** Takes back the questions about what ended with the last process. Their tasks do it anew, and ask again. */
+function withdrawLapsed(engine: EngineContext): void {
+  for (const approval of engine.store.listApprovals({ states: ['pending'] })) {
+    if (!approval.lapses) continue
+    const task = engine.mustTask(approval.taskId)
+    const call = engine.mustCall(approval.toolCallId)
+    const told = lapsedText(approval.action.summary)
+    // What came after the task's last call has no other place.
+    if (RESOLVED_CALL_STATES.includes(call.state)) {
+      withdrawApproval(engine, { ...call, approvalId: approval.id })
+      engine.updateTask(task.id, { pendingNotes: [...task.pendingNotes, told] })
+    } else settleCall(engine, call, lapsed(told))
+    if (task.state === 'awaiting_approval') requeue(engine, task)
+  }
 }
 
 /** Gives the tasks of which a call may or may not have taken effect. */

@@ -117,6 +117,8 @@ export interface ToolDescriptor {
   readonly mayTakeHours?: true
   /** The lock names a call needs; without it, a call locks the mouse and keyboard only if it needs them. */
   resources?(input: ToolInput): readonly string[]
+  /** What it works on is gone once Velmora ends, and any question about it is in vain. */
+  readonly lapses?: true
   /** Set on the tools of a connection: only agents that hold that connection are offered them. */
   readonly connectionId?: string
 }

@@ -69,6 +69,8 @@ export interface Approval {
     /** The task has said its last words. */
     readonly isLast?: true
   }
+  /** What it is about is gone once Velmora ends. */
+  readonly lapses?: true
   readonly state: ApprovalState
   readonly requestedAt: string
   readonly expiresAt: string

@@ -95,7 +95,7 @@ function requestApproval(
   { details = [], picture }: Possible,
   { places = new Map(), alike = [] }: Beside,
 ): Approval {
-  const { task, call, action, decision } = judged
+  const { task, call, tool, action, decision } = judged
   const maybeDone = uncertainTwin(engine, judged) !== undefined
   withdrawApproval(engine, call)
   if (picture) engine.foreseenPictures.set(call.id, { taskId: task.id, picture })
@@ -118,6 +118,7 @@ function requestApproval(
     grantTargets: targets.map(target => openedTarget(target, places)),
     folder: offeredFolder(engine, judged, targets),
     alike,
+    lapses: tool.lapses,
     ttlMs: engine.options.approvalTtlMs,
   })
   engine.updateCall(call.id, { action, state: 'awaiting_approval', approvalId: approval.id })

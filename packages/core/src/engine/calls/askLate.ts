@@ -34,6 +34,7 @@ export function askLate(
     cause: decision.cause,
     details,
     late: { ownApprovalId: call.approvalId, ...(isLast && { isLast }) },
+    lapses: engine.registry.resolve(tool)?.tool.lapses,
     ttlMs: engine.options.approvalTtlMs,
   })
   if (!isLast) engine.updateCall(call.id, { state: 'awaiting_approval', approvalId: approval.id })

@@ -130,6 +130,17 @@ export function cutByRestart(readOnly: boolean): CallEnding {
       )
 }
 
+/** The last process ended before the user had decided, and took along what they were asked about. */
+export function lapsed(told: string): CallEnding {
+  const error = 'Velmora was restarted before you had decided, which closed the page. Nothing was done.'
+  return { ...failed(told), error }
+}
+
+/** As the agent reads it. */
+export function lapsedText(summary: string): string {
+  return `Velmora was restarted before the user had decided about "${summary}". It never happened, and the page it was on has closed. Open that page again, enter what is missing there, and take the step once more: the user is then asked anew.`
+}
+
 /** The run was paused or cancelled while the call was executing. */
 export function stopped(readOnly: boolean): CallEnding {
   return readOnly
