@@ -1,7 +1,17 @@
 import { isRecord, type JsonRecord, recordIn, recordsIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { scriptResult } from '../session/script.ts'
-import { look, open, remember, show, signIn, signInInTab, untilClosed, watchCookies } from './visitScripts.ts'
+import {
+  keptFor,
+  look,
+  open,
+  remember,
+  show,
+  signIn,
+  signInInTab,
+  untilClosed,
+  watchKept,
+} from './visitScripts.ts'
 
 /** Where a browser was left, and what it forgets when it closes. */
 export interface Visit {
@@ -37,8 +47,11 @@ export function showToUser(visit: Visit): string {
   return `page => (${show})(page, ${JSON.stringify(visit)}, ${RECALL}, ${open})`
 }
 
+/** What the browser keeps for sites, by its names alone. */
+export const READ_KEPT = `async page => (await (${keptFor})(page)).map(({ name, domain }) => ({ name, domain }))`
+
 /** Ends with the window, and tells how it was left. */
-export const UNTIL_CLOSED = `page => (${untilClosed})(page, ${look}, ${watchCookies})`
+export const UNTIL_CLOSED = `page => (${untilClosed})(page, ${look}, ${watchKept}, ${keptFor})`
 
 export const BE_DONE = 'page => { page.context().isDone = true }'
 
@@ -46,7 +59,7 @@ export const BE_DONE = 'page => { page.context().isDone = true }'
 export interface LeftWindow extends Visit {
   /** Whether the user went on to another page there, signed in or the like. */
   readonly isChanged: boolean
-  /** The cookies that came to the sites where they were. */
+  /** What the browser got for the sites where they were, by its names alone. */
   readonly left: readonly JsonRecord[]
 }
 

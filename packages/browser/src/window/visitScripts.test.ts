@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { look, untilClosed, watchCookies } from './visitScripts.ts'
+import { keptFor, look, untilClosed, watchKept } from './visitScripts.ts'
 
 test.each([
   ['the user closes', false],
@@ -10,7 +10,7 @@ test.each([
   const page = {
     context: () => browser,
     url: () => 'https://a.example/',
-    evaluate: async () => ({}),
+    evaluate: async () => [],
   }
   const browser = {
     isDone: false,
@@ -25,8 +25,25 @@ test.each([
       return reads < 9 ? [{ name: 'user', value: `ann ${reads > 3 ? 'signed in' : ''}`, expires: -1 }] : []
     },
   }
-  const left = untilClosed(page as unknown as Parameters<typeof untilClosed>[0], look, watchCookies)
+  const left = untilClosed(page as unknown as Parameters<typeof untilClosed>[0], look, watchKept, keptFor)
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
   expect(await left).toMatchObject({ cookies: [{ value: 'ann signed in' }] })
+})
+
+test('finds what a sign-in has left, and not what was there before or came to other sites', async () => {
+  const before = { name: 'seen', domain: '.post.example', value: '1' }
+  const theme = { name: 'stored theme', domain: 'mail.post.example' }
+  const advert = { name: 'id', domain: '.adverts.example', value: '7' }
+  const token = { name: 'stored token', domain: 'mail.post.example' }
+  const user = { name: 'user', domain: '.post.example' }
+  const browser = {
+    cookies: async () => [before],
+    pages: () => [{ url: () => 'https://mail.post.example/' }],
+  }
+  const kept = vi.fn(async () => [before, theme, advert, token, { ...user, value: 'ann' }])
+  kept.mockResolvedValueOnce([before, theme, advert])
+  const findLeft = await watchKept(browser as unknown as Parameters<typeof watchKept>[0], kept)
+  expect(await findLeft()).toEqual([])
+  expect(await findLeft()).toEqual([token, user])
 })

@@ -53,6 +53,7 @@ interface SiteResponse {
 
 declare const location: { readonly origin: string }
 declare const sessionStorage: Record<string, string>
+declare const localStorage: Record<string, string>
 declare const window: object
 declare const top: object
 
@@ -179,19 +180,37 @@ export async function show(
   browser.opened = load(page, visit)
 }
 
-/** Gives what finds the cookies that have come to the sites that were open since, by their names alone. */
-export async function watchCookies(browser: VisitedBrowser): Promise<() => Promise<readonly JsonRecord[]>> {
+/** The browser's cookies, and what a page stores for its site: some sign-ins are no cookies. */
+export async function keptFor(page: VisitedPage): Promise<readonly JsonRecord[]> {
+  const domain = /^https?:\/\/([^/:]+)/.exec(page.url())?.[1]
+  // A page behind a dialog doesn't answer.
+  const late = new Promise<string[]>(resolve => setTimeout(resolve, 1000, []))
+  const stored = await Promise.race([page.evaluate(() => Object.keys(localStorage)).catch(() => []), late])
+  return [...(await page.context().cookies()), ...stored.map(name => ({ name: `stored ${name}`, domain }))]
+}
+
+/** Gives what finds, by its name alone, what the browser has got since for the sites that were open. */
+export async function watchKept(
+  browser: VisitedBrowser,
+  find: typeof keptFor,
+): Promise<() => Promise<readonly JsonRecord[]>> {
   const keyOf = ({ name, domain, value }: JsonRecord) => JSON.stringify([name, domain, value])
   const first = new Set((await browser.cookies()).map(keyOf))
   const visited = new Set<string>()
   const left = new Map<string, JsonRecord>()
   return async () => {
-    for (const page of browser.pages()) visited.add(`.${/^https?:\/\/([^/:]+)/.exec(page.url())?.[1]}`)
-    for (const cookie of await browser.cookies()) {
-      const { name, domain } = cookie
-      const isOf = (host: string) => host.endsWith(`.${String(domain).replace(/^\./, '')}`)
-      if (!first.has(keyOf(cookie)) && [...visited].some(isOf))
-        left.set(JSON.stringify([name, domain]), { name, domain })
+    for (const page of browser.pages()) {
+      const kept = await find(page)
+      const host = `.${/^https?:\/\/([^/:]+)/.exec(page.url())?.[1]}`
+      const isStored = ({ name, domain }: JsonRecord) =>
+        /^stored /.test(String(name)) && `.${domain}` === host
+      if (!visited.has(host)) for (const each of kept.filter(isStored)) first.add(keyOf(each))
+      visited.add(host)
+      for (const { name, domain, value } of kept) {
+        const isOf = (site: string) => site.endsWith(`.${String(domain).replace(/^\./, '')}`)
+        if (!first.has(keyOf({ name, domain, value })) && [...visited].some(isOf))
+          left.set(keyOf({ name, domain }), { name, domain })
+      }
     }
     return [...left.values()]
   }
@@ -201,11 +220,12 @@ export async function watchCookies(browser: VisitedBrowser): Promise<() => Promi
 export async function untilClosed(
   page: VisitedPage,
   find: typeof look,
-  watch: typeof watchCookies,
+  watch: typeof watchKept,
+  findKept: typeof keptFor,
 ): Promise<Visit & { readonly isChanged: boolean; readonly left: readonly JsonRecord[] }> {
   const browser = page.context()
-  const cookiesLeft = await watch(browser)
-  let left = await cookiesLeft()
+  const findLeft = await watch(browser, findKept)
+  let left: readonly JsonRecord[] = []
   const logins = JSON.stringify(browser.logins)
   let isOpen = true
   browser.on('close', () => {
@@ -225,7 +245,7 @@ export async function untilClosed(
     // A browser that is closing has no cookies any more, and doesn't say that it is.
     if (isThere()) last = next
     next = await find(browser).catch(() => next)
-    left = await cookiesLeft().catch(() => left)
+    left = await findLeft().catch(() => left)
   }
   if (isThere()) last = next
   // In order, so that it keeps what sites stored.
