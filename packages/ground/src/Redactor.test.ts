@@ -211,7 +211,7 @@ it.each([
     'Password: [sunshine]',
   ],
   [
-    "'password' => '[hunter22]',",
+    "'password' => '[hunter22]', 'passwort' => '[hunter22]', \"Kennwort\": \"[Sommer]\"",
     '<password>[correct horse 1]</password>',
     "CREATE USER 'ana'@'%' IDENTIFIED BY '[hunter 22]';",
     'mysqldump -u root -p[hunter22] shop',
@@ -248,6 +248,8 @@ it('leaves ordinary texts as they are for the model', () => {
     passwort: string; passwort = eingabe
     Hasło: Razem możemy więcej
     Passwort vergessen? Hier: https://a.example/reset, Password changed on: 2026-05-01, Password: see the blue book
+    - textbox "Password for the shop" [ref=e112]: and <b>Password</b> <i class="long-name">
+    challengePassword = SingleAttribute() and Password = getPassword, an object identified by 'name22'
     type User = { name: string; password: string; Password: string }
     Ταχυδρομικός κωδικός: 54622-Θεσσαλονίκη
     <password>\${db.password}</password> <token>string</token> token => token.id

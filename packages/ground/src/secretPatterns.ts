@@ -98,7 +98,8 @@ const SIGN_INS: readonly RegExp[] = [
   /(\bcurl(?=\s)(?:[^\n\\]|\\\r?\n|\\.){0,300}?\s(?:-\w{0,9}u|--user)[ =]?["']?[^\s:"']{1,100}:)([^\s"']+)/g,
   // A list of access keys; the one before is hidden already.
   /((?:A[KS]IA[A-Z0-9]{16}|\[REDACTED\])\s?,\s?)([A-Za-z0-9/+]{40})(?![\w/+])/g,
-  /(\bidentified\s{1,9}(?:with\s{1,9}\S{1,100}\s{1,9})?by\s{1,9}["'])([^"'\n]{1,200})/gi,
+  /(\bIDENTIFIED\s{1,9}(?:WITH\s{1,9}\S{1,100}\s{1,9})?BY\s{1,9}["'])([^"'\n]{1,200})/g,
+  /(\b(?:user|to)\s[^\n]{1,200}?\sidentified (?:with \S{1,100} )?by ["'])([^"'\n]{1,200})/g,
   /(\b(?:mysql|mariadb)[\w-]{0,20}(?=\s)(?:[^\n\\]|\\\r?\n|\\.){0,300}?\s-p["']?)([^\s"']+)/g,
   // Whoever knows such an address can write there.
   /(\b(?:hooks\.slack\.com\/services|discord(?:app)?\.com\/api\/webhooks)\/)([\w/-]{20,})/g,
@@ -143,8 +144,8 @@ function hideElement(all: string, before: string, value: string): string {
 /** "Mot de passe du Wi-Fi : secret", as people write it down. */
 const NOTE = new RegExp(
   [
-    `(?<name>${PASSWORD_WORDS}|(?<likely>${LIKELY_PASSWORD_WORDS})|(?<english>password))`,
-    '(?<of>(?:[^\\S\\n]{1,3}[^\\s:=：]{1,30}){0,4})(?<link>\\*{0,2}[^\\S\\n]{0,3}[:=：]\\*{0,2}[^\\S\\n]{0,3}["\'«„“`]?)',
+    `(?<name>${PASSWORD_WORDS}|(?<likely>${LIKELY_PASSWORD_WORDS})|(?<english>(?<![\\p{L}\\d_.])password))`,
+    "(?<of>(?:(?:[^\\S\\n]{1,3}[\\p{L}\\d().&’'-]{1,30}){1,4}(?=[^\\S\\n]?\\*{0,2}[:：]\\*{0,2}[^\\S\\n]))?)(?<link>["\']?\\*{0,2}[^\\S\\n]{0,3}(?:[:：]|=>?)\\*{0,2}[^\\S\\n]{0,3}["'«„“`]?)",
     '(?<value>[^\\s"\',;«»“”`*]{4,300})(?=(?<more>[^\\S\\n]*[^\\s*])?)',
   ].join(''),
   'giu',
@@ -164,7 +165,7 @@ function isNotedSecret(found: Readonly<Record<string, unknown>>, value: string):
   // Programs write "password: string" or "passwort: string".
   const isNoted = !/^\p{Ll}+$/u.test(`${name}`)
   const isPlain = !of && !`${link}`.includes('*')
-  if (english && isPlain) return isWord && isNoted && !more
+  if (english && isPlain) return isNoted && !more && `${link}`.includes(':') && /^\p{L}+$/u.test(value)
   if (of && NO_PASSWORD.test(value)) return false
   if (!isWord) return isNoted || !english
   // "Hasło: Razem możemy więcej" is a motto.
