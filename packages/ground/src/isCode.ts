@@ -18,6 +18,14 @@ export function isQuotedCode(value: string, name: string): boolean {
   return value.includes('_') && value.toLowerCase() === name.toLowerCase()
 }
 
+/** Whether it is what instructions write in place of a password, or what a program puts in. */
+export function isPlaceholder(value: string): boolean {
+  return PLACEHOLDER.test(value)
+}
+
+const PLACEHOLDER =
+  /^(?:\$\w+|[$%#]?\{.*\}\W*|%\w|\*+|x+|\.+|(?:my|your)?[_-]?(?:pass|password|passwd|pwd|secret|token))$/i
+
 const CODE = new RegExp(
   [
     // Grammars begin with a number: "token = 1*tchar".

@@ -1,7 +1,5 @@
-import { isCode, isQuotedCode } from './isCode.ts'
-import { isRecord } from './json.ts'
-import { textIn } from './members.ts'
-import { LIKELY_PASSWORD_WORDS, PASSWORD_WORDS } from './passwordWords.ts'
+import { isCode, isPlaceholder, isQuotedCode } from './isCode.ts'
+import { NOTED_HINT, withoutNotedPasswords } from './notedPasswords.ts'
 import { SERVICE_KEYS } from './serviceKeys.ts'
 
 /** Stands in a text where a secret was. */
@@ -62,8 +60,8 @@ export const PATTERNS: readonly Pattern[] = [
   },
   {
     name: 'note',
-    hint: `${PASSWORD_WORDS}|${LIKELY_PASSWORD_WORDS}|password`,
-    redact: text => text.replace(NOTE, hideNoted),
+    hint: NOTED_HINT,
+    redact: text => withoutNotedPasswords(text, REDACTED),
   },
   {
     name: 'constant',
@@ -106,7 +104,7 @@ const SIGN_INS: readonly RegExp[] = [
 ]
 
 function hideSignIn(all: string, before: string, secret: string): string {
-  return PLACEHOLDER.test(secret) ? all : before + REDACTED
+  return isPlaceholder(secret) ? all : before + REDACTED
 }
 
 /** define('DB_PASSWORD', 'secret'), setenv("API_TOKEN", "secret") */
@@ -125,7 +123,7 @@ function hideConstant(
   // Other keys are names as well, as of what is kept in a cache.
   const isName = /^[A-Z]+(?:_[A-Z]+)+$/.test(value) || isQuotedCode(value, name)
   const isSecret = secretName ? !isName : value.length >= 16 && /[^\w.:/-]|\d/.test(value)
-  return isSecret && !PLACEHOLDER.test(value) ? before + quote + REDACTED + quote : all
+  return isSecret && !isPlaceholder(value) ? before + quote + REDACTED + quote : all
 }
 
 /** <password>secret</password>, also with attributes */
@@ -138,48 +136,10 @@ function hideElement(all: string, before: string, value: string): string {
   const [name = ''] = /[\w:.-]+/.exec(before) ?? []
   // Only passwords may be words.
   const isWord = /(?:token|key)$/i.test(name) && /^[a-z]+$/i.test(value)
-  return isWord || PLACEHOLDER.test(value.trim()) || isQuotedCode(value, name) ? all : before + REDACTED
+  return isWord || isPlaceholder(value.trim()) || isQuotedCode(value, name) ? all : before + REDACTED
 }
 
-/** "Mot de passe du Wi-Fi : secret", as people write it down. */
-const NOTE = new RegExp(
-  [
-    `(?<name>${PASSWORD_WORDS}|(?<likely>${LIKELY_PASSWORD_WORDS})|(?<english>(?<![\\p{L}\\d_.])password))`,
-    "(?<of>(?:(?:[^\\S\\n]{1,3}[\\p{L}\\d().&’'-]{1,30}){1,4}(?=[^\\S\\n]?\\*{0,2}[:：]\\*{0,2}[^\\S\\n]))?)(?<link>["\']?\\*{0,2}[^\\S\\n]{0,3}(?:[:：]|=>?)\\*{0,2}[^\\S\\n]{0,3}["'«„“`]?)",
-    '(?<value>[^\\s"\',;«»“”`*]{4,300})(?=(?<more>[^\\S\\n]*[^\\s*])?)',
-  ].join(''),
-  'giu',
-)
-
-function hideNoted(all: string, ...found: readonly unknown[]): string {
-  const groups = found.at(-1)
-  if (!isRecord(groups)) return all
-  const value = textIn(groups, 'value')
-  const isSecret = isNotedSecret(groups, value) && !PLACEHOLDER.test(value)
-  return isSecret ? all.slice(0, all.length - value.length) + REDACTED : all
-}
-
-function isNotedSecret(found: Readonly<Record<string, unknown>>, value: string): boolean {
-  const { name, of, link, likely, english, more } = found
-  const isWord = /^[\p{L}.()]+$/u.test(value)
-  // Programs write "password: string" or "passwort: string".
-  const isNoted = !/^\p{Ll}+$/u.test(`${name}`)
-  const isPlain = !of && !`${link}`.includes('*')
-  if (english && isPlain) return isNoted && !more && `${link}`.includes(':') && /^\p{L}+$/u.test(value)
-  if (of && NO_PASSWORD.test(value)) return false
-  if (!isWord) return isNoted || !english
-  // "Hasło: Razem możemy więcej" is a motto.
-  return isNoted && !(more && (of || likely))
-}
-
-/** What else is told of a password: where and when it was changed, and for whom. */
-const NO_PASSWORD = /^(?:https?:|www\.|\d{1,4}[.:/-]\d|[^@]+@[^@]+\.\p{L}+$)/iu
-
-/** What instructions write in place of a password, and what a program puts in. */
-const PLACEHOLDER =
-  /^(?:\$\w+|[$%#]?\{.*\}\W*|%\w|\*+|x+|\.+|(?:my|your)?[_-]?(?:pass|password|passwd|pwd|secret|token))$/i
-
-/** As above, but line by line, so that each line of a file can be compared with what the model has read of it. */
+/** As the patterns, but line by line, so that each line of a file can be compared with what the model has read of it. */
 const MODEL_RULES: Readonly<Record<string, Pattern['redact']>> = {
   pem: text => redactPrivateKeys(text, KEY_LINE),
   bearer: text =>
