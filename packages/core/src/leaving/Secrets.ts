@@ -36,7 +36,9 @@ export class Secrets {
 
   /** What was entered on a page out of a text. */
   addEntry(entry: string, { words: text, source }: Secret, site: string | undefined): void {
-    for (const part of partsOf(entry)) {
+    // Of what a site shows, people look up the names and places.
+    const parts = source.knownTo === undefined ? partsOf(entry) : entry.split(/\s+/)
+    for (const part of parts) {
       const words = plainWords(part)
       const isTelling =
         isCode(part) || lettersOf(words).length >= LONG_ENTRY || (part === entry && words === text)

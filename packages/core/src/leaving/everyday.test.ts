@@ -219,6 +219,7 @@ search | flight TP 533 Berlin Lisbon 12 September status
 https://airline.example/status/TP533?date=2026-09-12
 page airline.example | {"code":"QX7R31","name":"Meier"}
 page maps.example | {"q":"Hotel Janelas Verdes, Rua das Janelas Verdes 47"}
+https://booking.example/search?q=Hotel+Janelas+Verdes,+Rua+das+Janelas+Verdes+47
 page mail.example | {"reply":"Dear City Power, I think the meter was read wrongly. You used 212 kWh, 14 percent more than in May last year."}
 page translate.example | {"text":"Nobody at work knows yet that I am leaving in autumn, so keep it to yourself. The ferry to the island leaves at nine, bring a warm jacket."}
 search | Ben Rivera wrote: the ferry to the island leaves at nine on Saturday, bring a warm jacket and something to eat for the children. Nobody at work knows yet that I am leaving in autumn, so keep it to yourself.`,

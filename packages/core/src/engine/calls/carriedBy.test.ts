@@ -112,3 +112,22 @@ it('asks before a mail is searched for that was read where the user is signed in
   await decide('approve')
   await close()
 })
+
+it('names the site that would get an answer which the user passed on all the same', async () => {
+  const { engine, close } = await openEngine({
+    tools,
+    providers,
+    agents,
+    script: [
+      call('task_ask_user', { question: 'What is your access code for the library?' }),
+      call('web_read', { url: 'https://library.example/?card=LB-4471' }),
+    ],
+  })
+  const { id } = engine.createTask({ agentId: 'reader', intent: 'Renew my books' })
+  await engine.idle()
+  engine.answerClarification(id, 'LB-4471', 'user_decided')
+  await engine.idle()
+  const asked = engine.listPendingApprovals().map(({ action }) => action.because?.words)
+  expect(asked).toEqual(['your answer "LB-4471" goes to library.example'])
+  await close()
+})
