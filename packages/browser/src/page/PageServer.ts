@@ -124,8 +124,10 @@ export class PageServer {
   }
 
   async #close(place: number, options: McpCallOptions): Promise<void> {
+    const { tabs } = this.#gatekeeper
+    const id = tabs.idAt(place)
     await this.#server.call('browser_tabs', { action: 'close', index: place }, options)
-    this.#gatekeeper.tabs.noteClosed(place)
+    tabs.noteClosed(id)
   }
 
   #runs(options: McpCallOptions): (code: string) => Promise<McpToolResult> {

@@ -58,6 +58,8 @@ test('closes the tabs of ended tasks but the last, and tells a task whose tab wa
   for (const id of open) await stepsOf(id).opens(`/live?${id}`)
   open.clear()
   await expect.poll(() => new Set(site.received.slice(-9))).toEqual(new Set(['/last ']))
+  // The user writes to it again.
+  open.add('first')
   const gone = await stepsOf('first').step('click', { ref: 'e2' })
   expect(gone.error).toContain(`It showed ${site.origin}/live?first:`)
   expect(await stepsOf('last').reads()).toContain('News')

@@ -25,9 +25,9 @@ export class BrowserTabs {
     this.#front = ''
   }
 
-  /** The gate tells it, too, but only a moment later. */
-  noteClosed(place: number): void {
-    this.#open = this.#open.toSpliced(place, 1)
+  /** The gate tells it, too, a moment earlier or later. */
+  noteClosed(id: string): void {
+    this.#open = this.#open.filter(tab => tab.id !== id)
   }
 
   get count(): number {
