@@ -33,3 +33,19 @@ test('asks about whatever a page sends for a press that doesn’t say that it is
   expect(await step('click', { ref: ref('button "Next"') })).toMatchObject({ ok: true })
   expect(site.received).toEqual([`/did thing ${THINGS.length}`])
 })
+
+test('takes for a habit what a page began with a press and its site answers well', async () => {
+  const page = `<button onclick="setInterval(() => fetch('/state', { method: 'POST' }), 300)">Next</button>
+    <button>Cellar</button>`
+  const { site, step, opens, reads, ref } = await browse(
+    {},
+    { '/rooms': () => ['Rooms', page], '/state': () => ['', ''] },
+  )
+  await opens('/rooms')
+  await reads()
+  await step('click', { ref: ref('Next') })
+  await expect.poll(() => site.received.length).toBeGreaterThan(4)
+  for (let press = 0; press < 2; press++) {
+    expect(await step('click', { ref: ref('Cellar') })).toMatchObject({ ok: true })
+  }
+})

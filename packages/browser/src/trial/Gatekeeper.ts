@@ -67,6 +67,8 @@ export class Gatekeeper {
         return doors.every(door => door.isFree(originIn(said)))
       case 'sent':
         return this.#habits.note(wishIn(said).request, false)
+      case 'answered':
+        return this.#habits.noteAnswer(wishIn(said).request)
       case 'end':
         for (const door of doors) door.noteEnd(textIn(said, 'url'))
         return null

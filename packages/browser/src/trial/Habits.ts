@@ -6,12 +6,14 @@ import type { SentRequest } from './SentRequest.ts'
 const MAX_KNOWN = 200
 /** From then on, it is one. */
 const TIMES = 2
-/** What began with a press may be tried again a few times where it failed. */
+/** What began with a press may be tried again a few times where the site doesn't answer it well. */
 const TIMES_AFTER_PRESS = 10
 
 interface Habit {
   last: SentRequest
   times: number
+  /** The site took the last one. */
+  isAnswered: boolean
   readonly isPressed: boolean
 }
 
@@ -26,20 +28,25 @@ export class Habits {
   /** Something went out: by a press, or by itself. */
   note(request: SentRequest, isPressed: boolean): void {
     const known = this.#find(request)
-    if (!known)
-      this.#known = [{ last: request, times: isPressed ? 0 : 1, isPressed }, ...this.#known].slice(
-        0,
-        MAX_KNOWN,
-      )
-    else if (!isPressed) {
+    if (!known) {
+      const habit = { last: request, times: isPressed ? 0 : 1, isAnswered: false, isPressed }
+      this.#known = [habit, ...this.#known].slice(0, MAX_KNOWN)
+    } else if (!isPressed) {
       known.last = request
       known.times++
+      known.isAnswered = false
     }
+  }
+
+  noteAnswer(request: SentRequest): void {
+    const known = this.#find(request)
+    if (known) known.isAnswered = true
   }
 
   has(request: SentRequest): boolean {
     const known = this.#find(request)
-    return known !== undefined && known.times >= (known.isPressed ? TIMES_AFTER_PRESS : TIMES)
+    if (!known) return false
+    return known.times >= (known.isPressed && !known.isAnswered ? TIMES_AFTER_PRESS : TIMES)
   }
 
   /** Where pages send something that holds this already. */

@@ -4,7 +4,7 @@ import type { findStuck } from './findStuck.ts'
 import type { followTabs } from './followTabs.ts'
 import type { hearPages } from './hearPages.ts'
 import type { holdRequests } from './holdRequests.ts'
-import type { Gate, GatedPage } from './serverBrowser.ts'
+import type { Gate, GatedPage, SeenRequest } from './serverBrowser.ts'
 import type { watchWorkers } from './watchWorkers.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
@@ -31,6 +31,15 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const tabs = await parts.followTabs(browser, session, said => door.tell(said))
   const stuck = parts.findStuck(browser)
   const rest = parts.awaitRest(browser, door, tabs)
+  const tellAnswer = async (request: SeenRequest) => {
+    const [method, url] = [request.method(), request.url()]
+    if (method === 'GET' && !parts.mayAct(url, false)) return
+    const isWell = (await request.response())?.ok()
+    const body = request.postData()?.slice(0, 50_000)
+    if (isWell)
+      await door.tell({ kind: 'answered', request: { method, url, kind: request.resourceType(), body } })
+  }
+  browser.on('requestfinished', request => void tellAnswer(request).catch(() => {}))
   const pages = parts.hearPages(browser, door, rest)
   // Pages never get to see it.
   const say = `__say${Math.random().toString(36).slice(2)}`

@@ -54,6 +54,9 @@ export type Act = (page: GatedPage, isSending: () => Promise<boolean>) => Promis
 
 export interface SeenRequest {
   url(): string
+  method(): string
+  postData(): string | null
+  response(): Promise<{ ok(): boolean } | null>
   resourceType(): string
   isNavigationRequest(): boolean
   frame(): { parentFrame(): unknown; page(): GatedPage }
