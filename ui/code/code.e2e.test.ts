@@ -246,6 +246,20 @@ test('what is quoted within a text in triple quotes stays in it', async ({ open 
   await expect.poll(() => project.files.get('a.py')).toBe(typed)
 })
 
+test.for([
+  ['a.html', '<p class="a">One <b>or</b> two</p><p>Three</p>'],
+  ['b.html', '</div>'],
+  ['a.tsx', 'const a = <b><>x</> <i.c>y</i.c></b>'],
+] as const)('tags that are typed in full stand once: %s', async ([name, typed], { open }) => {
+  const project = new CodeProject({ [name]: '' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, name).click()
+  await editorHasFocus(page)
+  await page.keyboard.type(typed)
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get(name)).toBe(typed)
+})
+
 test('a file opens at its start, and a review at its first change', async ({ open }) => {
   const lines = Array.from({ length: 300 }, (_, at) => `line ${at + 1}`)
   const text = lines.join('\n')

@@ -49,6 +49,7 @@ import { breakBeforeWord, grammarInTime } from './newLine.ts'
 import { type MayFind, patientSearch } from './patientSearch.ts'
 import { reviewSlot } from './review.ts'
 import { tabKeys } from './tabKeys.ts'
+import { typedTags } from './typedTags.ts'
 
 export interface EditorCallbacks {
   readonly onUpdate: (update: ViewUpdate) => void
@@ -92,6 +93,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       bracketMatching(),
       grammarInTime,
       closeBrackets(),
+      typedTags,
       // Before the pop-up, whose Escape would otherwise leave the ghost text standing.
       ownKeys(callbacks),
       // Who goes on to the next line hasn't chosen anything.
