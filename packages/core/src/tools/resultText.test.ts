@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ToolResult } from './contract.ts'
-import { formatToolResult, UNTRUSTED_NOTE } from './resultText.ts'
+import { formatToolResult, omissionMarkIn, shortResult, UNTRUSTED_NOTE } from './resultText.ts'
 
 const text = (text: string) => ({ type: 'text', text }) as const
 const image = (dataBase64: string) => ({ type: 'image', mediaType: 'image/png', dataBase64 }) as const
@@ -45,6 +45,20 @@ test('a long text loses its middle, and a character cut in half is no longer hal
   const cut = textOf({ content: [text('😀'.repeat(100))] }, 34)
   expect(cut).toContain('…[168 characters omitted]…')
   expect(cut.isWellFormed()).toBe(true)
+})
+
+test('a shortened result ends with a whole line, and with one that says what is missing', () => {
+  const table = Array.from({ length: 100 }, (_, line) => `${line};450,00`).join('\n')
+  const goOn = (shown: number) => `begin at ${shown}`
+  const short = shortResult(textOf({ content: [text(table)], untrusted: true }), 300, {
+    goOn,
+    keepsEnd: false,
+  })
+  const [, shown = ''] = /\n(\d+);450,00\n<\/untrusted_content>\n…\[truncated: [^\n]*$/.exec(short) ?? []
+  const next = Number(/begin at (\d+)/.exec(short)?.[1])
+  expect(table.slice(next)).toMatch(new RegExp(`^${Number(shown) + 1};450,00\n`))
+  // Who writes it back would lose the rest.
+  expect(omissionMarkIn(short)).toContain(`begin at ${next}`)
 })
 
 test('at most two images go along', () => {

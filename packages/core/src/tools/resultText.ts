@@ -97,7 +97,7 @@ export function shortResult(
   }
   const shown = pieceEnd(given, 0, most)
   const note = `…[truncated: showed the first ${shown} characters. To go on, ${goOn(shown, given)}.]`
-  return frame(given.slice(0, shown), note)
+  return frame(given.slice(0, shown).replace(/\n$/, ''), note)
 }
 
 const ROOM_FOR_NOTE = 200
