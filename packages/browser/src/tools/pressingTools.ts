@@ -77,12 +77,14 @@ export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
         return act(tickScript(box.ref, isWanted))
       }
       const isDouble = doubleClick === true
-      return act(
-        clickScript({ target: String(target), isDouble, wish: { ...wish, timeout: actionTimeoutMs } }),
-      )
+      const timeout = box?.flags.includes('disabled') ? GREYED_OUT_MS : actionTimeoutMs
+      return act(clickScript({ target: String(target), isDouble, wish: { ...wish, timeout } }))
     },
   }
 }
+
+/** Some buttons are greyed out only for a moment. */
+const GREYED_OUT_MS = 700
 
 const PRESS_A_CELL = advised(
   'The cells of this row are pressed one by one, so nothing was clicked.',

@@ -146,6 +146,14 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
         'Many a button shows only while the mouse is over its row: use browser_hover on a text there, then repeat the step.',
       ),
   ],
+  [
+    /element is not enabled(?![\s\S]*performing \w+ action)/,
+    () =>
+      advised(
+        'The element is greyed out, so nothing was pressed.',
+        'See what the page still waits for, such as a field that is empty.',
+      ),
+  ],
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [
     /Ref ((?:f\d+)?e\d+) not found|"aria-ref=(\w+)" does not match any elements/,

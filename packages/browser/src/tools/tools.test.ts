@@ -187,6 +187,10 @@ it.each([
   ],
   ['Browser "msedge" is not installed; expected', 'The browser Velmora is set to use (msedge) is not'],
   ['Timeout 400ms exceeded.\n - element is outside of the viewport', 'The element is out of sight.'],
+  [
+    'Timeout 700ms exceeded.\n - element is not enabled',
+    'The element is greyed out, so nothing was pressed.',
+  ],
   ['Timeout 400ms exceeded.', 'The browser gave up waiting after 1 seconds.'],
   ['\u001b[2mRef f1e5 not\u001b[22m found', 'Element f1e5 is not in the current page snapshot.'],
   ['net::ERR_NAME_NOT_RESOLVED at', 'The page could not be loaded (ERR_NAME_NOT_RESOLVED).'],
