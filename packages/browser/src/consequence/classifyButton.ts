@@ -132,7 +132,6 @@ function mayAskItself(
   return (
     announced.every(({ cls }) => cls === 'delete') &&
     reading !== undefined &&
-    reading.asked.length > 0 &&
     isOnSite(element, reading, isWrittenOn)
   )
 }
