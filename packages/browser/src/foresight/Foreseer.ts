@@ -16,6 +16,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
+import type { PressChain } from '../session/PressChain.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
@@ -214,7 +215,9 @@ export class Foreseer {
     const onto = view.element(textIn(input, 'endRef'))
     const { chain } = this.#session
     const opening = pressed && chain.openingOf(pressed, reading)
-    const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus, onto, opening }
+    const isPurchase = now.class === 'purchase'
+    const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
+    const asked = { pressed, isPurchase, isKey: usesFocus, onto, opening, lastPressed }
     const entries = chain.entries()
     const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, entries }, reading))
     return { view, reading, pressed, action: now, isConsequential, tell }
@@ -235,13 +238,17 @@ function isSameDraft(before: ActionDraft, now: ActionDraft, elapsedMs: number): 
 
 type Details = readonly ApprovalDetail[]
 
+/** Whether two cards say the same, line by line. A list may have been sorted anew meanwhile. */
 function isSameList(before: Details, now: Details, since: string): boolean {
   const elapsed = Date.now() - Date.parse(since)
-  return (
-    before.length === now.length &&
-    before.every(({ label, value }, index) => {
-      const other = now[index]
-      return other?.label === label && isSameMeanwhile(value, other.value, elapsed)
-    })
-  )
+  const left = [...linesOf(now)]
+  const isStillThere = (line: string) => {
+    const at = left.findIndex(other => isSameMeanwhile(line, other, elapsed))
+    return at >= 0 && left.splice(at, 1).length > 0
+  }
+  return linesOf(before).every(isStillThere) && left.length === 0
+}
+
+function linesOf(details: Details): readonly string[] {
+  return details.flatMap(({ label, value }) => value.split('\n').map(line => `${label}: ${line}`))
 }

@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
+import { isEditable, isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
@@ -13,9 +13,9 @@ import {
 } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import type { Opening } from '../session/PressChain.ts'
-import { isSaidBy } from '../session/rows.ts'
-import { isQuestion } from '../session/surroundings.ts'
+import type { Opening, PressChain } from '../session/PressChain.ts'
+import { isSaidBy, rowAround, rowText } from '../session/rows.ts'
+import { elementsIn, isQuestion } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
@@ -44,6 +44,8 @@ export interface AskedStep {
   readonly onto?: SnapshotElement | undefined
   /** What opened the part of the page that it stands in. */
   readonly opening?: Opening | undefined
+  /** Gives the last that was pressed of a kind, as it was then. */
+  readonly lastPressed?: PressChain['lastPressed']
   /** What was entered and chosen on the way to it. */
   readonly entries?: readonly KnownEntry[]
 }
@@ -68,7 +70,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   const before = notIn(told, led)
   const inFields = new Set([...sent.entered, ...sent.standing])
-  const others = [...before, ...told].filter(each => !inFields.has(each))
+  // What folds may not be read.
+  const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
   const earlier = earlierEntries(sent.others, reading, others)
 
   const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
@@ -167,8 +170,32 @@ function deedIn({ asked, part, led }: Scene): Details {
 /** "With selected…" */
 const OPENS_MORE = /(?:…|\.{3})$/
 
-function rowIn({ part }: Scene): Details {
-  return part.thing ? detail(labelOfThing(part.thing), shortened(part.lines)) : []
+function rowIn({ asked, part }: Scene): Details {
+  const { thing, row } = part
+  if (!thing) return []
+  return detail(labelOfThing(thing), (row && nameBefore(row, asked)) || shortened(part.lines))
+}
+
+/** What a row was called before a press there turned it into fields. */
+function nameBefore(row: SnapshotElement, { lastPressed }: AskedStep): string {
+  if (!isWrittenIn(row)) return ''
+  const rowBefore = (element: SnapshotElement) => {
+    const around = rowAround(element)
+    return around && isAtPlaceOf(around, row) && !isWrittenIn(around) ? around : undefined
+  }
+  const pressed = lastPressed?.(element => rowBefore(element) !== undefined)
+  const before = pressed && rowBefore(pressed)
+  return before ? rowText(before, pressed) : ''
+}
+
+/** With its content, a row's reference changes, too. */
+function isAtPlaceOf(row: SnapshotElement, other: SnapshotElement): boolean {
+  const placeOf = (each: SnapshotElement) => each.parent?.content.indexOf(each)
+  return row.parent?.ref === other.parent?.ref && placeOf(row) === placeOf(other)
+}
+
+function isWrittenIn(row: SnapshotElement): boolean {
+  return [...elementsIn(row)].some(isEditable)
 }
 
 /** What the step is done to, as far as its own part of the page shows it. */

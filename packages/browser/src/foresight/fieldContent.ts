@@ -123,7 +123,9 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const head = heads?.content[row.content.indexOf(cell)]
   const cells = row.content.filter(part => typeof part !== 'string')
   const saying = cells.find(each => each !== cell && ![...elementsIn(each)].some(isControl) && rowName(each))
-  const first = saying ?? cells[0]
+  const [start] = cells
+  // What is written in a row isn't its name yet.
+  const first = saying ?? (start && holdsField(start) ? undefined : start)
   return {
     row: first && first !== cell ? rowName(first) : '',
     column: typeof head === 'object' ? labelOf(head) || shownText(head) : '',
@@ -188,7 +190,8 @@ export function labelOfField(field: SnapshotElement): string {
     })
     const named = texts
       .flatMap(text => text.split(/:(?!\d)|\n/))
-      .filter(text => /^\s*[\p{L}\p{N}]/u.test(text))
+      // A date or a sum stands in another cell.
+      .filter(text => /^\s*[\p{L}\p{N}]/u.test(text) && /\p{L}/u.test(text))
     // Many a label is followed by an explanation.
     const nearest = each === start ? named.at(-1) : undefined
     const group = each.parent.role === 'group' ? each.parent.name : ''

@@ -623,6 +623,54 @@ it.each([
   ])
 })
 
+it.each([
+  ['checkbox "Ben’s laptop" [checked]', 'Save', 'Ticked: Ben’s laptop'],
+  ['text: Are you sure?', 'Yes', 'Pressed: Share\nIn the row of: Bills\nThe page asks: Are you sure?'],
+])('tells what is ticked and asked in a box that doesn’t call itself a dialog: %s', (shown, button, told) => {
+  const list = `- table [ref=e2]:
+  - row [ref=e3]:
+    - cell "Bills"
+    - button "Share" [ref=e4]
+  - row [ref=e5]:
+    - cell "Music"
+    - button "Share" [ref=e6]`
+  const [before, after] = [
+    readingOf(list),
+    readingOf(`${list}\n- generic [ref=e7]:\n  - ${shown}\n  - button "${button}" [ref=e1]`),
+  ]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e4'), before)
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(details.map(({ label, value }) => `${label}: ${value}`).join('\n')).toContain(told)
+})
+
+it('calls a row that a press turned into fields what it was called before', () => {
+  const row = (cells: string) => `- table [ref=e2]:
+  - row [ref=e3]:
+    - cell "Ann Lee"
+    - button "Edit"
+  - row [ref=e${cells.length}]:${cells}
+  - row [ref=e5]:
+    - cell "Clara Lind"
+    - button "Edit"`
+  const before = readingOf(row('\n    - cell "Ben Okafor"\n    - button "Edit" [ref=e6]'))
+  const after = readingOf(
+    row('\n    - cell:\n      - textbox "Name" [ref=e7]: Bob\n    - button "Save" [ref=e1]'),
+  )
+  const chain = new PressChain()
+  chain.press(before.elements.get('e6'), before)
+  chain.press(after.elements.get('e7'), after)
+  const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
+  const asked = { pressed: after.elements.get('e1'), isPurchase: false, isKey: false, lastPressed }
+  const details = describeStep(asked, after)
+  expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'In the row of: Ben Okafor',
+    'Name: Bob',
+  ])
+})
+
 it('tells no list of what else could be chosen', () => {
   const languages = Array.from({ length: 100 }, (_, index) => `    - option "Language ${index}"`).join('\n')
   const dialog = `- dialog "Translate the page?":\n  - generic:\n${languages}\n  - button "Publish" [ref=e1]`

@@ -2,7 +2,14 @@ import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { repeatedRow, rowAround, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn, enclosingAction, isDialog, isSentence } from '../session/surroundings.ts'
+import {
+  elementsAround,
+  elementsIn,
+  enclosingAction,
+  isDialog,
+  isQuestion,
+  isSentence,
+} from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { calendarEntry } from './calendarEntry.ts'
 import { isTool } from './controls.ts'
@@ -51,7 +58,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const outer = enclosingAction(pressed)
   const found = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
   // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
-  const form = opened && [...elementsIn(opened)].some(isFilled) ? opened : undefined
+  const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
+  const form = opened && [...elementsIn(opened)].some(isWritten) ? opened : undefined
   const isOwnRow = (each: SnapshotElement) => !form || around.indexOf(each) < around.indexOf(form)
   const row = found && isOwnRow(found) ? found : undefined
   const thing = row && (calendarEntry(pressed, row) ?? row)
@@ -77,7 +85,11 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const [isLog, isTree] = [isBeside('log'), isBeside('tree')]
   const isOut = (each: SnapshotElement) => beside.has(each) || isLog(each)
   if (dialog) return partOf('dialog', dialog, isOut)
-  if (opened) return partOf(form ? 'form' : 'section', opened, isOut)
+  if (opened) {
+    const part = partOf(form ? 'form' : 'section', opened, isOut)
+    // Many a dialog doesn't call itself one.
+    return !form && part.lines.some(isQuestion) ? { ...part, kind: 'dialog' } : part
+  }
   const filled = formAround(pressed, isFilled)
   // Selected rows are told by themselves.
   if (filled) return partOf('form', filled, each => isOut(each) || isSelectedRow(each))

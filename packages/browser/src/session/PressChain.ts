@@ -144,6 +144,11 @@ export class PressChain {
     this.#seen = undefined
   }
 
+  /** The last that was pressed of a kind, as it was then. */
+  lastPressed(isMeant: (element: SnapshotElement) => boolean): SnapshotElement | undefined {
+    return this.#presses.findLast(({ element }) => element && isMeant(element))?.element
+  }
+
   /** What a press opened that an element stands in. */
   openingOf(element: SnapshotElement, reading: PageReading): Opening | undefined {
     const first = this.#presses.findLastIndex(press => !press.reading.elements.has(element.ref))

@@ -197,7 +197,9 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
 
 function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {
   const field = view.element(ref)
-  if (!field || !value.trim() || isCredentialField(field) || isSearchField(field)) return []
+  // Nothing can be written on a button.
+  if (!field || /^(?:button|link)$/.test(field.role) || !value.trim()) return []
+  if (isCredentialField(field) || isSearchField(field)) return []
   return [{ label: labelOfField(field), value, ref: field.ref, before: field.text }]
 }
 
