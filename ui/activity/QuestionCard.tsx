@@ -1,5 +1,5 @@
 import { ANSWER_LIMIT, hasCardNumber, NEVER_NEEDED, NO_CARD_NUMBERS } from '@velmora/core/types'
-import { type FormEvent, useRef } from 'react'
+import { type FormEvent, useId, useRef } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, takeFocus } from '../kit/index.ts'
 import { afterSent } from '../store/afterSent.ts'
@@ -30,6 +30,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
   const [text, setText, latest] = useDraft(`answer/${question.toolCallId}`, '', wantsSecret)
 
   const passOn = useRef<HTMLButtonElement>(null)
+  const neverNeededId = useId()
   const trouble = answerTrouble(text)
   const mustDecide = wantsSecret && text.trim() !== ''
 
@@ -78,7 +79,11 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           ))}
         </div>
       )}
-      {mustDecide && <p className="never-needed">{NEVER_NEEDED}</p>}
+      {mustDecide && (
+        <p id={neverNeededId} className="never-needed">
+          {NEVER_NEEDED}
+        </p>
+      )}
       <form className="answer-row" onSubmit={submit}>
         <input
           data-kept
@@ -92,6 +97,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         <button
           type="submit"
           ref={passOn}
+          aria-describedby={mustDecide ? neverNeededId : undefined}
           className={first && !mustDecide ? 'button primary' : 'button'}
           disabled={busy || text.trim() === '' || trouble !== null}
         >

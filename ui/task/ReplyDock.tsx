@@ -37,6 +37,7 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
   const whenReadId = useId()
   const doIt = useRef<HTMLButtonElement>(null)
   const passOn = useRef<HTMLButtonElement>(null)
+  const neverNeededId = useId()
   const dock = useRef<HTMLDivElement>(null)
   useStayAtEnd(dock, `${text}${note}`)
   useLayoutEffect(() => {
@@ -68,9 +69,10 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
       )}
       {mustDecide && (
         <div className="pass-on">
-          <p>{NEVER_NEEDED}</p>
+          <p id={neverNeededId}>{NEVER_NEEDED}</p>
           <button
             ref={passOn}
+            aria-describedby={neverNeededId}
             type="button"
             className="button"
             disabled={trouble !== null || sending}

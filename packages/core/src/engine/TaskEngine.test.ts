@@ -86,6 +86,7 @@ it('asks the user, takes the answer while paused, and goes on only when resumed'
 it.each([
   ['hunter2', 'user', false],
   ['The blue one', 'user_decided', true],
+  ['4006381333908 of 04.11.2026', 'user_decided', true],
   ['4111 1111 1111 1111 12/27 123', 'user_decided', false],
   ['٤١١١١١١١١١١١١١١١', 'user_decided', false],
   ['Skip the mail', 'user', true],

@@ -23,9 +23,12 @@ export function hasCardNumber(text: string): boolean {
     const groups = run.split(/\D+/)
     return groups.some((_, first) => {
       let number = ''
-      for (let at = first; number.length < LONGEST_CARD && at < groups.length; at++) {
-        number += groups[at]
-        if (isCard(number)) return true
+      for (const group of groups.slice(first, first + MOST_GROUPS)) {
+        // Dates, times and prices have shorter ones.
+        if (group.length < SHORTEST_GROUP) return false
+        number += group
+        // Shorter ones are rather codes of products, since hardly any card has them any more.
+        if (number.length >= SHORTEST_CARD && isCard(number)) return true
       }
       return false
     })
@@ -54,7 +57,9 @@ function bare(number: string): string {
 /** As the large companies give them out. */
 const CARD = /^(?:4\d{12}(?:\d{3}){0,2}|(?:5[1-5]|2[2-7]|35|6[0245])\d{14}|3[47]\d{13}|3[068]\d{12})$/
 
-const LONGEST_CARD = 19
+const SHORTEST_CARD = 15
+const SHORTEST_GROUP = 4
+const MOST_GROUPS = 5
 
 /** By the digit that guards against typing errors. */
 function isCard(number: string): boolean {
