@@ -20,7 +20,7 @@ export interface WorkbenchApi {
   /** Takes in what the agent did to a file, also beside what the user has typed there. */
   followEdit(edit: AgentEdit): Promise<void>
   activePath(): string | null
-  /** What the user has typed in open files and not saved yet. */
+  /** What open files hold that the disk doesn’t. */
   unsavedTexts(): readonly UnsavedText[]
   /** Saves what the user has typed, before something works with the files. Gives false when some is still unsaved. */
   saveAll(): Promise<boolean>

@@ -114,7 +114,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     activePath: () => tabs.active?.path ?? null,
     unsavedTexts: () =>
       tabs.files
-        .filter(({ dirty }) => dirty)
+        .filter(({ dirty, gone }) => dirty || gone)
         .map(({ path, state }) => ({ path, text: state.doc.toString() })),
     saveAll: () => files.saveAll(),
     selection: () => tabs.selection(),

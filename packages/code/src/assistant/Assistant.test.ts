@@ -69,7 +69,7 @@ test('an answer streams, with what the user sees as its context', async () => {
       'src/a.ts:\n```\nconst a = 1\n```',
       'b.txt:\n```\nbee\n```',
       'The file open in the editor: src/a.ts (cursor on line 1).',
-      'Attached by the user: b.txt; no, which is not text (or too large to read).',
+      'Attached by the user: b.txt; no, which is missing, no text or too large to read.',
       'Selected in the editor:\n```\na\n```',
       'Go',
     ].join('\n\n'),

@@ -181,7 +181,7 @@ function presentPart(
   { changed, unread }: { readonly changed: readonly string[]; readonly unread: readonly string[] },
 ): string {
   const named = (path: string) =>
-    unread.includes(path) ? `${path}, which is not text (or too large to read)` : path
+    unread.includes(path) ? `${path}, which is missing, no text or too large to read` : path
   const cursor = cursorLine ? ` (cursor on line ${cursorLine})` : ''
   const chosen = files.filter(path => path !== activeFile)
   return [
