@@ -64,7 +64,11 @@ export const filesWrite = (texts: TextsBefore): FileTool =>
     required: ['path', 'content'],
     properties: {
       path: PATH_SCHEMA,
-      content: { type: 'string', maxLength: MAX_WRITE_BYTES },
+      content: {
+        type: 'string',
+        maxLength: MAX_WRITE_BYTES,
+        description: `Where a file that you read says ${REDACTED}, a secret is hidden from you. Copy that whole line exactly, and it is put back.`,
+      },
       mode: { type: 'string', enum: MODES },
       replace: {
         type: 'string',
