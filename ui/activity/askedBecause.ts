@@ -16,7 +16,10 @@ export function askedBecause(approval: ApprovalView): AskedBecause {
     reason: plainReason(approval),
     warnings: [
       // Beside what an approval opens, there is no room for its reason.
-      ...(action.leaves && action.because && !isSaid ? [`${action.because.words}.`] : []),
+      // It may also begin with the name of a file, which keeps its letters.
+      ...(action.leaves && action.because && !isSaid
+        ? [`${action.because.words.replace(/^your /, 'Your ')}.`]
+        : []),
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
       ...notes.map(note => note.replace(/^Note: (.)/, (_, first: string) => first.toUpperCase())),
