@@ -35,7 +35,7 @@ const ABBREVIATED = /\b(?:PINs?|TANs?|OTP|CV[VC]2?|MFA|2FA)\b/
 /** They mean nothing else. */
 const SECRET = anyOf(
   String.raw`\bpass ?(?:words?|codes?|phrases?|wd)\b|\bpwd\b|\bpin (?:codes?|numbers?)\b|\byour (?:\w+ )?pin\b`,
-  String.raw`\b(?:log ?in|sign ?in) (?:details|data|info)|credential|\b(?:api|secret|private) keys?\b|\btokens?\b`,
+  String.raw`\b(?:log ?in|sign ?in) (?:details|data|info)|\blogin\b|authenticator|credential|\b(?:api|secret|private) keys?\b|\btokens?\b`,
   String.raw`\b(?:seed|recovery) (?:phrase|words)\b|\bsecurity question|\b(?:[4-8]|four|five|six|seven|eight) digit code`,
   'passwor[td]|kennwort|geheimzahl|(?:zugangs|anmelde|login)daten|einmalcode|wachtwoord|inloggegevens|pincode',
   "lösenord|adgangskode|passord|salasana|mots? de passe|identifiants? de connexion|cryptogramme|codes? (?:secret|confidentiel|d[’'] ?accès)",
@@ -69,7 +69,7 @@ const DIGITS = anyOf(
 const HARMLESS = new RegExp(
   [
     'pass ?word(?: (?:manager|generator|policy|protected|hint)|less)|passwort ?(?:manager|geschützt)',
-    '\\bpin (?:board|it|this|that|the|them|to)\\b',
+    '\\blogin (?:page|screen|button|form)|\\bpin (?:board|it|this|that|the|them|to)\\b',
     '(?:discount|promo|voucher|coupon|postal|rabatt?|kortings) ?codes?|εκπτωτικ\\S+ κωδικ\\S+|ταχυδρομικ\\S+ κωδικ\\S+',
     '(?:library|loyalty|member(?:ship)?|gift|birthday|greeting|business) cards?',
     '(?:carte|tarjeta|cart(?:a|ão)|kart\\p{L}*|κάρτας?)(?: \\S{1,3})? (?:bibl|fid|cadeau|regalo|γενεθλίων|μέλους|βιβλ)\\S*',
