@@ -38,12 +38,12 @@ test('finds what a sign-in has left, and not what was there before or came to ot
   const token = { name: 'stored token', domain: 'mail.post.example' }
   const user = { name: 'user', domain: '.post.example' }
   const browser = {
-    cookies: async () => [before],
+    first: [before],
     pages: () => [{ url: () => 'https://mail.post.example/' }],
   }
   const kept = vi.fn(async () => [before, theme, advert, token, { ...user, value: 'ann' }])
   kept.mockResolvedValueOnce([before, theme, advert])
-  const findLeft = await watchKept(browser as unknown as Parameters<typeof watchKept>[0], kept)
+  const findLeft = watchKept(browser as unknown as Parameters<typeof watchKept>[0], kept)
   expect(await findLeft()).toEqual([])
   expect(await findLeft()).toEqual([token, user])
 })

@@ -28,6 +28,8 @@ interface VisitedBrowser {
   /** Once the first page has loaded. */
   opened?: Promise<void>
   isDone?: boolean
+  /** The cookies that it had before the user saw a page. */
+  first?: readonly JsonRecord[]
   pages(): readonly VisitedPage[]
   newPage(): Promise<VisitedPage>
   cookies(): Promise<readonly JsonRecord[]>
@@ -163,6 +165,8 @@ export async function show(
   const browser = page.context()
   browser.on('page', leaveAlone)
   await recall(page, visit)
+  // Some sites sign people in as soon as they are seen.
+  browser.first = await browser.cookies()
   const isOf = (login: JsonRecord, url: string) => new URL(String(login.url)).origin === new URL(url).origin
   const without = (url: string) => (browser.logins ?? []).filter(login => !isOf(login, url))
   browser.on('request', async (request: SiteRequest) => {
@@ -190,12 +194,12 @@ export async function keptFor(page: VisitedPage): Promise<readonly JsonRecord[]>
 }
 
 /** Gives what finds, by its name alone, what the browser has got since for the sites that were open. */
-export async function watchKept(
+export function watchKept(
   browser: VisitedBrowser,
   find: typeof keptFor,
-): Promise<() => Promise<readonly JsonRecord[]>> {
+): () => Promise<readonly JsonRecord[]> {
   const keyOf = ({ name, domain, value }: JsonRecord) => JSON.stringify([name, domain, value])
-  const first = new Set((await browser.cookies()).map(keyOf))
+  const first = new Set(browser.first?.map(keyOf))
   const visited = new Set<string>()
   const left = new Map<string, JsonRecord>()
   return async () => {
@@ -224,7 +228,7 @@ export async function untilClosed(
   findKept: typeof keptFor,
 ): Promise<Visit & { readonly isChanged: boolean; readonly left: readonly JsonRecord[] }> {
   const browser = page.context()
-  const findLeft = await watch(browser, findKept)
+  const findLeft = watch(browser, findKept)
   let left: readonly JsonRecord[] = []
   const logins = JSON.stringify(browser.logins)
   let isOpen = true
