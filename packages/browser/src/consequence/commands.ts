@@ -236,7 +236,7 @@ const ROWS: readonly Row[] = [
     `,
   },
 
-  { ...READS, words: 'fetch, …lookup, …autocomplete, …autosuggest, …typeahead' },
+  { ...READS, words: 'fetch, supported, …lookup, …autocomplete, …autosuggest, …typeahead' },
   {
     ...READS,
     sent: 'reads if said',
@@ -252,7 +252,12 @@ const ROWS: readonly Row[] = [
     `,
   },
   { ...READS, sent: 'lives', words: '…heartbeat, …keepalive, keep alive, ping, pong' },
-  { ...READS, sent: 'unknown', inMessage: 'listens', words: 'hello, connection, sub, unsub, phx, names' },
+  {
+    ...READS,
+    sent: 'unknown',
+    inMessage: 'listens',
+    words: 'hello, connection, sub, unsub, phx, names, require',
+  },
   { ...READS, sent: 'unknown', inMessage: 'signs in', words: 'auth, authenticate, signin' },
   { ...SHOWS, inMessage: 'signs in', words: 'login' },
   { ...READS, sent: 'polls', words: 'poll' },

@@ -29,7 +29,7 @@ function greets(name: string): boolean {
   )
 }
 
-const GREETING = /^(?:[2356](?:probe)?|4[01](?:\/[^,]*,)?(?:\{.*\})?|\s+)$/s
+const GREETING = /^(?:[2356](?:probe)?|\[\d\]|4[01](?:\/[^,]*,)?(?:\{.*\})?|\s+)$/s
 
 /** Many count their messages first: [3, 50, "getStates", ["lamp"]]. */
 function withoutCount(said: Json | undefined): Json | undefined {
@@ -41,7 +41,10 @@ function commandsIn(said: Json | undefined): readonly string[] {
   if (Array.isArray(said)) {
     // Some say first to which of their earlier messages it belongs: [null, "7", "phoenix", "heartbeat", {}].
     const name = said.length === 5 ? said[3] : said[0]
-    return typeof name === 'string' ? [name] : []
+    if (typeof name !== 'string') return []
+    // Some only pass on what another is to do: ["sendToHost", ["cellar", "getLogs"]].
+    const [, order] = /^sendTo/.test(name) ? said.slice(1).flat() : [undefined, name]
+    return typeof order === 'string' ? [order] : []
   }
   if (!isRecord(said)) return []
   const names = Object.entries(said).filter(([name]) =>

@@ -53,6 +53,9 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['', '', '41/accessories,', 'message'],
   ['', '', '42["more",{"target":7}]', 'message'],
   ['', '', '[3,50,"getForeignStates",["lamp.*"]]', 'message'],
+  ['', '', '[3,52,"sendToHost",["cellar","getLogs",200]]', 'message'],
+  ['', '', '[3,54,"checkFeatureSupported",["LOGS"]]', 'message'],
+  ['', '', '[2]', 'message'],
   [
     'POST',
     '/api/58/envelope/?sentry_version=7&sentry_key=5d41402abc',
@@ -120,6 +123,7 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', '', '', json({ type: 'open', door: 7 }), 'message'],
   ['communicate', '', '', '[3,51,"setState",["lamp.on",true]]', 'message'],
   ['communicate', '', '', '[3,51,7]', 'message'],
+  ['communicate', '', '', '[3,53,"sendToHost",["getLogs","restart",200]]', 'message'],
   // What is no text.
   ['communicate', '', '', '', 'message'],
 ]
