@@ -213,11 +213,12 @@ export class TaskTalk implements Talk {
   }
 }
 
-/** What was said or found out in a step that is only named stays. */
+/** What was said or found out in a step that is only named stays, under the number by which it can be read again. */
 function forget(part: Part): Part {
   if (!('steps' in part.told)) return part
   const { said, steps } = part.told
-  return { ...part, ...namedBy({ said, steps: steps.filter(({ thought }) => thought) }) }
+  const found = steps.filter(({ thought }) => thought).map(step => ({ ...step, summary: '' }))
+  return { ...part, ...namedBy({ said, steps: found }) }
 }
 
 function shortenThoughts(part: Part, most: number): Part {

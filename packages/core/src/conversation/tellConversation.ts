@@ -136,8 +136,8 @@ function stepsText(steps: readonly EarlierStep[], number: number, most: number):
 function stepLine({ number, summary, state, callId, thought }: NamedStep['steps'][number]): string {
   const outcome = state === 'succeeded' ? '' : ` (${state})`
   const cited = callId ? ` call_id: ${callId}` : ''
-  const before = thought ? `${plain(thought.replace(/\s+/g, ' '))} → ` : ''
-  return `${number} ${before}${plain(truncate(summary, MAX_SUMMARY_CHARS))}${outcome}${cited}`
+  const parts = [thought?.replace(/\s+/g, ' '), truncate(summary, MAX_SUMMARY_CHARS)]
+  return `${number} ${plain(parts.filter(Boolean).join(' → '))}${outcome}${cited}`
 }
 
 /** What was said can't end its own frame, or begin another one. */
