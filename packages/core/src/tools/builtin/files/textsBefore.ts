@@ -6,6 +6,8 @@ import { type Before, presentFile } from './rewrite.ts'
 import type { ReadText } from './secretLines.ts'
 import { asSeen, type SeenText } from './seenText.ts'
 
+type Call = Pick<ForeseeContext, 'grants' | 'hiddenBefore'>
+
 /** Longer files would take too long. */
 const MAX_BYTES = 8 * 1_048_576
 
@@ -14,12 +16,21 @@ export class TextsBefore {
   readonly #rules: PathRules | undefined
   readonly #earlier: Pick<EarlierFiles, 'textsOf'> | undefined
 
+  /** A call looks several times, and does what it has told. */
+  readonly #found = new WeakMap<Call, Promise<Before>>()
+
   constructor(rules?: PathRules, earlier?: Pick<EarlierFiles, 'textsOf'>) {
     this.#rules = rules
     this.#earlier = earlier
   }
 
-  async find({ grants, hiddenBefore }: Pick<ForeseeContext, 'grants' | 'hiddenBefore'>): Promise<Before> {
+  find(call: Call): Promise<Before> {
+    const found = this.#found.get(call) ?? this.#read(call)
+    this.#found.set(call, found)
+    return found
+  }
+
+  async #read({ grants, hiddenBefore }: Call): Promise<Before> {
     const others: ReadText[] = []
     const hidden = hiddenBefore?.()
     for (const [path, versions] of hidden?.files ?? []) {
