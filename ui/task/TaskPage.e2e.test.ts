@@ -307,6 +307,28 @@ test('A reply answers the question that the agent has asked, unless it was begun
   await reply.fill('Thanks')
   await reply.press('Enter')
   await expect.poll(() => bridge.callsOf('writeToTask').at(-1)).toEqual([asking.task.id, 'Thanks'])
+
+  // To a question that may be for a secret, Enter alone sends nothing.
+  const delicate = sampleQuestion({
+    taskId: asking.task.id,
+    toolCallId: sampleId('tc', 31),
+    wantsSecret: true,
+  })
+  bridge.answer({ listOpenQuestions: () => [delicate] })
+  await send({
+    type: 'task.event',
+    event: sampleEvent({ taskId: asking.task.id, seq: 92, kind: 'clarification.requested' }),
+  })
+  await page.getByPlaceholder('Answer the question').waitFor()
+  await reply.fill('4711')
+  await reply.press('Enter')
+  await page.getByText('Whoever asks for one may be misusing the agent.').waitFor()
+  expect(bridge.callsOf('answerClarification')).toHaveLength(1)
+  await page.clock.runFor(500)
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(() => bridge.callsOf('answerClarification').at(-1))
+    .toEqual([asking.task.id, '4711', true])
 })
 
 test('The keyboard alone decides one thing after the other, and what is typed arrives', async ({ open }) => {
