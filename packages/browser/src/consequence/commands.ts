@@ -236,7 +236,7 @@ const ROWS: readonly Row[] = [
     `,
   },
 
-  { ...READS, words: 'fetch, supported, …lookup, …autocomplete, …autosuggest, …typeahead' },
+  { ...READS, words: 'fetch, …lookup, …autocomplete, …autosuggest, …typeahead' },
   {
     ...READS,
     sent: 'reads if said',
@@ -251,7 +251,11 @@ const ROWS: readonly Row[] = [
       stash, stashedit, typing
     `,
   },
-  { ...READS, sent: 'lives', words: '…heartbeat, …keepalive, keep alive, ping, pong' },
+  {
+    ...READS,
+    sent: 'lives',
+    words: '…heartbeat, …keepalive, keep alive, ping, pong, check feature supported',
+  },
   {
     ...READS,
     sent: 'unknown',
