@@ -218,6 +218,7 @@ it.each([
   ],
   [
     'name,url,username,password,note\nShop,https://a.example,ana,[sun],"a\nb,c,d,e"\r\nBank,https://b.example,ana,"[x"",y]",',
+    'url,username,password,totp,extra\nhttps://a.example,ana,[sun],[JBSWY],x',
     '"url";"login_password"\r\n"https://a.example";"[hunter22]"\r\n"https://b.example";""\r\n\r\nthe;end',
   ],
 ])('hides from the model what usually is a secret in a file: %s', (...texts) => {

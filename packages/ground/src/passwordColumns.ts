@@ -36,19 +36,23 @@ export function beginsPasswordColumn(text: string): boolean {
 
 interface Table {
   readonly separator: string
-  readonly column: number
+  /** Those of passwords, and of what makes codes for signing in. */
+  readonly columns: readonly number[]
 }
 
 function tableOf(heading: string): Table | undefined {
   const [, separator] = HEADING.exec(heading) ?? []
   if (!separator) return undefined
   const names = heading.split(separator).map(name => name.replace(/["\r\uFEFF]/g, ''))
-  const column = names.findIndex(name => NAME.test(name))
-  return column < 0 ? undefined : { separator, column }
+  const columns = names.flatMap((name, index) => (NAME.test(name) ? [index] : []))
+  return columns.length === 0 ? undefined : { separator, columns }
 }
 
 const WORDS = new RegExp(`password|${PASSWORD_WORDS}`, 'giu')
-const NAME = new RegExp(`^(?:[\\p{L}\\d]+[ _-])*(?:password|${PASSWORD_WORDS})$`, 'iu')
+const NAME = new RegExp(
+  `^(?:[\\p{L}\\d]+[ _-])*(?:password|totp|otp ?(?:auth|secret)|${PASSWORD_WORDS})$`,
+  'iu',
+)
 
 /** Names without blanks around them: in a list that people write, and in a program, one follows each comma. */
 const HEADING =
@@ -58,7 +62,7 @@ const HEADING =
 function rowWithout(
   text: string,
   begin: number,
-  { separator, column }: Table,
+  { separator, columns }: Table,
   replacement: string,
 ): { readonly text: string; readonly end: number } {
   let row = ''
@@ -66,7 +70,7 @@ function rowWithout(
   for (let index = 0; ; index++) {
     const end = cellEnd(text, at, separator)
     const cell = text.slice(at, end)
-    row += index === column ? withoutContent(cell, replacement) : cell
+    row += columns.includes(index) ? withoutContent(cell, replacement) : cell
     if (text[end] !== separator) return { text: row, end }
     row += separator
     at = end + 1
