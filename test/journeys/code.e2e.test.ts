@@ -75,7 +75,8 @@ test('what was being written is there again after a crash', async ({ desktop, st
   await first.person.sees('zero and one')
   const drafts = join(desktop.home, 'data/drafts')
   const kept = () => readdirSync(drafts).map(name => readFileSync(join(drafts, name), 'utf8'))
-  const expected = ['List the invoices', 'zero and one'].map(text => expect.stringContaining(text))
+  const texts = ['List the invoices', 'zero and one', JSON.stringify(BEFORE)]
+  const expected = texts.map(text => expect.stringContaining(text))
   await expect.poll(kept).toEqual(expect.arrayContaining(expected))
   await first.person.quits('SIGKILL')
 

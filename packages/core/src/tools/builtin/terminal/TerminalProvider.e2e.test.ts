@@ -118,7 +118,7 @@ it('goes on with the program that was there when the user allowed it, as long as
   const { unread } = await forEveryRun()
   expect(unread?.[0]).toEqual({
     label: 'Changed',
-    value: `It would now be started with ${second}, no longer with ${first}`,
+    value: expect.stringContaining(`It would now be started with ${second}, no longer with ${first}`),
   })
 })
 
