@@ -41,7 +41,8 @@ const TEST_DESKTOP = {
 
 /** Installs what is missing, or says how. Whether Velmora can do without, it finds out itself. */
 export function preparePrograms({ forTests, forPackages }) {
-  if (!process.env.VELMORA_BROWSER && !isThere(BROWSER.chromium)) prepareBrowser()
+  const onlyPacks = forPackages && !forTests
+  if (!onlyPacks && !process.env.VELMORA_BROWSER && !isThere(BROWSER.chromium)) prepareBrowser()
   install({ ...(forPackages ? PACKAGING : {}), ...(forTests ? TEST_DESKTOP : {}) })
 }
 

@@ -72,7 +72,9 @@ function installWithNewNpm(folder, options) {
   // `npm exec` breaks when it fetches the same for several at once.
   const tools = mkdtempSync(join(tmpdir(), 'velmora-npm-'))
   const npm = join(tools, 'node_modules/npm/bin/npm-cli.js')
-  run('npm', [...quietly, '--prefix', tools, 'npm@11'], { cwd: tools, stdio })
+  // An old npm uses what newer versions of Node.js warn of.
+  const env = { ...process.env, NODE_NO_WARNINGS: '1' }
+  run('npm', [...quietly, '--prefix', tools, 'npm@11'], { cwd: tools, stdio, env })
   run('node', [npm, ...quietly, ...options], { cwd: folder, stdio })
   rmSync(tools, { recursive: true })
 }
