@@ -1,10 +1,10 @@
-import { insertNewlineAndIndent } from '@codemirror/commands'
 import { Text } from '@codemirror/state'
 import { expect, test, vi } from 'vitest'
 import { CLAUDE, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { createEditorState } from './editor/createEditorState.ts'
 import { indentationOf } from './editor/indentation.ts'
 import { languageFor } from './editor/languageFor.ts'
+import { newLine } from './editor/newLine.ts'
 import { placeIn, rankFiles } from './panels/rankFiles.ts'
 import { runCommandFor } from './panels/runCommandFor.ts'
 import { keepOrReplace } from './useCodeModels.ts'
@@ -46,6 +46,9 @@ test.each([
   ['a:\n  - b:|\n', 'a:\n  - b:\n      \n', 'a.yml'],
   ['select a\n    from b|', 'select a\n    from b\n    ', 'a.sql'],
   ['select a\n    from b;|', 'select a\n    from b;\n', 'a.sql'],
+  ['a = <b>\n  <c>|</c>\n</b>', 'a = <b>\n  <c>\n    \n  </c>\n</b>', 'a.tsx'],
+  ['<a>\n\t<b>|</b>\n</a>', '<a>\n\t<b>\n\t\t\n\t</b>\n</a>', 'a.html'],
+  ['f() {\n  |a()\n}', 'f() {\n\n  a()\n}'],
   ['func f() {\n\tg("(%d",|)\n}\n', 'func f() {\n\tg("(%d",\n\t\t)\n}\n', 'a.go'],
   [
     'f()\n{\n  if (a)\n    {\n      if (b)|\n\tc;\n    }\n  d;\n}\n',
@@ -61,7 +64,7 @@ test.each([
     ...completion,
   })
   let state = made.update({ selection: { anchor: at } }).state
-  insertNewlineAndIndent({ state, dispatch: change => (state = change.state) })
+  newLine({ state, dispatch: change => (state = change.state) })
   expect(state.doc.toString()).toBe(broken)
 })
 

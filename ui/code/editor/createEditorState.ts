@@ -45,7 +45,7 @@ import { indentText } from './indentText.ts'
 import { type Complete, inlineCompletion } from './inlineCompletion.ts'
 import { languageFor } from './languageFor.ts'
 import { mixedTabs } from './mixedTabs.ts'
-import { breakBeforeWord, grammarInTime } from './newLine.ts'
+import { grammarInTime, newLine } from './newLine.ts'
 import { type MayFind, patientSearch } from './patientSearch.ts'
 import { reviewSlot } from './review.ts'
 import { tabKeys } from './tabKeys.ts'
@@ -110,7 +110,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
         { key: 'Mod-Alt-g', run: goToLine },
         { key: 'Ctrl-g', run: goToLine },
         ...closeBracketsKeymap,
-        { key: 'Enter', run: breakBeforeWord },
+        { key: 'Enter', run: newLine },
         ...defaultKeymap,
         ...searchKeymap,
         ...historyKeymap,

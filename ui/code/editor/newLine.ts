@@ -1,5 +1,6 @@
-import { forceParsing } from '@codemirror/language'
-import { Prec } from '@codemirror/state'
+import { insertNewlineAndIndent } from '@codemirror/commands'
+import { forceParsing, indentUnit } from '@codemirror/language'
+import { Prec, type StateCommand } from '@codemirror/state'
 import { type Command, EditorView, keymap } from '@codemirror/view'
 
 /** On a busy computer the grammar falls behind. It gets this long to catch up. */
@@ -16,13 +17,38 @@ export const grammarInTime = Prec.highest([
   keymap.of([{ key: 'Enter', run: catchUp }]),
 ])
 
-/** Enter before the first word of a line leaves an empty line above it, without the blanks of its indentation. */
-export const breakBeforeWord: Command = ({ state, dispatch }) => {
-  const { main, ranges } = state.selection
-  const { from, to } = state.doc.lineAt(main.head)
-  const isBlank = /^\s+$/.test(state.sliceDoc(from, main.head))
-  const next = state.sliceDoc(main.head, to)
-  if (!main.empty || ranges.length > 1 || !isBlank || !/^(?![)\]}]|<\/)\S/.test(next)) return false
+type Target = Parameters<StateCommand>[0]
+
+/** What Enter does, wherever a language has nothing better. */
+export const newLine: StateCommand = target => {
+  const { selection, doc } = target.state
+  const { main, ranges } = selection
+  const { from, to } = doc.lineAt(main.head)
+  const [before, after] = [doc.sliceString(from, main.head), doc.sliceString(main.head, to)]
+  const isPlain = main.empty && ranges.length === 1
+  if (isPlain && before.endsWith('>') && after.startsWith('</')) return breakBetweenTags(target, before)
+  if (isPlain && /^\s+$/.test(before) && /^(?![)\]}]|<\/)\S/.test(after)) return breakBeforeWord(target, from)
+  return insertNewlineAndIndent(target)
+}
+
+/** The closing tag gets a line of its own, and what is typed next stands between the two. */
+const breakBetweenTags = ({ state, dispatch }: Target, before: string): true => {
+  const { head } = state.selection.main
+  const indent = /^\s*/.exec(before)?.[0] ?? ''
+  const inner = `\n${indent}${state.facet(indentUnit)}`
+  dispatch(
+    state.update({
+      changes: { from: head, insert: `${inner}\n${indent}` },
+      selection: { anchor: head + inner.length },
+      userEvent: 'input',
+      scrollIntoView: true,
+    }),
+  )
+  return true
+}
+
+/** Leaves an empty line above, without the blanks of the indentation. */
+const breakBeforeWord = ({ state, dispatch }: Target, from: number): true => {
   dispatch(state.update({ changes: { from, insert: '\n' }, userEvent: 'input', scrollIntoView: true }))
   return true
 }
