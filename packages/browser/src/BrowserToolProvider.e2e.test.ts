@@ -273,14 +273,15 @@ test('fills in the rest of a form once the user has agreed to what one field sen
   expect(await reads()).toMatch(/"Word to Ann".*: Ready/)
 })
 
-test('asks about what a page wants to send only after a while, before the next step or the end', async () => {
+test('asks about what a page wants to send only after a while before its page is left, or at the end', async () => {
   const { provider, site, step, opens, reads, ref } = await browse()
   await opens('/hives')
   await reads()
   const click = (name: string) => step('click', { ref: ref(`button "${name}"`) })
   expect(await click('Winter')).toMatchObject({ ok: true })
   const told = { tool: 'browser_click', action: { class: 'communicate', consequential: true } }
-  const { late } = await click('Meadow')
+  expect(await click('Meadow')).toMatchObject({ ok: true })
+  const { late } = await opens('/')
   expect(late).toMatchObject(told)
   expect(late?.action.summary).toMatch(
     /^Click button "Winter" on 127.*\(it may save, send or change something\)$/,
@@ -366,12 +367,21 @@ test('keeps back what a page sends, in whichever way it does', async () => {
   await opens('/ways')
   expect(await reads()).toContain('Shared workers: undefined')
   const click = (name: string) => step('click', { ref: ref(name) })
-  const ways = ['"Worker"', 'Socket', 'Picture', 'Beacon', 'Elsewhere', 'Moment', 'Lesson']
+  expect(await click('Socket')).toMatchObject({ cls: 'input', judgeAgain: true })
+  // After a "no", what it says next might not arrive.
+  expect((await click('Picture')).error).toContain('Open the page anew')
+  await opens('/ways')
+  await reads()
+  const ways = ['"Worker"', 'Picture', 'Beacon', 'Elsewhere', 'Moment', 'Lesson']
   for (const way of [...ways, ': Text', 'Box']) {
     expect(await click(way), way).toMatchObject({ cls: 'input', judgeAgain: true })
   }
   // They first have to begin.
-  for (const way of ['Hired worker', '"Frame"', 'Herald']) await click(way)
+  for (const way of ['Hired worker', '"Frame"', 'Herald']) {
+    await click(way)
+    await opens('/ways')
+    await reads()
+  }
   await click('Greeting')
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'input', judgeAgain: true })
   expect(await reads()).toContain('the user did not agree to')

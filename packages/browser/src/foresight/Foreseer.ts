@@ -10,10 +10,12 @@ import {
 import type { ApprovalDetail } from '@velmora/core/types'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { labelOf } from '../consequence/fields.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
+import type { ToldStep } from '../session/Entries.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
@@ -48,6 +50,7 @@ export type Look = SeenPage | { readonly refusal: ToolResult }
 
 export interface SeenPage {
   readonly view: PageView
+  readonly step?: ToldStep
   /** Gives what the user would be asked about the step. */
   readonly ask?: () => Promise<Question>
   readonly refusal?: undefined
@@ -71,8 +74,6 @@ const MAX_MESSAGE = 300
 export class Foreseer {
   readonly #session: BrowserSession
   readonly #eyes: Eyes
-  /** What the last step was likely to cause by what it pressed. */
-  #announced: ConsequenceVerdict = HARMLESS
 
   constructor(session: BrowserSession, eyes: Eyes) {
     this.#session = session
@@ -114,27 +115,18 @@ export class Foreseer {
     return { possible: true, details, ...(picture && { picture }) }
   }
 
-  /** What a page wants to do for the last step. Where its request doesn't tell, "Delete" does. */
-  causeOf(wanted: readonly JudgedRequest[]): ConsequenceVerdict {
-    return mostSevere(wanted.map(({ verdict }) => this.#told(verdict)))
-  }
-
-  #told(verdict: ConsequenceVerdict): ConsequenceVerdict {
-    const { isOpen, ...announced } = this.#announced
-    return verdict.reason === REASONS.unsure ? mostSevere([verdict, announced]) : verdict
-  }
-
   /** The question about a step that was tried, now that it is known what the page wants to send for it. */
   tellWanted(question: Question, wanted: readonly JudgedRequest[]): Question {
     const page = this.#session.page()
     const leaving = wanted.flatMap(({ verdict: { reason, leaves } }) =>
       leaves ? [{ label: 'What leaves', value: reason, leaves }] : [],
     )
-    const lines = wanted.flatMap(({ request, verdict }) => {
+    const lines = wanted.flatMap(each => {
+      const { request, verdict } = each
       if (verdict.leaves) return []
       const address = request.url || (page.kind === 'page' ? page.url : '')
       // "it may save something"
-      const deed = this.#told(verdict).reason.replace(/^it /, '')
+      const deed = causeIn(each).reason.replace(/^it /, '')
       return deed && URL.canParse(address) ? [`${deed} at ${siteOf(address)}`] : []
     })
     const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
@@ -147,7 +139,7 @@ export class Foreseer {
           ...(question.details ?? []),
         ],
       },
-      this.causeOf(wanted).cls,
+      causeOf(wanted).cls,
     )
   }
 
@@ -163,7 +155,6 @@ export class Foreseer {
     if (!outlook) return { view: this.#session }
     if ('refusal' in outlook) return outlook
     const { view, pressed, isConsequential } = outlook
-    this.#announced = mapping.acting?.judge(input, view) ?? HARMLESS
     const details = approved || isConsequential ? withUnnamed(outlook.tell(), outlook.action.class) : []
     const read = approved?.details ?? []
     if (approved && !isSameList(read, details, approved.requestedAt ?? '')) {
@@ -173,14 +164,20 @@ export class Foreseer {
     }
     const isPlainClick = mapping.name === 'browser_click' && textIn(input, 'button') !== 'right'
     const isEscape = /^esc(?:ape)?$/i.test(textIn(input, 'key'))
-    const step = { tool: mapping.name, action: outlook.action }
+    const step = {
+      id: mapping.stepOf(input, view),
+      tool: mapping.name,
+      action: outlook.action,
+      name: pressed ? labelOf(pressed) : '',
+      announced: mapping.acting?.judge(input, view) ?? HARMLESS,
+    }
     this.#session.chain.press(pressed, outlook.reading, { step, isConsequential, isPlainClick, isEscape })
     const ask = () => {
       // The user decides on this page, whatever the step makes of it.
       this.#session.judgeBy(outlook.reading)
       return this.#ask(outlook, signal)
     }
-    return { view, ask }
+    return { view, step, ask }
   }
 
   async #outlook(
@@ -191,16 +188,20 @@ export class Foreseer {
     const refs = mapping.refs?.(input) ?? []
     const usesFocus = mapping.acting?.usesFocus?.(input) === true
     const judged = mapping.classify(input)
-    const since = this.#session.reading()?.readAt ?? 0
+    const before = this.#session.reading()
+    const since = before?.readAt ?? 0
     const named = refs.map(ref => this.#session.element(ref)?.ref ?? ref)
     const reading = await this.#eyes.read(named, signal)
     if (!reading) return undefined
     const view = this.#session.seenIn(reading)
     const now = mapping.classify(input, view)
     const isHarmless = !judged.consequential && !now.consequential
+    // The question shows what is there, whatever address the page gives itself.
+    const isMoved = reading.document !== '' && reading.document === before?.document
+    const [known, found] = isMoved ? [judged, now].map(withoutAddress) : [judged, now]
     if (
       refs.some(ref => !view.element(ref)) ||
-      !(isHarmless || isSameDraft(judged, now, reading.readAt - since))
+      !(isHarmless || isSameDraft(known, found, reading.readAt - since))
     ) {
       // What the model does next is judged by what it finds.
       this.#session.judgeBy(reading)
@@ -228,11 +229,29 @@ export class Foreseer {
   }
 }
 
+/** What a page wants to do for a step. Where its request doesn't tell, "Delete" does. */
+export function causeOf(wanted: readonly JudgedRequest[]): ConsequenceVerdict {
+  return mostSevere(wanted.map(causeIn))
+}
+
+function causeIn({ verdict, step }: JudgedRequest): ConsequenceVerdict {
+  const { isOpen, ...announced } = step?.announced ?? HARMLESS
+  return verdict.reason === REASONS.unsure ? mostSevere([verdict, announced]) : verdict
+}
+
 function named(question: Question, cls: ActionClass): Question {
   return { ...question, details: withUnnamed(question.details ?? [], cls) }
 }
 
-function isSameDraft(before: ActionDraft, now: ActionDraft, elapsedMs: number): boolean {
+function withoutAddress(action: ActionDraft): ActionDraft {
+  return { ...action, targets: action.targets.filter(({ kind }) => kind !== 'url') }
+}
+
+function isSameDraft(
+  before: ActionDraft | undefined,
+  now: ActionDraft | undefined,
+  elapsedMs: number,
+): boolean {
   return isSameMeanwhile(JSON.stringify(before), JSON.stringify(now), elapsedMs)
 }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import {
+  advised,
   type ForeseeContext,
   type Foresight,
   failure,
@@ -16,13 +17,15 @@ import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { PageRecovery } from '../PageRecovery.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
-import type { BrowserMapping, ViewingHands, ViewingTool } from '../tools/browserTool.ts'
+import type { ActingTool, BrowserMapping, ViewingHands, ViewingTool } from '../tools/browserTool.ts'
 import { createBrowserMappings } from '../tools/createBrowserMappings.ts'
-import type { Door } from '../trial/Door.ts'
+import type { Door, HeldStep } from '../trial/Door.ts'
 import type { Gatekeeper } from '../trial/Gatekeeper.ts'
+import { KeptBackNews } from './KeptBackNews.ts'
+import { LateDeeds, withoutAlong } from './LateDeeds.ts'
 import { PageServer } from './PageServer.ts'
-import { GAVE_UP, Presses, resultsOf, type Step } from './Presses.ts'
-import { LOOK, readPage } from './readPage.ts'
+import { type PressedPage, Presses, resultsOf, type Step } from './Presses.ts'
+import { LOOK, readAgain, readPage } from './readPage.ts'
 
 /** What the pages of one browser share. */
 export interface PageSurroundings {
@@ -39,6 +42,11 @@ type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
+
+const CUT_OFF = advised(
+  'The user did not agree to a message that this page wanted to send. What it sends next would not arrive as it shows, so this step was not run.',
+  'Open the page anew with browser_navigate, and go on there.',
+)
 
 const SIGN_IN_FORGOTTEN =
   'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
@@ -57,6 +65,8 @@ export class TaskPage {
   readonly #recovery: PageRecovery
   readonly #foreseer: Foreseer
   readonly #presses: Presses
+  readonly #late: LateDeeds
+  readonly #news = new KeptBackNews()
   readonly #mappings: ReadonlyMap<string, BrowserMapping>
   /** Where it goes on if the browser closes before the next step. */
   returnsTo: string | undefined
@@ -78,8 +88,17 @@ export class TaskPage {
       read: (named, signal) => readPage({ session, server }, named, signal),
       run: (code, signal) => server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK }),
     })
-    const page = { name: this.#name, session, server, door: this.#door, foreseer: this.#foreseer }
+    const page: PressedPage = {
+      name: this.#name,
+      session,
+      server,
+      door: this.#door,
+      foreseer: this.#foreseer,
+      news: this.#news,
+      questions: new WeakMap(),
+    }
     this.#presses = new Presses(page)
+    this.#late = new LateDeeds(page)
     const mappings = createBrowserMappings({ ...settings, session })
     this.#mappings = new Map(mappings.map(mapping => [mapping.name, mapping]))
   }
@@ -100,7 +119,7 @@ export class TaskPage {
 
   /** Something was entered there, or waits to be sent. */
   get isUnsent(): boolean {
-    return this.#door.wanted.length > 0 || this.session.chain.entries().length > 0
+    return !this.#door.isEmpty || this.session.chain.entries().length > 0
   }
 
   get isSending(): boolean {
@@ -158,24 +177,28 @@ export class TaskPage {
     const { acting, viewing } = mapping
     const { signal, toolCallId } = ctx
     const held = this.#door.heldFor(toolCallId)
+    const approved = ctx.approved && { ...ctx.approved, details: withoutAlong(ctx.approved.details ?? []) }
     let running: Running = LOOK
     let own: ToolResult
     try {
       if (this.hasTab || !this.#isLost()) await this.#comeToFront({ signal, ...LOOK })
-      const late = held ? undefined : await this.#presses.findLate(mapping, input, signal)
+      const late = await this.#settleBefore(mapping, input, ctx, held)
       if (late) return { ...failure('Something has yet to happen.'), late }
+      if (acting && !held && this.#door.isCutOff) return failure(CUT_OFF)
       if (this.#isLost() && !viewing?.runsAnywhere) return await this.#recovery.insteadOfStep()
       const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
       if (!prepared.ok) return failure(prepared.message)
       const look: Look =
         acting && !held
-          ? await this.#foreseer.lastLook(mapping, input, ctx.approved, signal)
+          ? await this.#foreseer.lastLook(mapping, input, approved, signal)
           : { view: this.session }
       if (look.refusal) return look.refusal
       running = mapping
       const step = { mapping, input: prepared.input, ctx, look }
       own = viewing ? await this.#view(viewing, step) : await this.#presses.act(acting, step, held)
       if (own.judgeAgain || own.unread) return own
+      const inVain = this.#waitsInVain(mapping, input, own) ? this.#late.findQuiet() : undefined
+      if (inVain) return { ...own, late: inVain }
     } catch (error) {
       this.session.forget('A browser step did not finish.')
       // The engine says itself why it ended the step.
@@ -185,7 +208,7 @@ export class TaskPage {
     }
     const said = (texts: readonly string[]) => texts.map(text => ({ type: 'text' as const, text }))
     // By what was kept back, the page may show something else than there is.
-    const before = said(this.#presses.takeNews())
+    const before = said(this.#news.take())
     const after = said([...this.#newDownloads(own), ...this.#forgotten(mapping.name)])
     const result = { ...own, content: [...before, ...own.content, ...after] }
     if (this.#isLost()) await this.#recovery.findPage()
@@ -202,9 +225,24 @@ export class TaskPage {
     const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
     if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
-    const late = await this.#presses.findLate(mapping, input, signal)
+    await this.#late.await(mapping, input, signal)
+    const seen: Foresight = mapping?.acting
+      ? await this.#foreseeStep(mapping, input, signal)
+      : { possible: true }
+    const details = seen.possible ? (seen.details ?? []) : []
+    const late = this.#late.find(mapping, input, details)
     if (late) return { possible: true, late }
-    if (!mapping?.acting) return { possible: true }
+    if (!seen.possible || !mapping?.acting) return seen
+    const along = this.#late.along
+    return along.length > 0 ? { ...seen, details: [...details, ...along] } : seen
+  }
+
+  async #foreseeStep(
+    mapping: Extract<BrowserMapping, { readonly acting: ActingTool }>,
+    input: ToolInput,
+    signal: AbortSignal,
+  ): Promise<Foresight> {
+    if (this.#door.isCutOff) return { possible: false, result: failure(CUT_OFF) }
     if (this.isShown()) return this.#foreseer.foresee(mapping, input, signal)
     // The browser closed since the page was read. Its elements went with it, and so did what it asked.
     const isAnswered = mapping.acting.isAnswer && !this.session.modalState()
@@ -215,15 +253,36 @@ export class TaskPage {
 
   /** Waits for what the page has put off. Gives what the user is to be asked about, or what they agreed to in vain. */
   async finish(signal: AbortSignal): Promise<string | LateDeed | undefined> {
-    const inVain = this.#presses.takeNews().find(text => text === GAVE_UP)
+    const inVain = this.#news.takeInVain()
     if (inVain || !this.isShown()) return inVain
     await this.#comeToFront({ signal, ...LOOK })
-    return await this.#presses.findLate(undefined, {}, signal)
+    await this.#late.await(undefined, {}, signal)
+    return this.#late.find(undefined, {})
   }
 
   /** The user has decided about what came late. */
   settle(isAgreed: boolean): Promise<void> {
-    return this.#presses.settle(isAgreed)
+    return this.#late.settle(isAgreed)
+  }
+
+  /** Gives what the user has to decide about before a step. With their "yes" to it, first goes out what waits. */
+  async #settleBefore(
+    mapping: BrowserMapping,
+    input: ToolInput,
+    { approved, signal }: ToolContext,
+    held: HeldStep | undefined,
+  ): Promise<LateDeed | undefined> {
+    if (approved) this.#late.agree(approved)
+    if (held) return undefined
+    await this.#late.await(mapping, input, signal)
+    if (approved) await this.#late.clear(signal)
+    return this.#late.find(mapping, input)
+  }
+
+  /** Perhaps for something that waits for the user. */
+  #waitsInVain(mapping: BrowserMapping, input: ToolInput, { ok }: ToolResult): boolean {
+    const target = this.session.element(mapping.refs?.(input).at(-1) ?? '')
+    return !ok && (mapping.name === 'browser_wait_for' || target?.flags.includes('disabled') === true)
   }
 
   /** Looks at the page, or opens another. */
@@ -263,6 +322,8 @@ export class TaskPage {
     this.session.apply('browser_tabs', tabs, { action: 'list' })
     const isClosed = before.kind === 'page' && this.session.page().kind === 'blank'
     if (isClosed) this.session.forget('The tab was closed.')
+    const signal = options.signal ?? AbortSignal.timeout(LOOK.timeoutMs)
+    if (this.session.hasMoved) await readAgain({ session: this.session, server: this.#server }, signal)
   }
 
   #isLost(): boolean {

@@ -23,7 +23,7 @@ export async function readPage(
 /** The next step is judged by what this one left. Another page has to be read first anyway. */
 export async function readAgain(page: Page, signal: AbortSignal): Promise<void> {
   const { session } = page
-  if (!session.reading() || session.modalState()) return
+  if (!(session.reading() || session.hasMoved) || session.modalState()) return
   // What was done is done, whatever becomes of the look.
   const reading = await readPage(page, [], signal).catch(() => null)
   if (session.reading()) session.judgeBy(reading)

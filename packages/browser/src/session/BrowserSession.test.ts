@@ -2,6 +2,7 @@ import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
 import { BrowserSession } from './BrowserSession.ts'
 import type { PageView } from './PageReading.ts'
+import { NO_FACTS } from './pageFacts.ts'
 
 const PAGE = '### Page\n- Page URL: https://shop.example/\n- Page Title: Shop'
 const SNAPSHOT = '### Snapshot\n```yaml\n- button "Buy" [ref=e1]\n```'
@@ -55,6 +56,25 @@ it('finds a button again whose label only counts on, and none that has become an
   expect(later && found(session.seenIn(later))).toEqual(['e4', undefined, 'e3'])
   session.judgeBy(later)
   expect(found(session)).toEqual(['e4', undefined, 'e3'])
+})
+
+it('still knows a page that only gave itself another address', () => {
+  const session = new BrowserSession()
+  const read = (page: string, document: string) => {
+    const content = [{ type: 'text', text: `${page}\n${SNAPSHOT}` }]
+    return session.apply('browser_snapshot', { content, isError: false }, {}, { ...NO_FACTS, document })
+      .reading
+  }
+  for (const [document, count] of [
+    ['one', 1],
+    ['two', 0],
+  ] as const) {
+    session.show(read(PAGE, 'one'))
+    session.apply('browser_click', { content: [{ type: 'text', text: other }], isError: false }, {})
+    expect([session.elementCount(), session.hasMoved]).toEqual([0, true])
+    read(other, document)
+    expect([session.elementCount(), session.hasMoved]).toEqual([count, false])
+  }
 })
 
 it('follows the tabs', () => {

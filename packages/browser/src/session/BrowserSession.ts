@@ -45,6 +45,12 @@ export interface AnswerFacts {
   readonly reading: PageReading | null
 }
 
+interface Moved {
+  readonly reading: PageReading
+  readonly shown: PageReading | null
+  readonly sending: readonly string[]
+}
+
 const MAX_LINKS = 5_000
 
 /**
@@ -60,9 +66,10 @@ export class BrowserSession implements PageView {
   /** The one that the model's references come from. */
   #shown: PageReading | null = null
   readonly chain = new PressChain()
-  /** The step that was tried last, and those that the page wanted to send something for. */
-  #tried = ''
+  /** The steps that the page wanted to send something for. */
   #sending: readonly string[] = []
+  /** What was known of the page before it had another address. */
+  #moved: Moved | undefined
   /** By address what links said that led there, on any page. */
   readonly #links: Map<string, readonly string[]>
   #modal: ModalState | null = null
@@ -92,6 +99,11 @@ export class BrowserSession implements PageView {
     }
   }
 
+  /** The page has another address, and nobody has looked yet whether it is another one. */
+  get hasMoved(): boolean {
+    return this.#moved !== undefined && !this.#reading
+  }
+
   reading(): PageReading | null {
     return this.#reading
   }
@@ -110,13 +122,9 @@ export class BrowserSession implements PageView {
     return this.#sending.includes(step)
   }
 
-  noteTried(step: string): void {
-    this.#tried = step
-  }
-
-  /** The page wants to send something for what was tried last. */
-  noteSending(): void {
-    this.#sending = [...this.#sending, this.#tried]
+  /** The page wants to send something for a step that was tried. */
+  noteSending(step: string): void {
+    this.#sending = [...this.#sending, step]
   }
 
   savesHere(): boolean {
@@ -166,6 +174,7 @@ export class BrowserSession implements PageView {
   reset(): void {
     this.#page = { kind: 'blank' }
     this.#dropElements()
+    this.#moved = undefined
     this.#modal = null
     this.#tabs = []
     this.chain.forget()
@@ -182,6 +191,7 @@ export class BrowserSession implements PageView {
   forget(reason: string): void {
     this.#page = { kind: 'unknown', reason }
     this.#dropElements()
+    this.#moved = undefined
     this.#modal = null
   }
 
@@ -215,6 +225,7 @@ export class BrowserSession implements PageView {
     if (isByPage) return nothing
 
     const page = this.#applyPage(pages)
+    if (pageFacts) this.#findSame(pageFacts)
     if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
     return { ...nothing, page, reading: tool === 'browser_snapshot' ? readingIn(reported, pageFacts) : null }
@@ -248,9 +259,22 @@ export class BrowserSession implements PageView {
 
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
+    if (!isSame && this.#reading)
+      this.#moved = { reading: this.#reading, shown: this.#shown, sending: this.#sending }
     if (!isSame) this.#dropElements()
     this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
     if (this.#page.kind === 'page') this.#address = url
+  }
+
+  /** A page that only gave itself another address is still the one that was read. */
+  #findSame({ document }: PageFacts): void {
+    if (!this.#moved) return
+    const { reading, shown, sending } = this.#moved
+    this.#moved = undefined
+    if (this.#reading || document === '' || reading.document !== document) return
+    this.#reading = reading
+    this.#shown = shown
+    this.#sending = sending
   }
 
   #noteLink(address: string, text: string): void {

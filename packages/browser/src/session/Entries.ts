@@ -1,4 +1,5 @@
 import type { LateDeed } from '@velmora/core/tools'
+import type { ConsequenceVerdict } from '../consequence/verdict.ts'
 import type { Entry } from './Entry.ts'
 
 /** What was entered or chosen, and what became of it. */
@@ -8,18 +9,28 @@ export interface KnownEntry extends Entry {
   /** "Next" was pressed since, so it belongs to whatever comes after. */
   readonly isPassed?: true
   /** The step that entered it, as a question tells it. */
-  readonly step?: EnteringStep | undefined
+  readonly step?: ToldStep | undefined
   /** Questions have told it. */
   readonly isShown?: true
   /** What the user said to the last of them. */
   readonly answer?: 'yes' | 'no'
   /** It went out itself, as the user agreed to. */
   readonly isSent?: true
+  /** It went out for a press that only leads on, so that the site knows it. */
+  readonly isGiven?: true
   /** The page shows something else since. It may send it all the same. */
   readonly isLeft?: true
 }
 
-export type EnteringStep = Omit<LateDeed, 'details'>
+/** A step in the words of its question. */
+export interface ToldStep extends Omit<LateDeed, 'details'> {
+  /** What tells it from others. */
+  readonly id: string
+  /** What it pressed or filled in. */
+  readonly name: string
+  /** What it was likely to cause by its own words. */
+  readonly announced: ConsequenceVerdict
+}
 
 const MAX_REMEMBERED = 200
 
@@ -55,11 +66,7 @@ export class Entries {
 
   /** The user reads them now. */
   show(isMeant: (entry: KnownEntry) => boolean): void {
-    this.#all = this.#all.map(entry => {
-      if (!isMeant(entry)) return entry
-      const { answer, ...known } = entry
-      return { ...known, isShown: true }
-    })
+    this.#change(isMeant, { isShown: true })
   }
 
   /** The user has decided about what they read last. */
@@ -68,7 +75,11 @@ export class Entries {
   }
 
   noteSent(isMeant: (entry: KnownEntry) => boolean): void {
-    this.#change(isMeant, { isSent: true })
+    this.#change(isMeant, { isSent: true, answer: 'yes' })
+  }
+
+  noteGiven(isMeant: (entry: KnownEntry) => boolean): void {
+    this.#change(isMeant, { isGiven: true })
   }
 
   #change(isMeant: (entry: KnownEntry) => boolean, change: Partial<KnownEntry>): void {

@@ -2,7 +2,7 @@ import { isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
-import { type EnteringStep, Entries, type KnownEntry } from './Entries.ts'
+import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { PageReading } from './PageReading.ts'
@@ -27,7 +27,7 @@ export interface Press {
 
 interface PressKind {
   /** The step, as a question tells it. */
-  readonly step?: EnteringStep
+  readonly step?: ToldStep
   readonly isConsequential?: boolean
   readonly isPlainClick?: boolean
   readonly isEscape?: boolean
@@ -63,7 +63,7 @@ export class PressChain {
     return this.entered.waiting
   }
 
-  enter(entries: readonly KnownEntry[], step?: EnteringStep): void {
+  enter(entries: readonly KnownEntry[], step?: ToldStep): void {
     // A field that the page drew anew still holds what was entered there before.
     const isAnew = (known: Entry) =>
       entries.some(
@@ -131,7 +131,9 @@ export class PressChain {
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
     if (isOther) this.#presses = []
     else if (showsOther) this.#presses = this.#presses.slice(-1)
-    if ((isOther || showsOther) && !isNext(last?.element)) this.entered.leave()
+    // Many a page gives itself an address once it has saved what still stands there.
+    const isGone = ({ ref }: Entry) => isOther || !reading.elements.has(ref)
+    if ((isOther || showsOther) && !isNext(last?.element)) this.entered.leave(isGone)
     if (last && secretsOn(reading).length === 0) this.entered.leave(isOfSignIn(this.entries(), last.reading))
     // What was entered in a dialog goes with it when that is left.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)

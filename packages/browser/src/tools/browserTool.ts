@@ -19,7 +19,7 @@ import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserS
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import type { PageFacts } from '../session/pageFacts.ts'
-import type { Trust } from '../trial/Door.ts'
+import type { Trust } from '../trial/Press.ts'
 import { buildResult, type ResultExtras } from './results.ts'
 
 // What the browser's tools are written with.

@@ -1,13 +1,34 @@
 import type { Sending } from '@velmora/core/tools'
-import { expect, onTestFinished, test } from 'vitest'
-import { Entries } from '../session/Entries.ts'
-import type { Trust } from './Door.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { HARMLESS } from '../consequence/verdict.ts'
+import { Entries, type ToldStep } from '../session/Entries.ts'
 import { Gatekeeper } from './Gatekeeper.ts'
 import { askDoor } from './gate/askDoor.ts'
+import type { Trust } from './Press.ts'
 
 const SITE = 'https://a.example'
 const DONE = { content: [], isError: true }
 const page = { kind: 'page', url: `${SITE}/seats`, title: null, httpStatus: null } as const
+
+const TYPING: ToldStep = {
+  id: 'type',
+  tool: 'browser_type',
+  action: {
+    class: 'input',
+    summary: '',
+    targets: [],
+    consequential: false,
+    reversible: true,
+    needsForeground: false,
+  },
+  name: 'Note',
+  announced: HARMLESS,
+}
+
+function later(seconds: number) {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1_000 })
+  onTestFinished(() => void vi.useRealTimers())
+}
 
 /** A door with its gate, and what pages want to send through it. */
 async function begin() {
@@ -137,7 +158,7 @@ test('keeps apart what two tasks wait for, and judges by the strictest press wha
   })
   expect(gate.countsOf('other').waiting).toBe(0)
   expect(await send('/by-a-worker', { owner: undefined })).toBe('wait')
-  expect(other.wanted).toMatchObject([{ request: { url: `${SITE}/by-a-worker` } }])
+  expect(other.quiet).toMatchObject([{ request: { url: `${SITE}/by-a-worker` } }])
   expect(await door.release(held)).toBe(true)
   expect(sent).toEqual(['/cakes/3/bring', '/seats/7/book'])
 })
@@ -156,4 +177,89 @@ test('takes a "yes" to a step for the site of its page, and asks about others th
     return DONE
   })
   expect(door.wanted).toMatchObject([{ verdict: { reason: 'letter.txt goes to count.example' } }])
+})
+
+/** A door whose page holds a text that nobody has agreed to, with a harmless press since. */
+async function beginWriting(value: string) {
+  const begun = await begin()
+  const { door, entered } = begun
+  entered.add([{ label: 'Note', value, ref: 'e1', step: TYPING }])
+  const typing = { step: 'type', told: TYPING, trust: 'open', page, isFilling: true, isText: true } as const
+  await door.press(typing, async () => DONE)
+  await door.press({ step: 'help', trust: 'harmless', page }, async () => DONE)
+  return begun
+}
+
+test.each([
+  ['as it stands', 'Water the leeks', '{"html":"<p>Water the leeks</p>"}'],
+  ['in part', 'Water the leeks', 'at=7&piece=r%20the%20lee'],
+  ['in code', 'Water the leeks', btoa('{"note":"Water the leeks"}')],
+  ['a price', '7500', 'id=7&amount=7500.00'],
+])(
+  'asks about a text for the step that entered it, whatever was pressed since: %s',
+  async (_, value, body) => {
+    const { door, sent, send } = await beginWriting(value)
+    later(120)
+    expect(await send('/alive', { body: 'note=17500&to=leeks' })).toBe('go')
+    expect(await send('/save', { body })).toBe('wait')
+    expect(door.wanted).toMatchObject([{ step: TYPING }])
+    // The next page sends it, too.
+    door.noteEnd(page.url)
+    expect(await send('/sync', { body })).toBe('wait')
+    expect(sent).toEqual(['/alive'])
+  },
+)
+
+test('has what was shown wait quietly for a "yes" to it, and drops it at any other', async () => {
+  const { door, entered, sent, send } = await beginWriting('Water the leeks')
+  const save = () => send('/save', { body: 'Water the leeks' })
+  entered.show(() => true)
+  later(120)
+  expect(await save()).toBe('wait')
+  expect(door.wanted).toEqual([])
+  await door.clear()
+  expect([sent, door.isEmpty]).toEqual([[], true])
+  await save()
+  entered.answer('yes', () => true)
+  expect(await door.clear()).toBe(true)
+  expect(sent).toEqual(['/save'])
+})
+
+test('holds back for the next "yes" what may still be for an unknown button, and nothing later', async () => {
+  const { door, gate, sent, send, press } = await begin()
+  await press('open', async () => {})
+  await press('harmless', async () => {}, 'Help')
+  expect([await send('/receipt/on'), await send('/rows/7/delete')]).toEqual(['wait', 'wait'])
+  expect(door.quiet).toHaveLength(1)
+  expect(door.wanted).toMatchObject([{ verdict: { cls: 'delete' } }])
+  expect(await door.clear()).toBe(true)
+  expect(sent).toEqual(['/receipt/on'])
+  door.refuse()
+
+  await door.open(async () => {})
+  await press('open', async () => {})
+  await gate.tell({ kind: 'rests', owner: 'own', pages: [page.url], inMs: [25_000] })
+  later(20)
+  expect(await send('/archive')).toBe('wait')
+  later(10)
+  expect(await send('/alive')).toBe('go')
+})
+
+test('trusts nothing that comes late after a "no", and no connection over which something was refused', async () => {
+  const { door, gate, send, press } = await begin()
+  await press('open', () => send('/seats/7/book'))
+  door.refuse()
+  later(120)
+  expect(await send('/seats/retry')).toBe('wait')
+  expect(door.wanted).toHaveLength(1)
+  door.refuse()
+  expect(door.isCutOff).toBe(false)
+  await press('open', async () => {
+    const request = { method: '', url: '', kind: 'message', body: '{"say":"hello"}', to: SITE }
+    await gate.ask({ pages: [page.url], owner: 'own', request })
+  })
+  door.refuse()
+  expect(door.isCutOff).toBe(true)
+  await door.open(async () => door.noteEnd(page.url))
+  expect([door.isCutOff, await send('/alive')]).toEqual([false, 'go'])
 })

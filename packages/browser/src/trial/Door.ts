@@ -1,60 +1,30 @@
-import { addressSent, type ToolContext, whyAsked } from '@velmora/core/tools'
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { judgeRequest } from '../consequence/judgeRequest.ts'
-import type { ToldByPress } from '../consequence/toldByPress.ts'
-import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
+import { REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
-import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
+import { siteOf } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
-import type { PageState } from '../session/BrowserSession.ts'
-import type { Entries } from '../session/Entries.ts'
-import { EnteredHere } from './EnteredHere.ts'
+import type { Entries, KnownEntry, ToldStep } from '../session/Entries.ts'
+import { EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
+import { allows, judgeSent } from './judgeSent.ts'
+import type { Press, Trust } from './Press.ts'
+import { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
-import { type Decision, WaitingRequests } from './WaitingRequests.ts'
+import { type Decision, type Later, WaitingRequests } from './WaitingRequests.ts'
 
 type Run = (code: string) => Promise<McpToolResult>
-
-/** What may go out for a press without a question. */
-export type Trust =
-  /** The user agreed to it before: everything. */
-  | 'agreed'
-  /** Its name is harmless: everything but what is known to have a consequence. */
-  | 'harmless'
-  /** Nobody knows what it does, or it types something: only what is known to be harmless. */
-  | 'open'
-
-export interface Press extends ToldByPress {
-  /** What tells the step from others. */
-  readonly step?: string
-  readonly trust: Trust
-  readonly page: PageState
-  /** It only fills in fields, or leaves them. */
-  readonly isFilling?: boolean
-  /** What it writes. A page that sends that does so for this press. */
-  readonly typed?: readonly string[]
-  /** What the user has agreed to already, though the page gave up sending it. */
-  readonly agreed?: readonly SentRequest[]
-  /** What of the user's files something would tell whoever gets it, unless the user has let that go. */
-  readonly carries?: ToolContext['carries']
-}
-
-interface Refused {
-  readonly request: SentRequest
-  readonly step: string | undefined
-  readonly since: number
-  /** When the page last tried it again by itself. */
-  triedAt: number
-}
 
 interface KnownPress extends Press {
   /** Its page has given way to another. */
   isOver: boolean
   /** Something went out that the user had agreed to before. */
   hasSentAgreed: boolean
+  endedAt: number
+  /** By then, the page has done what it put off. */
+  putOffUntil: number
 }
 
 /** The user didn't agree to it, or agreed to what went out before but not to the rest. */
@@ -70,13 +40,16 @@ export interface HeldStep {
   readonly hasSent?: boolean
 }
 
-const MAX_REMEMBERED = 200
 export const GO: Decision = { decision: 'go' }
 export const REFUSE: Decision = { decision: 'refuse' }
-/** Within this time, a page that tries something again does so once more. */
-const TRIED_AGAIN_MS = 40_000
 /** A page that doesn't answer any more sends nothing either. */
 const SENDING_MS = 15_000
+/** The step that the user agreed to waits for it. */
+const BEFORE_STEP_MS = 10_000
+/** What a page sends later than this is its own life, unless it has put something off. */
+const LATE_MS = 10_000
+/** A page that is busy does what it put off a little later. */
+const PUT_OFF_MORE_MS = 1_000
 
 /** Something that a page wants to send, and where it comes from. */
 export interface Wish {
@@ -87,20 +60,30 @@ export interface Wish {
   readonly isLeaving: boolean
 }
 
+type Origin = Pick<Wish, 'pages' | 'isLeaving'>
+
+/** What the presses of several tasks ask for, where nobody knows from which of their pages something comes. */
+export interface Caution {
+  readonly trust: Trust | undefined
+  readonly isSoon: boolean
+}
+
 /**
  * The one way from a task's page to its site. Whatever acts on the page goes through `press`; what the page then wants
- * to send goes out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. Meanwhile the
- * page lives on. This lasts as long as the page. Until somebody acts on it, a page sends what it likes.
+ * to send goes out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. What comes later
+ * is the page's own life, unless it holds something that was entered and that nobody has agreed to. Until somebody acts on
+ * it, a page sends what it likes.
  */
 export class Door {
   readonly #entered: EnteredHere
   readonly #habits: Habits
+  readonly #refusals = new Refusals()
   #waiting = new WaitingRequests()
-  /** By site. */
+  /** By site the last press, and the last that may do something which no text tells. */
   readonly #presses = new Map<string, KnownPress>()
-  #refused: readonly Refused[] = []
-  /** The last press, and when it was. */
-  #step: string | undefined
+  readonly #unsure = new Map<string, KnownPress>()
+  readonly #byStep = new WeakMap<ToldStep, KnownPress>()
+  #last: KnownPress | undefined
   #pressedAt = 0
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
@@ -108,22 +91,33 @@ export class Door {
   /** The user has agreed to something that the page now does, and when it began. */
   #isAgreed = false
   #agreedAt = 0
-  /** What waits for the user's decision. */
   #held: HeldStep | undefined
+  /** The user refused what the page wanted to send for it. Until they agree to it, nothing counts as the page's own life. */
+  #distrusted: { readonly step: string | undefined } | undefined
+  #isCutOff = false
 
   constructor(entered: Entries, habits = new Habits()) {
     this.#entered = new EnteredHere(entered, habits)
     this.#habits = habits
   }
 
-  /** What waits for the user. */
+  /** What the user is to be asked about. */
   get wanted(): readonly JudgedRequest[] {
-    return this.#waiting.all
+    return this.#waiting.all.filter(({ isQuiet }) => !isQuiet)
+  }
+
+  /** What waits for a "yes" to something else. */
+  get quiet(): readonly JudgedRequest[] {
+    return this.#waiting.all.filter(each => each.isQuiet && this.#isSettled(each))
+  }
+
+  get isEmpty(): boolean {
+    return this.#waiting.all.length === 0
   }
 
   /** Nothing waits, and the page has done all that it put off. */
   get isAtRest(): boolean {
-    return !this.#mayPutOff && this.wanted.length === 0
+    return !this.#mayPutOff && this.isEmpty
   }
 
   /** Something that the user agreed to may yet go out. */
@@ -135,23 +129,34 @@ export class Door {
     return this.#pressedAt
   }
 
+  /** A message was refused, so that the site may not understand what the page says next over the same connection. */
+  get isCutOff(): boolean {
+    return this.#isCutOff
+  }
+
+  /** What the user was asked about after a call had done it. */
+  get held(): HeldStep | undefined {
+    return this.#held
+  }
+
   /** What a call has done already, if the page now wants to send something for it. */
   heldFor(toolCallId: string): HeldStep | undefined {
     return this.#held?.toolCallId === toolCallId ? this.#held : undefined
-  }
-
-  /** Whether the user was asked about something that a call has done. */
-  get isHeld(): boolean {
-    return this.#held !== undefined
   }
 
   hold(step: HeldStep): void {
     this.#held = step
   }
 
+  /** What something holds that was entered, and that nobody has agreed to. */
+  unsettledIn(request: SentRequest): readonly KnownEntry[] {
+    return this.#entered.in(request).filter(isUnsettled)
+  }
+
   /** Lets a step open another page. */
   async open<Result>(step: () => Promise<Result>): Promise<Result> {
     this.#doing = 'open'
+    this.#trustAgain()
     try {
       return await step()
     } finally {
@@ -161,22 +166,33 @@ export class Door {
 
   /** Acts on the page. Gives the answer to it, and whether something went out that was agreed to. */
   async press(press: Press, act: () => Promise<McpToolResult>) {
-    const { page } = press
-    const known = { ...press, isOver: false, hasSentAgreed: false }
+    const { page, trust, isText, step, told } = press
+    const atWork = { isOver: false, hasSentAgreed: false, endedAt: Number.POSITIVE_INFINITY, putOffUntil: 0 }
+    const known: KnownPress = { ...press, ...atWork }
     if (page.kind === 'page') this.#presses.set(siteOf(page.url), known)
+    if (page.kind === 'page' && trust === 'open' && !isText) this.#unsure.set(siteOf(page.url), known)
+    if (told) this.#byStep.set(told, known)
     this.#entered.learnUsual()
-    this.#step = press.step
+    this.#last = known
     this.#pressedAt = Date.now()
-    this.#isAgreed = press.trust === 'agreed'
+    this.#isAgreed = trust === 'agreed'
     if (this.#isAgreed) this.#agreedAt = Date.now()
+    if (this.#isAgreed && step === this.#distrusted?.step) this.#distrusted = undefined
     this.#doing = 'press'
     try {
       const answer = await act()
       this.#mayPutOff = true
       return { answer, hasSentAgreed: known.hasSentAgreed }
     } finally {
+      known.endedAt = Date.now()
       this.#doing = undefined
     }
+  }
+
+  /** In so many milliseconds, the page does what it put off since the last press. */
+  notePutOff(inMs: readonly number[]): void {
+    if (!this.#last || inMs.length === 0) return
+    this.#last.putOffUntil = Date.now() + Math.max(...inMs) + PUT_OFF_MORE_MS
   }
 
   /**
@@ -188,23 +204,41 @@ export class Door {
     this.#isAgreed = true
     this.#agreedAt = Date.now()
     this.#mayPutOff = true
+    this.#distrusted = undefined
+    this.#unsure.clear()
     for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
     this.#doing = 'press'
-    const isAgreed = ({ verdict: { reason, leaves } }: JudgedRequest) =>
-      reason === REASONS.unsure || (leaves && wanted.some(({ verdict }) => verdict.reason === reason))
-    const meanwhile = this.#waiting.all.filter(isAgreed)
-    const letOut = (requests: readonly JudgedRequest[]) =>
-      Promise.race([this.#waiting.letOut(requests), pause(SENDING_MS).then(() => false)])
-    const isSent = await letOut(wanted)
+    const isSame = ({ verdict: { reason, leaves } }: JudgedRequest) =>
+      leaves !== undefined && wanted.some(({ verdict }) => verdict.reason === reason)
+    const isAlong = (each: JudgedRequest) =>
+      !wanted.includes(each) && (isSame(each) || (isOnlyUnsure(each) && this.#isSettled(each)))
+    const meanwhile = this.#waiting.all.filter(isAlong)
+    const isSent = await this.#letOut(wanted, SENDING_MS)
     if (isSent) {
-      await letOut(meanwhile)
+      await this.#letOut(meanwhile, SENDING_MS)
       for (const { request } of [...wanted, ...meanwhile]) this.#entered.noteSent(request)
     } else {
       // The step is done once more, and the page sends it anew.
-      this.#waiting.refuse()
+      this.#waiting.refuse([...wanted, ...meanwhile])
     }
     this.#doing = undefined
     return isSent
+  }
+
+  /**
+   * The user has agreed to a step that is yet to be done. Before it, all goes out that waits, but for what they have yet to
+   * read; what they refused is dropped. Gives whether anything went out.
+   */
+  async clear(): Promise<boolean> {
+    this.dropRefused()
+    const settled = this.#waiting.all.filter(each => isOnlyUnsure(each) && this.#isSettled(each))
+    this.#unsure.clear()
+    return settled.length > 0 && (await this.#letOut(settled, BEFORE_STEP_MS))
+  }
+
+  /** What holds something that was refused waits no longer for a "yes" to that. */
+  dropRefused(): void {
+    this.#drop(this.#waiting.all.filter(each => each.isQuiet && !this.#isSettled(each)))
   }
 
   /**
@@ -217,16 +251,19 @@ export class Door {
     if (mayPutOff) await run(restScript(mayLeave && this.#isAgreed))
   }
 
-  /** The user didn't agree to what waits. Gives whether there was anything. */
-  refuse(): KeptBack | undefined {
+  /** The user didn't agree to this, and so to nothing else that waits for the same step. Gives whether there was anything. */
+  refuse(wanted: readonly JudgedRequest[] = this.#held?.wanted ?? this.wanted): KeptBack | undefined {
     const held = this.#held
     this.#held = undefined
-    const since = Date.now()
-    const refused = this.#waiting
-      .refuse()
-      .map(({ request }) => ({ request, step: this.#step, since, triedAt: 0 }))
-    this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
+    const isOfSame = ({ step }: JudgedRequest) =>
+      step !== undefined && wanted.some(other => other.step === step)
+    const refused = this.#drop(this.#waiting.all.filter(each => wanted.includes(each) || isOfSame(each)))
     if (refused.length === 0) return undefined
+    const step = (this.#pressOf(refused) ?? this.#last)?.step
+    const requests = refused.map(({ request }) => request)
+    this.#refusals.add(requests, step)
+    this.#entered.noteRefused(requests)
+    this.#distrusted = { step }
     return held?.hasSent ? 'refusedRest' : 'refused'
   }
 
@@ -241,110 +278,140 @@ export class Door {
     this.end()
     this.#waiting = new WaitingRequests()
     this.#presses.clear()
+    this.#unsure.clear()
+    this.#trustAgain()
   }
 
   /** Whether nobody has acted on what something comes from. */
-  isFree(from: Pick<Wish, 'pages' | 'isLeaving'>): boolean {
+  isFree(from: Origin): boolean {
     return this.#pressFor(from) === undefined
   }
 
   /** What may go out without a question for the press that something comes from. */
-  trustFor(from: Pick<Wish, 'pages' | 'isLeaving'>): Trust | undefined {
+  trustFor(from: Origin): Trust | undefined {
     return this.#pressFor(from)?.trust
+  }
+
+  /** Whether something may still be for a press of which nobody knows what it does. */
+  isSoon(from: Origin): boolean {
+    const press = this.#pressFor(from, this.#unsure)
+    return press !== undefined && Date.now() < Math.max(press.endedAt + LATE_MS, press.putOffUntil)
   }
 
   /** A page that was pressed has given way to another. */
   noteEnd(url: string): void {
-    const press = this.#presses.get(siteOf(url))
-    if (press) press.isOver = true
+    for (const presses of [this.#presses, this.#unsure]) {
+      const press = presses.get(siteOf(url))
+      if (press) press.isOver = true
+    }
   }
 
   noteOutcome(id: number, isSent: boolean): void {
     this.#waiting.noteOutcome(id, isSent)
   }
 
-  /** What can't be traced to a page is judged by the strictest press of all. */
-  decide(id: number, wish: Wish, strictest?: Trust): Decision | Promise<Decision> {
+  decide(id: number, wish: Wish, others?: Caution): Decision | Later {
     const { request } = wish
     const press = this.#pressFor(wish)
-    const isTyped = this.#entered.in(request).length > 0
-    const isSavedOnLeaving = press?.link !== undefined && isTyped && request.kind !== 'document'
-    const trust =
-      press?.trust === 'harmless' && isSavedOnLeaving ? 'open' : press && (strictest ?? press.trust)
-    const isActing = this.#doing === 'press'
-    const refused = this.#refused.filter(each => isSameRequest(each.request, request))
-    if (refused.length > 0 && !refused.some(each => this.#isPressedFor(each))) {
-      for (const each of refused) each.triedAt = Date.now()
-      return REFUSE
-    }
+    const isActing = this.#doing === 'press' && press !== undefined
+    if (this.#refusals.holdsBack(request, { step: this.#last?.step, at: this.#pressedAt })) return REFUSE
+    const carried = this.#entered.in(request)
+    const unsettled = carried.filter(isUnsettled)
+    // What was entered belongs to the step that entered it, whatever was pressed since.
+    const cause = isActing ? press : (this.#pressOf(unsettled) ?? press)
     const isOpening = this.#doing === 'open' && request.kind === 'document'
-    const isUsual = this.#habits.has(request) && !isTyped
+    if (!cause || isOpening) return this.#letGo(request)
+
+    const trust = isActing
+      ? trustNow(press, request, carried, others)
+      : this.#trustLater(cause, wish, unsettled, others)
+    const isUsual = unsettled.length === 0 && this.#habits.has(request)
     const isAsked = trust === 'open' && !isUsual
-    const verdict = press && !isOpening ? judge(press, request, { isTyped, isAsked }) : HARMLESS
-    // Who is asked about the same step once more, and agrees, means what they refused before.
-    const isMeant = press?.trust === 'agreed' && refused.some(({ step }) => step === press.step)
-    const isRefused = refused.length > 0 && !isMeant
-    const isHabit = isUsual && !verdict.leaves
+    const verdict = judgeSent(cause, request, { isTyped: carried.length > 0, isAsked })
+    if (trust === 'agreed') this.#refusals.settle(request, cause.step)
+    const wasRefused = this.#refusals.has(request)
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
-    if (isMeant) this.#refused = this.#refused.filter(each => !refused.includes(each))
-    if (isHabit || isAgreed || (!isRefused && (!trust || !press || allows(trust, verdict, press.page)))) {
-      if (!request.isPlain) this.#habits.note(request, isActing)
+    const isHabit = isUsual && !verdict.leaves
+    if (isHabit || isAgreed || (!wasRefused && allows(trust, verdict, cause.page))) {
       if (isActing && trust === 'agreed') this.#entered.noteSent(request)
-      return GO
+      else if (isActing && trust === 'harmless') this.#entered.noteGiven(request)
+      return this.#letGo(request)
     }
-    return this.#waiting.add(id, { request, verdict })
+    const judged = { request, verdict, ...(cause.told && { step: cause.told }) }
+    const isQuiet =
+      !isActing &&
+      !wasRefused &&
+      isOnlyUnsure(judged) &&
+      (unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !this.#distrusted)
+    return this.#waiting.add(id, { ...judged, isQuiet })
   }
 
-  /** Not every press means what a page tries again by itself. */
-  #isPressedFor({ step, since, triedAt }: Refused): boolean {
-    return this.#pressedAt >= since && (step === this.#step || Date.now() - triedAt > TRIED_AGAIN_MS)
+  #letGo(request: SentRequest): Decision {
+    if (!request.isPlain) this.#habits.note(request, this.#doing === 'press')
+    return GO
+  }
+
+  /** What may go out unasked while nobody acts. */
+  #trustLater(
+    { trust }: KnownPress,
+    from: Origin,
+    unsettled: readonly KnownEntry[],
+    others: Caution | undefined,
+  ): Trust {
+    const own = others?.trust ?? trust
+    if (unsettled.length > 0) return 'open'
+    if (own === 'agreed' || this.#distrusted) return own
+    return (others?.isSoon ?? this.isSoon(from)) ? 'open' : 'harmless'
+  }
+
+  #isSettled({ request }: JudgedRequest): boolean {
+    return this.unsettledIn(request).length === 0
+  }
+
+  #drop(requests: readonly JudgedRequest[]): readonly JudgedRequest[] {
+    const dropped = requests.length > 0 ? this.#waiting.refuse(requests) : []
+    this.#isCutOff ||= dropped.some(({ request }) => request.kind === 'message')
+    return dropped
+  }
+
+  async #letOut(requests: readonly JudgedRequest[], patienceMs: number): Promise<boolean> {
+    return await Promise.race([this.#waiting.letOut(requests), pause(patienceMs).then(() => false)])
+  }
+
+  #trustAgain(): void {
+    this.#isCutOff = false
+    this.#distrusted = undefined
   }
 
   /** The press that may have caused something, by the page that it comes from. */
-  #pressFor({ pages, isLeaving }: Pick<Wish, 'pages' | 'isLeaving'>) {
-    const presses = pages.flatMap(page => this.#presses.get(siteOf(page)) ?? [])
+  #pressFor({ pages, isLeaving }: Origin, presses = this.#presses) {
+    const own = pages.flatMap(page => presses.get(siteOf(page)) ?? [])
     // Nobody knows where it comes from.
-    const possible = pages.length > 0 ? presses : [...this.#presses.values()]
+    const possible = pages.length > 0 ? own : [...presses.values()]
     return possible.find(({ isOver }) => !isOver || isLeaving)
   }
-}
 
-function judge(
-  { page, carries, link, tells, isFilling = false, typed = [] }: Press,
-  request: SentRequest,
-  { isTyped, isAsked }: { readonly isTyped: boolean; readonly isAsked: boolean },
-): ConsequenceVerdict {
-  const { kind, url, to = '', body, rest = '', isPlain } = request
-  const own = page.kind === 'page' ? page.url : ''
-  const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
-  // A link was judged with its text before it was pressed.
-  const isOwnLink = request.method === 'GET' && url === link
-  const isKnown = isPlain || isOwnLink
-  const verdict = isKnown ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped, tells })
-  const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
-  const sending = {
-    to: hostnameOf(url || to || own) ?? '',
-    text: `${url}\n${body}${rest}`,
-    by: 'page',
-    ...(isOnlyWritten && isAsked && { written: typed }),
-  } as const
-  const madeOn = hostnameOf(own) ?? undefined
-  const address = isElsewhere ? carries?.({ ...addressSent(url), madeOn }) : undefined
-  const leaves = address && !address.isAgreed ? address : carries?.(sending)
-  if (leaves && !leaves.isAgreed) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
-  // Who wants a text to be written there isn't asked about each part of it.
-  return leaves && isOnlyWritten ? HARMLESS : verdict
-}
-
-/** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */
-function allows(trust: Trust, verdict: ConsequenceVerdict, page: PageState): boolean {
-  if (verdict.leaves) {
-    const own = page.kind === 'page' ? hostnameOf(page.url) : null
-    return trust === 'agreed' && own !== null && isSameOwner(own, verdict.leaves.to)
+  #pressOf(known: readonly { readonly step?: ToldStep | undefined }[]): KnownPress | undefined {
+    return known.flatMap(({ step }) => (step && this.#byStep.get(step)) ?? [])[0]
   }
-  if (trust === 'agreed' || verdict === HARMLESS) return true
-  return trust === 'harmless' && verdict.reason === REASONS.unsure
+}
+
+/** What may go out unasked while a press is at work. */
+function trustNow(
+  { trust, link }: Press,
+  { kind }: SentRequest,
+  carried: readonly KnownEntry[],
+  others: Caution | undefined,
+): Trust {
+  const isSavedOnLeaving = link !== undefined && carried.length > 0 && kind !== 'document'
+  // The question showed another text.
+  const isMore = trust === 'agreed' && carried.some(isUnsettled)
+  return isMore || (trust === 'harmless' && isSavedOnLeaving) ? 'open' : (others?.trust ?? trust)
+}
+
+function isOnlyUnsure({ verdict }: JudgedRequest): boolean {
+  return verdict.reason === REASONS.unsure
 }
 
 /** Whether a script did what it was to do. */

@@ -30,7 +30,24 @@ export class EnteredHere {
 
   /** It went out with the user's "yes". */
   noteSent(request: SentRequest): void {
-    const carried = this.in(request)
-    if (carried.length > 0) this.#entries.noteSent(entry => carried.includes(entry))
+    this.#entries.noteSent(this.#among(this.in(request)))
   }
+
+  /** It went out for a press that only leads on, such as "Next" or "Apply". From then on, the site knows it. */
+  noteGiven(request: SentRequest): void {
+    this.#entries.noteGiven(this.#among(this.in(request)))
+  }
+
+  noteRefused(requests: readonly SentRequest[]): void {
+    this.#entries.answer('no', this.#among(requests.flatMap(request => this.in(request).filter(isUnsettled))))
+  }
+
+  #among(entries: readonly KnownEntry[]): (entry: KnownEntry) => boolean {
+    return entry => entries.includes(entry)
+  }
+}
+
+/** Nobody has agreed to send it. */
+export function isUnsettled({ answer, isSent, isGiven }: KnownEntry): boolean {
+  return answer !== 'yes' && !isSent && !isGiven
 }

@@ -49,8 +49,7 @@ export class GateLine {
   async #answer(said: JsonRecord, response: ServerResponse): Promise<void> {
     let timer: NodeJS.Timeout | undefined
     const late = new Promise(resolve => {
-      const isFirst = said.kind === 'wish'
-      timer = setTimeout(resolve, isFirst ? 0 : PATIENCE_MS, { decision: 'wait' }).unref()
+      timer = setTimeout(resolve, PATIENCE_MS, { decision: 'wait' }).unref()
     })
     const answer = await Promise.race([this.#hear(said), late])
     clearTimeout(timer)

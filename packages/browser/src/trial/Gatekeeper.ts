@@ -3,11 +3,12 @@ import type { McpToolResult } from '@velmora/mcp'
 import { answerText } from '../session/answerSections.ts'
 import { Entries } from '../session/Entries.ts'
 import { BrowserTabs } from './BrowserTabs.ts'
-import { Door, GO, REFUSE, type Trust, type Wish } from './Door.ts'
+import { Door, GO, REFUSE, type Wish } from './Door.ts'
 import { GateLine } from './GateLine.ts'
 import { NEW, openingScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
-import type { Decision } from './WaitingRequests.ts'
+import type { Trust } from './Press.ts'
+import type { Decision, Later } from './WaitingRequests.ts'
 
 /** From the least trusting. */
 const TRUSTS: readonly Trust[] = ['open', 'harmless', 'agreed']
@@ -60,6 +61,7 @@ export class Gatekeeper {
   #hear(said: JsonRecord): unknown {
     const id = Number(said.id)
     const doors = this.#doorsOf(said)
+    const inMs = (Array.isArray(said.inMs) ? said.inMs : []).filter(ms => typeof ms === 'number')
     switch (said.kind) {
       case 'tabs':
         return this.tabs.note(recordsIn(said, 'tabs'))
@@ -72,13 +74,17 @@ export class Gatekeeper {
       case 'end':
         for (const door of doors) door.noteEnd(textIn(said, 'url'))
         return null
+      case 'rests':
+        for (const door of doors) door.notePutOff(inMs)
+        return null
       case 'outcome':
         for (const door of this.#doors.values()) door.noteOutcome(id, said.isSent === true)
         return null
       case 'wish': {
-        const decision = this.#decide(id, wishIn(said), doors)
-        if (decision instanceof Promise) this.#remember(id, decision)
-        return decision
+        const decided = this.#decide(id, wishIn(said), doors)
+        if (!('later' in decided)) return decided
+        this.#remember(id, decided.later)
+        return { decision: 'wait', isQuiet: decided.isQuiet }
       }
       case 'decision':
         return this.#decisions.get(id) ?? REFUSE
@@ -93,17 +99,13 @@ export class Gatekeeper {
     return originIn(said).pages.length > 0 ? [] : [...this.#doors.values()]
   }
 
-  #decide(id: number, wish: Wish, doors: readonly Door[]): Decision | Promise<Decision> {
+  #decide(id: number, wish: Wish, doors: readonly Door[]): Decision | Later {
     const pressed = doors.filter(door => !door.isFree(wish)).toSorted((a, b) => b.pressedAt - a.pressedAt)
     const trusts = pressed.map(door => door.trustFor(wish))
     const [door = doors[0]] = pressed
-    return (
-      door?.decide(
-        id,
-        wish,
-        TRUSTS.find(trust => trusts.includes(trust)),
-      ) ?? GO
-    )
+    const trust = TRUSTS.find(each => trusts.includes(each))
+    const others = pressed.length > 1 ? { trust, isSoon: pressed.some(each => each.isSoon(wish)) } : undefined
+    return door?.decide(id, wish, others) ?? GO
   }
 
   /** The gate asks again where an answer was lost. */

@@ -1,4 +1,5 @@
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
+import type { ToldStep } from '../session/Entries.ts'
 
 /** What a page wants to send. */
 export interface SentRequest {
@@ -19,4 +20,8 @@ export interface SentRequest {
 export interface JudgedRequest {
   readonly request: SentRequest
   readonly verdict: ConsequenceVerdict
+  /** The step that it is for. */
+  readonly step?: ToldStep
+  /** Nobody is asked about it by itself: it waits for a "yes" to something else. */
+  readonly isQuiet?: boolean
 }

@@ -8,6 +8,12 @@ export type Decision =
   /** The same went out under another number, whose answer is for both. */
   | { readonly decision: 'go'; readonly sharedBy: number }
 
+/** What the user has yet to decide. */
+export interface Later {
+  readonly later: Promise<Decision>
+  readonly isQuiet: boolean
+}
+
 interface Waiting extends JudgedRequest {
   readonly id: number
   readonly decide: (decision: Decision) => void
@@ -24,15 +30,16 @@ export class WaitingRequests {
   readonly #leaving = new Map<number, Waiting>()
 
   get all(): readonly JudgedRequest[] {
-    return this.#waiting.map(({ request, verdict }) => ({ request, verdict }))
+    return this.#waiting
   }
 
-  add(id: number, judged: JudgedRequest): Promise<Decision> {
+  add(id: number, judged: JudgedRequest): Later {
     const same = this.#waiting.filter(({ request }) => isSameRequest(request, judged.request))
     if (same.length >= MAX_SAME) this.#take(each => each === same[0])[0]?.decide({ decision: 'refuse' })
-    return new Promise(decide => {
+    const later = new Promise<Decision>(decide => {
       this.#waiting = [...this.#waiting, { ...judged, id, decide, outcome: new Deferred() }]
     })
+    return { later, isQuiet: judged.isQuiet === true }
   }
 
   /** Whether it went out, or whoever wanted to send it has given up. */
@@ -65,8 +72,8 @@ export class WaitingRequests {
   }
 
   /** None of it ever goes out. */
-  refuse(): readonly JudgedRequest[] {
-    const refused = this.#take(() => true)
+  refuse(told: readonly JudgedRequest[] = this.all): readonly JudgedRequest[] {
+    const refused = this.#take(({ request }) => told.some(each => isSameRequest(each.request, request)))
     for (const each of refused) each.decide({ decision: 'refuse' })
     return refused
   }

@@ -19,6 +19,17 @@ export function carriedBy(
   return entries.filter(entry => found.has(entry))
 }
 
+/** Whether somebody who reads these texts reads what was entered, of which a long text is shown in part. */
+export function isReadIn(texts: readonly string[], entry: KnownEntry): boolean {
+  const { byRun } = piecesOf([entry])
+  const read = texts.join('\n')
+  if (byRun.size === 0) return isWordIn(read, entry.value)
+  const found = new Set([...runsIn(lettersOf(read))].filter(run => byRun.has(run)))
+  return found.size >= Math.min(byRun.size / 2, ENOUGH_READ)
+}
+
+const ENOUGH_READ = 100
+
 /** It may stand anywhere by chance. */
 export function isShort({ value }: KnownEntry): boolean {
   return lettersOf(value).length < RUN

@@ -5,6 +5,7 @@ import { findStuck } from './gate/findStuck.ts'
 import { followTabs } from './gate/followTabs.ts'
 import { hearPages } from './gate/hearPages.ts'
 import { holdRequests } from './gate/holdRequests.ts'
+import { keepStorage } from './gate/keepStorage.ts'
 import { openGate } from './gate/openGate.ts'
 import type { Pressing } from './gate/serverBrowser.ts'
 import { watchPage } from './gate/watchPage.ts'
@@ -32,6 +33,7 @@ const PARTS = `{
   hearPages: ${hearPages},
   holdRequests: ${holdRequests},
   watchWorkers: ${watchWorkers},
+  keepStorage: ${keepStorage},
   mayAct: (url, isPart) => (${mayAct})(url, isPart, ${JSON.stringify(ACTING)}, ${wordsOf}),
   watch: ${JSON.stringify(String(watchPage))},
 }`
@@ -79,6 +81,19 @@ export function restScript(isLeaving: boolean): string {
 /** Waits for what the site answers, and for what the page makes of it. */
 export const REST_A_MOMENT = `async page => {
   await (await page.context().gate)?.rest(page, ${PRESS_PATIENCE_MS})
+  throw new Error(${JSON.stringify(DONE)})
+}`
+
+/** Puts back what a step changed in what the site keeps in the browser. */
+export function takeBackScript(step: string): string {
+  return `async page => {
+    await (await page.context().gate)?.storage.takeBack(page, ${JSON.stringify(step)})
+    throw new Error(${JSON.stringify(DONE)})
+  }`
+}
+
+export const TAKE_BACK_MORE = `async page => {
+  await (await page.context().gate)?.storage.takeBackMore(page)
   throw new Error(${JSON.stringify(DONE)})
 }`
 

@@ -22,6 +22,8 @@ export interface GateLine {
 export interface Answer {
   /** While the user is asked, it waits. */
   readonly decision: 'go' | 'refuse' | 'wait'
+  /** Nobody is asked about it yet, so that no step need end for it. */
+  readonly isQuiet?: boolean
   /** The request that went out in place of this one. Its answer is for both. */
   readonly sharedBy?: number
 }
@@ -31,6 +33,8 @@ export interface Counts {
   unjudged: number
   waiting: number
   changedAt: number
+  /** The addresses of what waits without a question. */
+  readonly quiet: Set<string>
 }
 
 export interface AskedDoor {
@@ -48,7 +52,7 @@ declare const fetch: (url: string, wish: object) => Promise<{ json<Told>(): Prom
 export function askDoor({ url, key }: GateLine): AskedDoor {
   const counts = new Map<string, Counts>()
   const countsOf = (owner = '') => {
-    const own = counts.get(owner) ?? { unjudged: 0, waiting: 0, changedAt: 0 }
+    const own = counts.get(owner) ?? { unjudged: 0, waiting: 0, changedAt: 0, quiet: new Set<string>() }
     counts.set(owner, own)
     return own
   }
@@ -57,8 +61,8 @@ export function askDoor({ url, key }: GateLine): AskedDoor {
     const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify(said) })
     return await answer.json<Told>()
   }
-  /** What waits, by its number. */
-  const waiting = new Map<number, Counts>()
+  /** By number, ends what waits. */
+  const waiting = new Map<number, () => unknown>()
   let count = 0
   return {
     countsOf,
@@ -73,9 +77,13 @@ export function askDoor({ url, key }: GateLine): AskedDoor {
       }))
       own.unjudged--
       own.changedAt = Date.now()
-      if (answer.decision === 'wait') {
+      const { url } = wish.request
+      if (answer.decision === 'wait' && answer.isQuiet) {
+        own.quiet.add(url)
+        waiting.set(id, () => own.quiet.delete(url))
+      } else if (answer.decision === 'wait') {
         own.waiting++
-        waiting.set(id, own)
+        waiting.set(id, () => own.waiting--)
       }
       return { ...answer, id }
     },
@@ -85,12 +93,8 @@ export function askDoor({ url, key }: GateLine): AskedDoor {
         const answer: Answer | undefined = await tell<Answer>({ kind: 'decision', id }).catch(() => undefined)
         if (!answer) await new Promise(resolve => setTimeout(resolve, 500))
         else if (answer.decision !== 'wait') {
-          const own = waiting.get(id)
-          waiting.delete(id)
-          if (own) {
-            own.waiting--
-            own.changedAt = Date.now()
-          }
+          waiting.get(id)?.()
+          if (waiting.delete(id)) for (const own of counts.values()) own.changedAt = Date.now()
           return answer
         }
       }

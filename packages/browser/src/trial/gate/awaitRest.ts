@@ -100,7 +100,8 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
       await Promise.race([page.evaluate(() => 0).catch(() => {}), late])
       const quietMs = leastQuietMs + 4 * (Date.now() - begin)
       const isOwn = isOf(page)
-      const ownBegun = () => [...begun].filter(([, known]) => isOwn(known))
+      const ownBegun = () =>
+        [...begun].filter(([request, known]) => isOwn(known) && !counts.quiet.has(request.url()))
       while (counts.waiting === 0 || counts.unjudged > 0) {
         const unjudged = counts.unjudged + untraced.unjudged
         const changedAt = Math.max(counts.changedAt, untraced.changedAt)

@@ -64,7 +64,8 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
         case 'outcome':
           return await door.tell(said)
         case 'rests':
-          return rest.notePutOff(page, place, (await origin).owner, said.inMs)
+          rest.notePutOff(page, place, (await origin).owner, said.inMs)
+          return await door.tell({ ...said, ...(await origin) })
         case 'ticks':
           return rest.noteClock((await origin).owner)
       }

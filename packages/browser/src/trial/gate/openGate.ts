@@ -4,6 +4,7 @@ import type { findStuck } from './findStuck.ts'
 import type { followTabs } from './followTabs.ts'
 import type { hearPages } from './hearPages.ts'
 import type { holdRequests } from './holdRequests.ts'
+import type { keepStorage } from './keepStorage.ts'
 import type { Gate, GatedPage, SeenRequest } from './serverBrowser.ts'
 import type { watchWorkers } from './watchWorkers.ts'
 
@@ -19,6 +20,7 @@ export interface GateParts {
   readonly findStuck: typeof findStuck
   readonly hearPages: typeof hearPages
   readonly watchWorkers: typeof watchWorkers
+  readonly keepStorage: typeof keepStorage
   readonly mayAct: (url: string, isPart: boolean) => boolean
   /** The source text of `watchPage`. */
   readonly watch: string
@@ -41,6 +43,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   }
   browser.on('requestfinished', request => void tellAnswer(request).catch(() => {}))
   const pages = parts.hearPages(browser, door, rest)
+  const storage = parts.keepStorage()
   // Pages never get to see it.
   const say = `__say${Math.random().toString(36).slice(2)}`
   await browser.exposeBinding(say, ({ frame, page }, said) =>
@@ -75,7 +78,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
     },
     tellTabs: tabs.tell,
     claim: tabs.claim,
-    press: async (pressed, script, { owner, patienceMs, isTelling, isTyping }) => {
+    press: async (pressed, script, { step, owner, patienceMs, isTelling, isTyping }) => {
       isTold ||= isTelling
       // Its own may have closed by itself.
       if (tabs.ownerOf(pressed) !== owner) throw new Error('Another tab is in front.')
@@ -85,15 +88,19 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
       // A busy page hears of it once it can do something again.
       await Promise.race([pressed.evaluate(() => 0), new Promise(resolve => setTimeout(resolve, 300))])
       rest.begin(pressed)
-      const failure = await script(pressed, async () => isWaiting()).then(
-        () => undefined,
-        error => error,
-      )
-      await rest.until(pressed, patienceMs, isTyping)
+      const failure = await storage.watch(pressed, step, async () => {
+        const failed = await script(pressed, async () => isWaiting()).then(
+          () => undefined,
+          error => error,
+        )
+        await rest.until(pressed, patienceMs, isTyping)
+        return failed
+      })
       // It may have opened others.
       await tabs.told()
       if (failure && !isWaiting()) throw failure
     },
     rest: rest.until,
+    storage,
   }
 }

@@ -1,3 +1,4 @@
+import type { Storage } from './keepStorage.ts'
 import type { PageSaid } from './watchPage.ts'
 
 // As much of the automation server's browser as the gate uses.
@@ -5,7 +6,7 @@ import type { PageSaid } from './watchPage.ts'
 export interface GatedPage {
   url(): string
   context(): GatedBrowser
-  evaluate<Result>(run: () => Result): Promise<Result>
+  evaluate<Result, Given = undefined>(run: (given: Given) => Result, given?: Given): Promise<Result>
   waitForLoadState(state: 'load', limit: { readonly timeout: number }): Promise<void>
   close(): Promise<void>
   on(event: 'close' | 'dialog' | 'dialogclosed', listener: () => void): void
@@ -37,9 +38,12 @@ export interface Gate {
   press(page: GatedPage, script: Act, pressing: Pressing): Promise<void>
   /** Waits until the page has done what it put off, or something waits for the user. */
   rest(page: GatedPage, patienceMs: number): Promise<void>
+  storage: Storage
 }
 
 export interface Pressing {
+  /** What tells the step from others. */
+  readonly step: string
   /** The task's page that it is meant for. */
   readonly owner: string
   readonly patienceMs: number

@@ -1,0 +1,47 @@
+import { summaryAlone } from '@velmora/core/tools'
+import type { ToldStep } from '../session/Entries.ts'
+import type { KeptBack } from '../trial/Door.ts'
+
+interface News {
+  readonly kind: KeptBack | 'gaveUp'
+  readonly step: ToldStep | undefined
+}
+
+/** What the agent has yet to hear of things that never went out, each with the step that they were for. */
+export class KeptBackNews {
+  #news: readonly News[] = []
+
+  add(kind: News['kind'], step: ToldStep | undefined): void {
+    this.#news = [...this.#news, { kind, step }]
+  }
+
+  /** Asked once more, the user agreed to what they had refused. */
+  withdraw({ id }: ToldStep): void {
+    this.#news = this.#news.filter(({ kind, step }) => kind !== 'refused' || step?.id !== id)
+  }
+
+  /** What the user agreed to in vain. The rest doesn't matter at the end. */
+  takeInVain(): string | undefined {
+    const inVain = this.#news.find(({ kind }) => kind === 'gaveUp')
+    this.#news = []
+    return inVain && textOf(inVain)
+  }
+
+  take(): readonly string[] {
+    const texts = this.#news.map(textOf)
+    this.#news = []
+    return texts
+  }
+}
+
+function textOf({ kind, step }: News): string {
+  const named = step ? ` (${summaryAlone(step.action)})` : ''
+  switch (kind) {
+    case 'refused':
+      return `Nothing of the step that the user did not agree to${named} was sent, so whatever it was to change or delete is as before. The page may show it as done all the same: open it anew with browser_navigate before you go on.`
+    case 'refusedRest':
+      return `Of an earlier step${named}, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.`
+    case 'gaveUp':
+      return `The user agreed to what the page wanted to send for an earlier step${named}, but it had given up by then, so that was not sent. Take a new snapshot, and repeat that step if it is still needed.`
+  }
+}

@@ -1,0 +1,143 @@
+import { type LateDeed, summaryAlone, type ToolContext, type ToolInput } from '@velmora/core/tools'
+import type { ApprovalDetail } from '@velmora/core/types'
+import { labelOf } from '../consequence/fields.ts'
+import { undoesLastStep } from '../consequence/undoesLastStep.ts'
+import { causeOf } from '../foresight/Foreseer.ts'
+import { RUN_SCRIPT } from '../session/script.ts'
+import { type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
+import { isReadIn } from '../trial/carriedBy.ts'
+import { LAST_PATIENCE_MS, REST_A_MOMENT, TAKE_BACK_MORE, takeBackScript } from '../trial/gateScripts.ts'
+import type { JudgedRequest } from '../trial/SentRequest.ts'
+import { isToldBy } from './isToldBy.ts'
+import type { PressedPage } from './Presses.ts'
+import { LOOK, readAgain } from './readPage.ts'
+
+type Details = readonly ApprovalDetail[]
+
+/** What a page wants to send later than the steps that it is for: asked about, let out along with a "yes", or refused. */
+export class LateDeeds {
+  readonly #page: PressedPage
+  /** What the user is asked about. */
+  #asked: readonly JudgedRequest[] = []
+
+  constructor(page: PressedPage) {
+    this.#page = page
+  }
+
+  /** Waits for what the page has put off, and takes it that the user said no to a step that was asked about and isn't made. */
+  async await(next: BrowserMapping | undefined, input: ToolInput, signal: AbortSignal): Promise<void> {
+    const { door, server } = this.#page
+    if (door.held) await this.#refuse(door.held.wanted, signal)
+    if (next?.readOnly || this.#isUndoing(next, input)) return
+    // A page that doesn't answer sends nothing either, and the step finds out.
+    const rest = (code: string) =>
+      server.ask(RUN_SCRIPT, { code }, { signal, timeoutMs: LAST_PATIENCE_MS + LOOK.timeoutMs })
+    await door.rest(rest, leavesPage(next)).catch(() => {})
+  }
+
+  /** What the user has to decide about before the next step, or before the end. A question that shows it is enough. */
+  find(next: BrowserMapping | undefined, input: ToolInput, shown: Details = []): LateDeed | undefined {
+    const { door, session } = this.#page
+    if (this.#isUndoing(next, input)) return undefined
+    if (!next) door.dropRefused()
+    const texts = readFirst(shown)
+    const isShown = ({ request, verdict }: JudgedRequest) => {
+      const carried = door.unsettledIn(request)
+      return !verdict.leaves && carried.length > 0 && carried.every(entry => isReadIn(texts, entry))
+    }
+    const wanted = door.wanted.filter(each => !isShown(each))
+    session.chain.entered.show(entry => isReadIn(texts, entry))
+    return this.#ask(leavesPage(next) ? [...wanted, ...door.quiet] : wanted)
+  }
+
+  /** The agent waits in vain, perhaps for what waits here. */
+  findQuiet(): LateDeed | undefined {
+    return this.#ask(this.#page.door.quiet)
+  }
+
+  /** What a "yes" to the next step lets out, too. */
+  get along(): Details {
+    const names = new Set(this.#page.door.quiet.map(({ step }) => step?.name || 'the last step'))
+    return [...names].map(name => ({ label: 'Note', value: `${ALONG}"${name}" changed` }))
+  }
+
+  /** The user has read this, and agreed to it. */
+  agree({ action, details = [] }: NonNullable<ToolContext['approved']>): void {
+    const texts = [action.summary, ...action.targets.map(({ value }) => value), ...readFirst(details)]
+    this.#page.session.chain.entered.answer('yes', entry => isReadIn(texts, entry))
+  }
+
+  /** Lets out what waits before a step that the user agreed to, so that it finds the page at rest. */
+  async clear(signal: AbortSignal): Promise<void> {
+    const { door } = this.#page
+    if (await door.clear()) await this.#runs(signal)(REST_A_MOMENT).catch(() => {})
+  }
+
+  /** The user has decided about what they were asked. */
+  async settle(isAgreed: boolean): Promise<void> {
+    const { door, server, session, news, questions } = this.#page
+    const wanted = this.#asked
+    const step = wanted[0]?.step
+    this.#asked = []
+    const signal = AbortSignal.timeout(LAST_PATIENCE_MS)
+    await server.toFront({ signal, ...LOOK })
+    if (!isAgreed) return await this.#refuse(wanted, signal)
+    const isSent = wanted.length > 0 && (await door.release({ wanted }))
+    if (!isSent) return void news.add('gaveUp', step)
+    session.chain.askedAbout()
+    session.chain.sent(isToldBy((step && questions.get(step)?.details) ?? []))
+    await this.#runs(signal)(REST_A_MOMENT)
+    await readAgain(this.#page, signal)
+  }
+
+  #ask(wanted: readonly JudgedRequest[]): LateDeed | undefined {
+    const { foreseer, session, questions } = this.#page
+    const step = wanted.find(each => each.step)?.step
+    if (!step) return undefined
+    // Each step has a question of its own.
+    this.#asked = wanted.filter(each => each.step === step)
+    session.noteSending(step.id)
+    const { tool, action } = step
+    const told = judgedDraft(causeOf(this.#asked), summaryAlone(action), action.targets)
+    const question = questions.get(step) ?? { possible: true }
+    return { tool, action: told, details: foreseer.tellWanted(question, this.#asked).details ?? [] }
+  }
+
+  async #refuse(wanted: readonly JudgedRequest[], signal: AbortSignal): Promise<void> {
+    const { door, news } = this.#page
+    const step = wanted.find(each => each.step)?.step
+    const run = (code: string) => this.#runs(signal)(code).catch(() => {})
+    if (step) await run(takeBackScript(step.id))
+    const keptBack = door.refuse(wanted)
+    if (!keptBack) return
+    news.add(keptBack, step)
+    await run(TAKE_BACK_MORE)
+  }
+
+  /** Its button is there only until what it takes back has gone out. */
+  #isUndoing(next: BrowserMapping | undefined, input: ToolInput): boolean {
+    const pressed = next?.acting && this.#page.session.element(next.refs?.(input).at(-1) ?? '')
+    return pressed ? undoesLastStep(labelOf(pressed)) : false
+  }
+
+  #runs(signal: AbortSignal) {
+    return (code: string) => this.#page.server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK })
+  }
+}
+
+/** What only few need to know is folded, so that a "yes" doesn't mean it. */
+function readFirst(details: Details): readonly string[] {
+  return details.filter(({ folds }) => !folds).map(({ value }) => value)
+}
+
+const ALONG = 'Also lets out what '
+
+/** What a question said of the step itself. */
+export function withoutAlong(details: Details): Details {
+  return details.filter(({ value }) => !value.startsWith(ALONG))
+}
+
+/** What waits would be lost with it. */
+function leavesPage(next: BrowserMapping | undefined): boolean {
+  return !next || next.viewing?.opensPage === true
+}

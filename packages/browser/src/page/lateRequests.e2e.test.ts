@@ -1,0 +1,77 @@
+import { pause } from '@velmora/ground'
+import { expect, test } from 'vitest'
+import { browse } from '../testing/browse.ts'
+
+// The real automation server and the real browser, on pages that send things by a clock of their own.
+
+const TEXT = 'The key lies under the stone'
+
+/** Saves what is written there every few seconds, and gives itself an address at the first time. */
+const EDITOR = `<textarea aria-label="Note"></textarea> <button onclick="send('/published', note.value).then(() => document.title = 'Published')">Publish</button>
+  <script>
+    const note = document.querySelector('textarea')
+    const send = (path, body) => fetch(path, { method: 'POST', body })
+    let saved = ''
+    setInterval(() => send('/alive?at=' + Date.now(), 'presence'), 2000)
+    setInterval(async () => {
+      if (note.value === saved) return
+      saved = note.value
+      await send('/kept', saved)
+      history.replaceState(null, '', '/editor?note=7')
+    }, 4000)
+  </script>`
+
+test('does what the user agreed to late, though its page lives on and has saved since', async () => {
+  const { site, step, ask, opens, reads, ref } = await browse({}, { '/editor': () => ['Editor', EDITOR] })
+  await opens('/editor')
+  await reads()
+  const typed = await step('type', { ref: ref('textbox "Note"'), text: TEXT })
+  if (typed.judgeAgain) await (await typed.again()).approve()
+  const { seen, reads: told, approve } = await ask('click', { ref: ref('button "Publish"') })
+  expect([seen, told]).toEqual([
+    expect.not.objectContaining({ late: {} }),
+    expect.arrayContaining([`Note: ${TEXT}`]),
+  ])
+  await pause(15_000)
+  expect(await approve()).toMatchObject({ ok: true, data: { title: 'Published' } })
+  const sent = site.received.filter(each => each.includes(TEXT))
+  expect(sent.filter(each => each.startsWith('/published'))).toHaveLength(1)
+})
+
+test('asks in the words of the step that entered a text, whatever was pressed since', async () => {
+  // It saves some time after something else was pressed.
+  const note = `<textarea aria-label="Note"></textarea> <button onclick="setTimeout(save, 6000)">Help</button><script>
+    const save = () => fetch('/kept', { method: 'POST', body: document.querySelector('textarea').value })
+  </script>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/note': () => ['Note', note] })
+  await opens('/note')
+  await reads()
+  await step('type', { ref: ref('textbox "Note"'), text: TEXT })
+  await step('click', { ref: ref('button "Help"') })
+  const { late } = await step('hover', { ref: ref('button "Help"') })
+  expect(late?.action.summary).toMatch(/^Type "The key lies under the stone" into textbox "Note"/)
+  expect(site.received).toEqual([])
+})
+
+test('takes a "no" back also where a page keeps what is done in the browser until it has sent it', async () => {
+  const offline = `<button onclick="add('Zebra')">Zebra</button><script>
+    const sync = async () => {
+      const queue = JSON.parse(localStorage.queue ?? '[]')
+      if (queue.length === 0) return
+      const { ok } = await fetch('/sync', { method: 'POST', body: JSON.stringify([...queue, performance.now()]) })
+      localStorage.queue = JSON.stringify(ok ? [] : [...queue, 'again'])
+    }
+    const add = what => {
+      localStorage.queue = JSON.stringify([what])
+      sync()
+    }
+    sync()
+  </script>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/offline': () => ['Offline', offline] })
+  await opens('/offline')
+  await reads()
+  expect(await step('click', { ref: ref('button "Zebra"') })).toMatchObject({ judgeAgain: true })
+  expect((await opens('/offline')).text).toContain('(Click button "Zebra" on')
+  await pause(1_000)
+  expect(site.received).toEqual([])
+})

@@ -1,0 +1,80 @@
+import type { GatedPage } from './serverBrowser.ts'
+
+// Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
+// is given, and these types.
+
+type Stored = Readonly<Record<string, string>>
+
+export interface Storage {
+  /** What a step does to the page may change what its site keeps in the browser. */
+  watch<Result>(page: GatedPage, step: string, act: () => Promise<Result>): Promise<Result>
+  /** Puts back what a step changed there, and nobody has changed since. */
+  takeBack(page: GatedPage, step: string): Promise<void>
+  /** Puts back what the page has changed since then, because the user said no. */
+  takeBackMore(page: GatedPage): Promise<void>
+}
+
+declare const localStorage: Stored & {
+  setItem(key: string, value: string): void
+  removeItem(key: string): void
+}
+
+/**
+ * Some pages keep what is done in the browser until they have sent it, also when they are opened anew. Then a "no" has to
+ * take it back there, too.
+ */
+export function keepStorage(): Storage {
+  const [maxSteps, patienceMs, reactionMs] = [50, 500, 300]
+  /** A page may keep nothing, hang, or give way to another. */
+  const soon = <Result>(asked: Promise<Result>): Promise<Result | undefined> => {
+    const late = new Promise<undefined>(resolve => setTimeout(() => resolve(undefined), patienceMs))
+    return Promise.race([asked.catch(() => undefined), late])
+  }
+  const read = (page: GatedPage) => soon(page.evaluate((): Stored => ({ ...localStorage })))
+  const changedIn = (before: Stored, after: Stored) =>
+    [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(key => before[key] !== after[key])
+  const putBack = async (page: GatedPage, keys: readonly string[], before: Stored) => {
+    if (keys.length === 0) return
+    const changes = keys.map(key => [key, before[key] ?? null] as const)
+    const change = (given: typeof changes) => {
+      for (const [key, value] of given) {
+        if (value === null) localStorage.removeItem(key)
+        else localStorage.setItem(key, value)
+      }
+    }
+    await soon(page.evaluate(change, changes))
+  }
+
+  const steps = new Map<string, { readonly before: Stored; readonly after: Stored }>()
+  const takenBack = new WeakMap<GatedPage, Stored>()
+  return {
+    watch: async (page, step, act) => {
+      const before = await read(page)
+      const result = await act()
+      const after = before && (await read(page))
+      steps.delete(step)
+      if (before && after && changedIn(before, after).length > 0) steps.set(step, { before, after })
+      const [oldest] = steps.keys()
+      if (steps.size > maxSteps && oldest !== undefined) steps.delete(oldest)
+      return result
+    },
+    takeBack: async (page, step) => {
+      const now = await read(page)
+      const known = steps.get(step)
+      if (!now) return
+      if (known) {
+        const { before, after } = known
+        const isUntouched = (key: string) => now[key] === after[key]
+        await putBack(page, changedIn(before, after).filter(isUntouched), before)
+      }
+      takenBack.set(page, (await read(page)) ?? now)
+    },
+    takeBackMore: async page => {
+      const before = takenBack.get(page)
+      takenBack.delete(page)
+      if (!before) return
+      await new Promise(resolve => setTimeout(resolve, reactionMs))
+      await putBack(page, changedIn(before, (await read(page)) ?? before), before)
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { addressSent, whyAsked } from '@velmora/core/tools'
+import { judgeRequest } from '../consequence/judgeRequest.ts'
+import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
+import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
+import type { PageState } from '../session/BrowserSession.ts'
+import type { Press, Trust } from './Press.ts'
+import type { SentRequest } from './SentRequest.ts'
+
+/** What something that a page sends is likely to cause, if it sends that for this press. */
+export function judgeSent(
+  { page, carries, link, tells, isFilling = false, typed = [] }: Press,
+  request: SentRequest,
+  { isTyped, isAsked }: { readonly isTyped: boolean; readonly isAsked: boolean },
+): ConsequenceVerdict {
+  const { kind, url, to = '', body, rest = '', isPlain } = request
+  const own = page.kind === 'page' ? page.url : ''
+  const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
+  // A link was judged with its text before it was pressed.
+  const isOwnLink = request.method === 'GET' && url === link
+  const isKnown = isPlain || isOwnLink
+  const verdict = isKnown ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped, tells })
+  const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
+  const sending = {
+    to: hostnameOf(url || to || own) ?? '',
+    text: `${url}\n${body}${rest}`,
+    by: 'page',
+    ...(isOnlyWritten && isAsked && { written: typed }),
+  } as const
+  const madeOn = hostnameOf(own) ?? undefined
+  const address = isElsewhere ? carries?.({ ...addressSent(url), madeOn }) : undefined
+  const leaves = address && !address.isAgreed ? address : carries?.(sending)
+  if (leaves && !leaves.isAgreed) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
+  // Who wants a text to be written there isn't asked about each part of it.
+  return leaves && isOnlyWritten ? HARMLESS : verdict
+}
+
+/** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */
+export function allows(trust: Trust, verdict: ConsequenceVerdict, page: PageState): boolean {
+  if (verdict.leaves) {
+    const own = page.kind === 'page' ? hostnameOf(page.url) : null
+    return trust === 'agreed' && own !== null && isSameOwner(own, verdict.leaves.to)
+  }
+  if (trust === 'agreed' || verdict === HARMLESS) return true
+  return trust === 'harmless' && verdict.reason === REASONS.unsure
+}
