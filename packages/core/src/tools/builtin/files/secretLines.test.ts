@@ -56,6 +56,11 @@ it.each([
   expect(await written(text, files)).toBe(text)
 })
 
+it('finds a line that was written with other blanks and quotes', async () => {
+  const files = { a: `L’accès\u00A0: ${key('a')}  ` }
+  expect(await written(`L'accès : ${key('a')}`, files)).toBe(files.a)
+})
+
 it.each([
   [
     'can be either',

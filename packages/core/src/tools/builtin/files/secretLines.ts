@@ -61,7 +61,7 @@ export function putSecretsBack(written: string, known: Known): PutBack {
       if (!source) throw lostSecret(line, at, AMBIGUOUS)
       originals.set(at, source.original)
       const isHere = source.isOwn || (isOne && alike.some(({ isOwn }) => isOwn))
-      if (source.path && !isHere && source.original.trimEnd() !== line) from.add(source.path)
+      if (source.path && !isHere && lookOf(source.original) !== line) from.add(source.path)
     }
   }
   const text = written
@@ -105,16 +105,22 @@ function linesLikeIn({ own, isPart, others }: Known): (line: string, count: numb
   }
 }
 
-/** By line. The blanks at its end are lost easily. */
+/** By line, as it looks. */
 function placesOf(lines: readonly string[]): ReadonlyMap<string, readonly number[]> {
   const places = new Map<string, number[]>()
   lines.forEach((line, at) => {
     if (!line.includes(REDACTED)) return
-    const known = places.get(line.trimEnd())
+    const look = lookOf(line)
+    const known = places.get(look)
     if (known) known.push(at)
-    else places.set(line.trimEnd(), [at])
+    else places.set(look, [at])
   })
   return places
+}
+
+/** Models write plain blanks and quotes for all others, and none at a line's end. */
+function lookOf(line: string): string {
+  return line.normalize().replace(/\s/g, ' ').replace(/[‘’]/g, "'").replace(/[“”„]/g, '"').trimEnd()
 }
 
 /** Whether nothing can have been hidden in a line that stands in no text. */
