@@ -9,6 +9,7 @@ import { answerIn, type ToolCall } from '../types/toolCall.ts'
 import { ANSWER_CHARS, tellWords } from './longWords.ts'
 import { STEERING } from './readConversation.ts'
 import type { Said } from './records.ts'
+import { EARLIER_TOOL } from './tellConversation.ts'
 
 /** A step of a task without what it gave. */
 export interface NamedStep {
@@ -39,7 +40,8 @@ export function nameStep(
     if (message.role === 'assistant') return [{ who: 'agent', text: wordsIn(message) }]
     return writtenMeanwhile(wordsIn(message)).map(text => ({ who: 'user', text }))
   })
-  const named = calls.filter(({ call }) => !STEERING.test(call.tool))
+  // Who reads on again and again thinks each time, and all of it would soon take up the room.
+  const named = calls.filter(({ call: { tool } }) => tool === EARLIER_TOOL || !STEERING.test(tool))
   const thought = messages.map(thoughtIn).join('')
   if (named.length === 0) said.push({ who: 'agent', text: thought })
   return {
