@@ -140,7 +140,7 @@ interface Lost {
 const GONE: Lost = {
   why: 'no file that was read has such a line now',
   advice:
-    'Write that line exactly as you read it, or leave it out. If nothing was hidden there, write another word, such as [removed].',
+    'Read its file with files_read and write the whole line exactly so, or leave it out. If nothing was hidden there, write another word, such as [removed].',
 }
 
 const AMBIGUOUS: Lost = {
