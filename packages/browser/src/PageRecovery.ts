@@ -43,12 +43,13 @@ export class PageRecovery {
     await this.findPage()
     const { session } = this.#deps
     const page = session.page()
-    if (page.kind === 'blank' && session.address) {
+    if (page.kind === 'blank') {
       const fact = 'The page of this task was closed meanwhile, so this step was not run.'
-      const next = `It showed ${session.address}: open that again with browser_navigate if it is still needed.`
+      const next = session.address
+        ? `It showed ${session.address}: open that again with browser_navigate if it is still needed.`
+        : 'Open it again with browser_navigate if it is still needed.'
       return { ...failure(advised(fact, next)), data: pageData(page) }
     }
-    const now = page.kind === 'page' ? `the tab shows ${siteOf(page.url)}` : 'the tab is blank'
     return {
       ...failure(
         page.kind === 'unknown'
@@ -58,7 +59,7 @@ export class PageRecovery {
             )
           : advised(
               'Velmora had lost track of the browser page, so this step was not run.',
-              `It has found the page again (${now}): take a new snapshot, then repeat the step if it still applies.`,
+              `It has found the page again (the tab shows ${siteOf(page.url)}): take a new snapshot, then repeat the step if it still applies.`,
             ),
       ),
       data: pageData(page),
