@@ -176,6 +176,7 @@ describe('pressing', () => {
     expect(verdict('row', 'Shop Today 9:31 Your order 4711 has shipped')).toBe('input')
     expect(verdict('listitem', 'Delete')).toBe('delete')
     expect(verdict('radio', 'Pay by card')).toBe('tried')
+    expect(clsOf(classifyActivation(element('- checkbox [ref=e1]'), PAGE))).toBe('tried')
     expect(verdict('treeitem', 'Trash')).toBe('input')
     expect(verdict('columnheader', 'Last seen')).toBe('input')
     expect(verdict('tab', 'Payment')).toBe('input')

@@ -17,6 +17,7 @@ import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { PageRecovery } from '../PageRecovery.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
+import { signInOn } from '../session/signIn.ts'
 import type { ActingTool, BrowserMapping, ViewingHands, ViewingTool } from '../tools/browserTool.ts'
 import { createBrowserMappings } from '../tools/createBrowserMappings.ts'
 import type { Door, HeldStep } from '../trial/Door.ts'
@@ -119,7 +120,10 @@ export class TaskPage {
 
   /** Something was entered there, or waits to be sent. */
   get isUnsent(): boolean {
-    return !this.#door.isEmpty || this.session.chain.entries().length > 0
+    const reading = this.session.reading()
+    // Where the user is to sign in, that was only their name.
+    const isSignIn = reading !== null && signInOn(reading) !== undefined
+    return !this.#door.isEmpty || (!isSignIn && this.session.chain.entries().length > 0)
   }
 
   get isSending(): boolean {
