@@ -24,6 +24,7 @@ import { finishTools } from './calls/finishTools.ts'
 import { foreseeCall } from './calls/foreseeCall.ts'
 import type { JudgedCall } from './calls/judgeCall.ts'
 import { askForeseen, concludeCall, resolveCall } from './calls/resolveCall.ts'
+import { untilFree } from './calls/takeResources.ts'
 import { CIRCLE_CALLS, circleIn } from './circle.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { rootOrigin, subtreeCostUsd } from './family.ts'
@@ -46,7 +47,7 @@ const HANDS = ['browser', 'desktop']
 
 /** What a run waits for next. */
 type Next =
-  | { readonly kind: 'foresee' | 'execute'; readonly call: JudgedCall }
+  | { readonly kind: 'foresee' | 'execute' | 'wait'; readonly call: JudgedCall }
   | { readonly kind: 'model'; readonly request: Omit<ModelRequest, 'messages'> }
   /** The model has said its last words. */
   | { readonly kind: 'end' }
@@ -98,6 +99,8 @@ export class TaskRun {
         return this.#lookAhead(next.call)
       case 'execute':
         return this.#runTool(next.call)
+      case 'wait':
+        return this.#waitForTurn(next.call)
       case 'model':
         return this.#askModel(next.request)
       case 'end':
@@ -110,6 +113,11 @@ export class TaskRun {
     if (!seen) return undefined
     const alike = await alikeSteps(this.#engine, call, seen, this.#signal)
     return this.#goOnAfter(() => this.#mayGoOn() && askForeseen(this.#engine, call, seen, alike) === 'done')
+  }
+
+  async #waitForTurn(call: JudgedCall): Promise<Next | undefined> {
+    await this.#time.without(untilFree(this.#engine, call, this.#signal))
+    return this.#goOnAfter(() => true)
   }
 
   async #runTool(call: JudgedCall): Promise<Next | undefined> {

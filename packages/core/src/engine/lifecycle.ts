@@ -151,14 +151,10 @@ export function requeue(engine: EngineContext, task: Task): void {
   engine.schedule()
 }
 
-/**
- * Those that wait for one of these resources, or else whatever they wait for: a task that still can't go on waits again when
- * its run reaches the same call.
- */
-export function requeueWaiting(engine: EngineContext, free?: readonly string[]): void {
+/** Whatever they wait for: a task that still can't go on waits again when its run reaches the same call. */
+export function requeueWaiting(engine: EngineContext): void {
   for (const task of engine.store.listTasks({ states: ['waiting_for_resource'] })) {
-    const isMeant = !free || (task.cause?.kind === 'resource' && free.includes(task.cause.resource))
-    if (isMeant && !waitingOnChild(engine, task)) transition(engine, task, 'queued', { stateReason: null })
+    if (!waitingOnChild(engine, task)) transition(engine, task, 'queued', { stateReason: null })
   }
   engine.schedule()
 }

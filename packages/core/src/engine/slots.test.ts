@@ -71,13 +71,17 @@ it('lets tasks take turns in the browser, step by step', async () => {
     agentId => engine.createTask({ intent: agentId, agentId }).id,
   )
   const stateOf = (id: string) => engine.getTaskDetail(id)?.task.state
-  await expect.poll(() => stateOf(second)).toBe('waiting_for_resource')
+  await expect.poll(() => engine.getTaskDetail(second)?.toolCalls.length).toBe(1)
+  expect(engine.locks.owner('browser')).toBe(first)
   open()
   await expect.poll(() => engine.locks.owner('browser')).toBe(second)
   open()
   await expect.poll(() => stateOf(second)).toBe('completed')
   expect(stateOf(first)).toBe('running')
   expect(engine.locks.owner('browser')).toBeNull()
+  // Nobody is told of so short a wait.
+  const states = engine.getTaskDetail(second)?.events.filter(({ kind }) => kind === 'task.state')
+  expect(JSON.stringify(states)).not.toContain('waiting_for_resource')
 })
 
 it('takes an idle mouse and keyboard back, but never during a call', async () => {

@@ -30,9 +30,9 @@ import { withoutSecrets } from './withoutSecrets.ts'
  */
 type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
 
-/** A call that now has to wait for its tool: to look ahead before the user is asked, or to do it. */
+/** A call that now has to wait for its tool: to look ahead before the user is asked, to do it, or for another task's step. */
 interface RunnableCall {
-  readonly kind: 'foresee' | 'execute'
+  readonly kind: 'foresee' | 'execute' | 'wait'
   readonly call: JudgedCall
 }
 
@@ -73,7 +73,9 @@ export function resolveCall(
   const asked = askFirst(engine, judged)
   if (asked === 'foresee') return { kind: 'foresee', call: judged }
   if (asked !== 'approved') return asked
-  if (!takeResources(engine, judged)) return 'suspended'
+  const taken = takeResources(engine, judged)
+  if (taken === 'soon') return { kind: 'wait', call: judged }
+  if (taken === 'suspended') return taken
   markStarted(engine, judged)
   return { kind: 'execute', call: judged }
 }
