@@ -37,6 +37,8 @@ export function useSidePanel(
     name,
     shown,
     choose(next) {
+      // The field that has the keyboard goes with its panel.
+      if (next === null && document.activeElement?.closest('.code-side')) backToEditor()
       setName(next)
       setAway(false)
     },
