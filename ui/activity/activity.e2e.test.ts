@@ -421,6 +421,44 @@ test('Open tasks are controlled in their list, those that need the user first', 
   expect(await resumes.evaluateAll(isDisabled)).toEqual([true, true])
 })
 
+test('A task that waits for a paused specialist needs the user, and leads to a step that has to be checked', async ({
+  open,
+}) => {
+  const waiting = (id: string, isToCheck: boolean) =>
+    sampleTask({
+      id,
+      title: id,
+      state: 'waiting_for_resource',
+      stateReason: 'Waiting for the clerk',
+      cause: {
+        kind: 'specialist_paused',
+        taskId: 'of_clerk',
+        agentName: 'Clerk',
+        why: isToCheck ? 'Check the result of that step.' : 'Resume to let it go on.',
+        recorded: '',
+        isToCheck,
+      },
+    })
+  const tasks = [waiting('At its limit', false), waiting('Cut off', true)]
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: {
+      listTasks: () => tasks,
+      listPendingApprovals: () => [],
+      listOpenQuestions: () => [],
+      resumeTask: () => sampleTask({ id: 'At its limit', state: 'queued' }),
+    },
+  })
+  const limited = card(page, 'At its limit')
+  await limited.getByText('Waiting for Clerk, which is paused: Resume to let it go on.').waitFor()
+  expect(await lookAt(page, 'paused-specialist')).toEqual([])
+  await limited.getByRole('button', { name: 'Resume' }).click()
+  await limited.waitFor({ state: 'detached' })
+  await card(page, 'Cut off').getByRole('button', { name: 'Resume' }).click()
+  await expect.poll(() => bridge.callsOf('getTaskDetail').flat()).toContain('of_clerk')
+  expect(bridge.callsOf('resumeTask')).toEqual([['At its limit']])
+})
+
 test('The keyboard moves between the tabs, and the filter lasts as long as the screen', async ({ open }) => {
   const yesterday = { endedAt: minutesAgo(1440), updatedAt: minutesAgo(1440) }
   const { page, go } = await open({
