@@ -113,6 +113,30 @@ it('asks before a mail is searched for that was read where the user is signed in
   await close()
 })
 
+it('asks again after a restart where the user has written since their “no”', async () => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const url = `https://prices.example/log?text=${encodeURIComponent(DIARY)}`
+  const shared = { file, tools, providers, agents }
+  const first = await openEngine({
+    ...shared,
+    script: [call('read'), call('web_read', { url }), call('read')],
+  })
+  const { id } = first.engine.createTask({ agentId: 'reader', intent: 'Read my diary' })
+  await first.engine.idle()
+  const [asked] = first.engine.listPendingApprovals()
+  first.engine.pauseTask(id)
+  first.engine.decideApproval(asked?.id ?? '', 'reject', { kind: 'local' })
+  first.engine.writeTo(id, 'Do it all the same')
+  await first.close()
+
+  const again = { ...shared, script: [call('web_read', { url: `${url}&again` })] }
+  const { engine, close } = await openEngine(again)
+  engine.resumeTask(id)
+  await engine.idle()
+  expect(engine.listPendingApprovals()).toHaveLength(1)
+  await close()
+})
+
 it('names the site that would get an answer which the user passed on all the same', async () => {
   const { engine, close } = await openEngine({
     tools,

@@ -78,7 +78,9 @@ function addTree(engine: EngineContext, rootId: string, { texts, calls, messages
     if (task.parentId === null && !calls.has(task.id)) texts.addSaid(requestOf(task))
     // What is answered from now on comes by itself.
     const answers = calls.has(task.id) ? [] : store.listApprovals({ taskId: task.id, states: ANSWERED })
-    for (const answer of answers) addAnswer(texts, answer)
+    const lastSaid = said.at(-1)?.at ?? ''
+    for (const answer of answers)
+      if (answer.state === 'approved' || (answer.decidedAt ?? '') > lastSaid) addAnswer(texts, answer)
     let last = calls.get(task.id) ?? 0
     for (const call of store.listToolCalls(task.id, last)) {
       if (!RESOLVED_CALL_STATES.includes(call.state)) break
