@@ -123,7 +123,8 @@ export class TaskPage {
     const reading = this.session.reading()
     // Where the user is to sign in, that was only their name.
     const isSignIn = reading !== null && signInOn(reading) !== undefined
-    return !this.#door.isEmpty || (!isSignIn && this.session.chain.entries().length > 0)
+    const isWritten = this.session.chain.entries().some(({ isGiven }) => !isGiven)
+    return !this.#door.isEmpty || (!isSignIn && isWritten)
   }
 
   get isSending(): boolean {

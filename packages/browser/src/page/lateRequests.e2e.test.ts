@@ -53,6 +53,28 @@ test('asks in the words of the step that entered a text, whatever was pressed si
   expect(site.received).toEqual([])
 })
 
+test('has a page that waits for its site go on, and names on the next question what else it lets out', async () => {
+  const slow = `<button onclick="setTimeout(prepare, 4000)">Orchard 7</button> <p id="said"></p>
+    <label><input type="checkbox" onchange="setTimeout(send, 4000, 'receipt')"> Return receipt</label>
+    <button onclick="send('mail')">Send</button><script>
+      const send = path => fetch('/' + path, { method: 'POST', body: 'x=1' })
+      const prepare = () => send('prepare').then(() => { said.textContent = 'Ready' })
+    </script>`
+  const { provider, site, step, ask, opens, reads, ref } = await browse({}, { '/slow': () => ['Slow', slow] })
+  await opens('/slow')
+  await reads()
+  await step('click', { ref: ref('button "Orchard 7"') })
+  const { late } = await step('wait_for', { text: 'Ready' })
+  expect(late?.action.summary).toMatch(/^Click button "Orchard 7"/)
+  provider.settleLate('task', true)
+  expect(await step('wait_for', { text: 'Ready' })).toMatchObject({ ok: true })
+  await step('click', { ref: ref('checkbox "Return receipt"') })
+  const { reads: told, approve } = await ask('click', { ref: ref('button "Send"') })
+  expect(told).toContain('Note: Also lets out what "Return receipt" changed')
+  expect(await approve()).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/prepare x=1', '/receipt x=1', '/mail x=1'])
+})
+
 test('takes a "no" back also where a page keeps what is done in the browser until it has sent it', async () => {
   const offline = `<button onclick="add('Zebra')">Zebra</button><script>
     const sync = async () => {

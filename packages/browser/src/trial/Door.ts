@@ -2,30 +2,20 @@ import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
-import { siteOf } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
-import type { Entries, KnownEntry, ToldStep } from '../session/Entries.ts'
+import type { Entries, KnownEntry } from '../session/Entries.ts'
 import { EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import { allows, judgeSent } from './judgeSent.ts'
+import { type KnownPress, KnownPresses, type Origin } from './KnownPresses.ts'
 import type { Press, Trust } from './Press.ts'
 import { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 import { type Decision, type Later, WaitingRequests } from './WaitingRequests.ts'
 
 type Run = (code: string) => Promise<McpToolResult>
-
-interface KnownPress extends Press {
-  /** Its page has given way to another. */
-  isOver: boolean
-  /** Something went out that the user had agreed to before. */
-  hasSentAgreed: boolean
-  endedAt: number
-  /** By then, the page has done what it put off. */
-  putOffUntil: number
-}
 
 /** The user didn't agree to it, or agreed to what went out before but not to the rest. */
 export type KeptBack = 'refused' | 'refusedRest'
@@ -46,21 +36,10 @@ export const REFUSE: Decision = { decision: 'refuse' }
 const SENDING_MS = 15_000
 /** The step that the user agreed to waits for it. */
 const BEFORE_STEP_MS = 10_000
-/** What a page sends later than this is its own life, unless it has put something off. */
-const LATE_MS = 10_000
-/** A page that is busy does what it put off a little later. */
-const PUT_OFF_MORE_MS = 1_000
-
 /** Something that a page wants to send, and where it comes from. */
-export interface Wish {
+export interface Wish extends Origin {
   readonly request: SentRequest
-  /** The page, and those that opened it as a window; empty where nobody knows. */
-  readonly pages: readonly string[]
-  /** It is sent by a page that has given way to another. */
-  readonly isLeaving: boolean
 }
-
-type Origin = Pick<Wish, 'pages' | 'isLeaving'>
 
 /** What the presses of several tasks ask for, where nobody knows from which of their pages something comes. */
 export interface Caution {
@@ -78,12 +57,8 @@ export class Door {
   readonly #entered: EnteredHere
   readonly #habits: Habits
   readonly #refusals = new Refusals()
+  readonly #presses = new KnownPresses()
   #waiting = new WaitingRequests()
-  /** By site the last press, and the last that may do something which no text tells. */
-  readonly #presses = new Map<string, KnownPress>()
-  readonly #unsure = new Map<string, KnownPress>()
-  readonly #byStep = new WeakMap<ToldStep, KnownPress>()
-  #last: KnownPress | undefined
   #pressedAt = 0
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
@@ -166,14 +141,9 @@ export class Door {
 
   /** Acts on the page. Gives the answer to it, and whether something went out that was agreed to. */
   async press(press: Press, act: () => Promise<McpToolResult>) {
-    const { page, trust, isText, step, told } = press
-    const atWork = { isOver: false, hasSentAgreed: false, endedAt: Number.POSITIVE_INFINITY, putOffUntil: 0 }
-    const known: KnownPress = { ...press, ...atWork }
-    if (page.kind === 'page') this.#presses.set(siteOf(page.url), known)
-    if (page.kind === 'page' && trust === 'open' && !isText) this.#unsure.set(siteOf(page.url), known)
-    if (told) this.#byStep.set(told, known)
+    const { trust, step } = press
+    const known = this.#presses.begin(press)
     this.#entered.learnUsual()
-    this.#last = known
     this.#pressedAt = Date.now()
     this.#isAgreed = trust === 'agreed'
     if (this.#isAgreed) this.#agreedAt = Date.now()
@@ -189,10 +159,8 @@ export class Door {
     }
   }
 
-  /** In so many milliseconds, the page does what it put off since the last press. */
   notePutOff(inMs: readonly number[]): void {
-    if (!this.#last || inMs.length === 0) return
-    this.#last.putOffUntil = Date.now() + Math.max(...inMs) + PUT_OFF_MORE_MS
+    this.#presses.notePutOff(inMs)
   }
 
   /**
@@ -204,9 +172,8 @@ export class Door {
     this.#isAgreed = true
     this.#agreedAt = Date.now()
     this.#mayPutOff = true
-    this.#distrusted = undefined
-    this.#unsure.clear()
-    for (const [site, press] of this.#presses) this.#presses.set(site, { ...press, trust: 'harmless' })
+    if (this.#stepOf(wanted) === this.#distrusted?.step) this.#distrusted = undefined
+    this.#presses.settle()
     this.#doing = 'press'
     const isSame = ({ verdict: { reason, leaves } }: JudgedRequest) =>
       leaves !== undefined && wanted.some(({ verdict }) => verdict.reason === reason)
@@ -232,7 +199,7 @@ export class Door {
   async clear(): Promise<boolean> {
     this.dropRefused()
     const settled = this.#waiting.all.filter(each => isOnlyUnsure(each) && this.#isSettled(each))
-    this.#unsure.clear()
+    this.#presses.forgetUnsure()
     return settled.length > 0 && (await this.#letOut(settled, BEFORE_STEP_MS))
   }
 
@@ -259,7 +226,7 @@ export class Door {
       step !== undefined && wanted.some(other => other.step === step)
     const refused = this.#drop(this.#waiting.all.filter(each => wanted.includes(each) || isOfSame(each)))
     if (refused.length === 0) return undefined
-    const step = (this.#pressOf(refused) ?? this.#last)?.step
+    const step = this.#stepOf(refused)
     const requests = refused.map(({ request }) => request)
     this.#refusals.add(requests, step)
     this.#entered.noteRefused(requests)
@@ -277,33 +244,29 @@ export class Door {
   beginAnew(): void {
     this.end()
     this.#waiting = new WaitingRequests()
-    this.#presses.clear()
-    this.#unsure.clear()
+    this.#presses.forget()
     this.#trustAgain()
   }
 
   /** Whether nobody has acted on what something comes from. */
   isFree(from: Origin): boolean {
-    return this.#pressFor(from) === undefined
+    return this.#presses.for(from) === undefined
   }
 
   /** What may go out without a question for the press that something comes from. */
   trustFor(from: Origin): Trust | undefined {
-    return this.#pressFor(from)?.trust
+    return this.#presses.for(from)?.trust
   }
 
   /** Whether something may still be for a press of which nobody knows what it does. */
   isSoon(from: Origin): boolean {
-    const press = this.#pressFor(from, this.#unsure)
-    return press !== undefined && Date.now() < Math.max(press.endedAt + LATE_MS, press.putOffUntil)
+    return this.#presses.isSoon(from)
   }
 
   /** A page that was pressed has given way to another. */
   noteEnd(url: string): void {
-    for (const presses of [this.#presses, this.#unsure]) {
-      const press = presses.get(siteOf(url))
-      if (press) press.isOver = true
-    }
+    this.#presses.noteEnd(url)
+    this.#trustAgain()
   }
 
   noteOutcome(id: number, isSent: boolean): void {
@@ -312,13 +275,14 @@ export class Door {
 
   decide(id: number, wish: Wish, others?: Caution): Decision | Later {
     const { request } = wish
-    const press = this.#pressFor(wish)
+    const press = this.#presses.for(wish)
     const isActing = this.#doing === 'press' && press !== undefined
-    if (this.#refusals.holdsBack(request, { step: this.#last?.step, at: this.#pressedAt })) return REFUSE
+    if (this.#refusals.holdsBack(request, { step: this.#presses.last?.step, at: this.#pressedAt }))
+      return REFUSE
     const carried = this.#entered.in(request)
     const unsettled = carried.filter(isUnsettled)
     // What was entered belongs to the step that entered it, whatever was pressed since.
-    const cause = isActing ? press : (this.#pressOf(unsettled) ?? press)
+    const cause = isActing ? press : (this.#presses.ofStep(unsettled) ?? press)
     const isOpening = this.#doing === 'open' && request.kind === 'document'
     if (!cause || isOpening) return this.#letGo(request)
 
@@ -384,16 +348,8 @@ export class Door {
     this.#distrusted = undefined
   }
 
-  /** The press that may have caused something, by the page that it comes from. */
-  #pressFor({ pages, isLeaving }: Origin, presses = this.#presses) {
-    const own = pages.flatMap(page => presses.get(siteOf(page)) ?? [])
-    // Nobody knows where it comes from.
-    const possible = pages.length > 0 ? own : [...presses.values()]
-    return possible.find(({ isOver }) => !isOver || isLeaving)
-  }
-
-  #pressOf(known: readonly { readonly step?: ToldStep | undefined }[]): KnownPress | undefined {
-    return known.flatMap(({ step }) => (step && this.#byStep.get(step)) ?? [])[0]
+  #stepOf(requests: readonly JudgedRequest[]): string | undefined {
+    return (this.#presses.ofStep(requests) ?? this.#presses.last)?.step
   }
 }
 

@@ -1,0 +1,102 @@
+import { siteOf } from '../session/addresses.ts'
+import type { ToldStep } from '../session/Entries.ts'
+import type { Press } from './Press.ts'
+
+export interface KnownPress extends Press {
+  /** Its page has given way to another. */
+  isOver: boolean
+  /** Something went out that the user had agreed to before. */
+  hasSentAgreed: boolean
+  endedAt: number
+  /** By then, the page has done what it put off. */
+  putOffUntil: number
+}
+
+/** Where something comes from that is sent. */
+export interface Origin {
+  /** The page, and those that opened it as a window; empty where nobody knows. */
+  readonly pages: readonly string[]
+  /** It is sent by a page that has given way to another. */
+  readonly isLeaving: boolean
+}
+
+/** What a page sends later than this is its own life, unless it has put something off. */
+const LATE_MS = 10_000
+/** A page that is busy does what it put off a little later. */
+const PUT_OFF_MORE_MS = 1_000
+
+/** What was done to a task's pages, for which they may send something. */
+export class KnownPresses {
+  /** By site the last press, and the last that may do something which no text tells. */
+  readonly #latest = new Map<string, KnownPress>()
+  readonly #unsure = new Map<string, KnownPress>()
+  readonly #byStep = new WeakMap<ToldStep, KnownPress>()
+  #last: KnownPress | undefined
+
+  get last(): KnownPress | undefined {
+    return this.#last
+  }
+
+  begin(press: Press): KnownPress {
+    const { page, trust, isText, told } = press
+    const atWork = { isOver: false, hasSentAgreed: false, endedAt: Number.POSITIVE_INFINITY, putOffUntil: 0 }
+    const known: KnownPress = { ...press, ...atWork }
+    if (page.kind === 'page') this.#latest.set(siteOf(page.url), known)
+    if (page.kind === 'page' && trust === 'open' && !isText) this.#unsure.set(siteOf(page.url), known)
+    if (told) this.#byStep.set(told, known)
+    this.#last = known
+    return known
+  }
+
+  /** In so many milliseconds, a page does what it put off since the last press. */
+  notePutOff(inMs: readonly number[]): void {
+    if (!this.#last || inMs.length === 0) return
+    this.#last.putOffUntil = Date.now() + Math.max(...inMs) + PUT_OFF_MORE_MS
+  }
+
+  /** A page that was pressed has given way to another. */
+  noteEnd(url: string): void {
+    for (const presses of [this.#latest, this.#unsure]) {
+      const press = presses.get(siteOf(url))
+      if (press) press.isOver = true
+    }
+  }
+
+  /** The user has agreed to what was done. */
+  settle(): void {
+    this.#unsure.clear()
+    for (const [site, press] of this.#latest) this.#latest.set(site, { ...press, trust: 'harmless' })
+  }
+
+  /** What follows belongs to what the user has agreed to since. */
+  forgetUnsure(): void {
+    this.#unsure.clear()
+  }
+
+  forget(): void {
+    this.#latest.clear()
+    this.#unsure.clear()
+  }
+
+  /** The press that may have caused something, by the page that it comes from. */
+  for(from: Origin): KnownPress | undefined {
+    return findIn(this.#latest, from)
+  }
+
+  ofStep(known: readonly { readonly step?: ToldStep | undefined }[]): KnownPress | undefined {
+    return known.flatMap(({ step }) => (step && this.#byStep.get(step)) ?? [])[0]
+  }
+
+  /** Whether something may still be for a press of which nobody knows what it does. */
+  isSoon(from: Origin): boolean {
+    const press = findIn(this.#unsure, from)
+    return press !== undefined && Date.now() < Math.max(press.endedAt + LATE_MS, press.putOffUntil)
+  }
+}
+
+function findIn(presses: ReadonlyMap<string, KnownPress>, { pages, isLeaving }: Origin) {
+  const own = pages.flatMap(page => presses.get(siteOf(page)) ?? [])
+  // Nobody knows where it comes from.
+  const possible = pages.length > 0 ? own : [...presses.values()]
+  return possible.find(({ isOver }) => !isOver || isLeaving)
+}
