@@ -225,6 +225,20 @@ test('has what was shown wait quietly for a "yes" to it, and drops it at any oth
   expect(sent).toEqual(['/save'])
 })
 
+test('asks only once about a text, whatever else is done after the "no"', async () => {
+  const { door, sent, send, press } = await beginWriting('Water the leeks')
+  const save = () => send('/save', { body: 'Water the leeks' })
+  later(60)
+  await save()
+  expect(door.wanted).toHaveLength(1)
+  door.refuse()
+  expect(await save()).toBe('refuse')
+  await press('agreed', async () => {}, 'Delete')
+  later(60)
+  expect(await save()).toBe('wait')
+  expect([door.wanted, sent]).toEqual([[], []])
+})
+
 test('holds back for the next "yes" what may still be for an unknown button, and nothing later', async () => {
   const { door, gate, sent, send, press } = await begin()
   await press('open', async () => {})

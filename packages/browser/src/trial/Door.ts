@@ -303,11 +303,10 @@ export class Door {
       return this.#letGo(request)
     }
     const judged = { request, verdict, ...(cause.told && { step: cause.told }) }
-    const isQuiet =
-      !isActing &&
-      !wasRefused &&
-      isOnlyUnsure(judged) &&
-      (unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !this.#distrusted)
+    // What the user has read once isn't asked about again.
+    const isKnown =
+      unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !wasRefused && !this.#distrusted
+    const isQuiet = !isActing && isOnlyUnsure(judged) && isKnown
     return this.#waiting.add(id, { ...judged, isQuiet })
   }
 
