@@ -2,7 +2,7 @@ import { deleteCharBackward } from '@codemirror/commands'
 import { ensureSyntaxTree, syntaxTree } from '@codemirror/language'
 import { type EditorState, Prec } from '@codemirror/state'
 import { EditorView, keymap } from '@codemirror/view'
-import { PATIENCE_MS } from './newLine.ts'
+import { PATIENCE_MS } from './grammarInTime.ts'
 
 /**
  * The end of a text in triple quotes stands behind the cursor as soon as the text begins. A quote typed there belongs to

@@ -2,7 +2,7 @@ import { ensureSyntaxTree } from '@codemirror/language'
 import { type EditorState, Prec } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { SyntaxNode } from '@lezer/common'
-import { PATIENCE_MS } from './newLine.ts'
+import { PATIENCE_MS } from './grammarInTime.ts'
 
 /**
  * Who types a closing tag in full gets just that: nothing is added to it, and it takes the place of the one that stands
