@@ -1,12 +1,15 @@
-import { forceParsing } from '@codemirror/language'
+import { forceParsing, syntaxTree } from '@codemirror/language'
 import { Prec } from '@codemirror/state'
 import { type Command, EditorView, keymap } from '@codemirror/view'
 
 /** On a busy computer the grammar falls behind. It gets this long to catch up. */
 export const PATIENCE_MS = 200
+/** In characters. The first reading of a long file takes seconds, for which nobody waits. */
+const MOST_BEHIND = 50_000
 
 const catchUp: Command = view => {
-  forceParsing(view, view.viewport.to, PATIENCE_MS)
+  const { to } = view.viewport
+  if (to - syntaxTree(view.state).length < MOST_BEHIND) forceParsing(view, to, PATIENCE_MS)
   return false
 }
 
