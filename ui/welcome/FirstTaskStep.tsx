@@ -36,7 +36,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
     if (busy) return
     if (ready) void finishWelcome(true)
     // What is missing has to be seen: Enter would seem to do nothing.
-    else if (!canRun) wayToModel.current?.querySelector<HTMLElement>('button:last-of-type')?.focus()
+    else if (!canRun) wayToModel.current?.querySelector<HTMLElement>('.button:not(.quiet)')?.focus()
   }
   return (
     <Step
@@ -112,9 +112,11 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
       </div>
       {!canRun && (
         <Notice tone="attention">
-          {offer
-            ? 'Without a model, a task would wait. Download the free one above, or '
-            : 'No model key yet, so a task would wait. You can add one any time in Settings → Account and AI, or '}
+          {!offer
+            ? 'No model key yet, so a task would wait. You can add one any time in Settings → Account and AI, or '
+            : offer.variant.installed
+              ? 'Until the model above runs, a task would wait. Start it, or '
+              : 'Without a model, a task would wait. Download the free one above, or '}
           <button type="button" className="link" onClick={onConnect}>
             {offer ? 'add your own key' : 'go back and connect now'}
           </button>

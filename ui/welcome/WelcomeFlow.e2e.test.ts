@@ -209,6 +209,11 @@ test('a model that doesn’t start says why, and can be tried again, fetched ane
   await offer.getByRole('button', { name: 'Try again' }).click()
   await offer.getByRole('alert').getByText(problem).waitFor()
   expect(bridge.callsOf('loadModel')).toEqual([[modelId, variantId]])
+  await page.getByRole('button', { name: 'Set up later' }).click()
+  for (let step = 0; step < 2; step++) await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByText('Until the model above runs, a task would wait.').waitFor()
+  await page.getByLabel('Your first task').press('Enter')
+  expect(await offer.getByRole('button', { name: 'Try again' }).evaluate(isFocused)).toBe(true)
 
   await offer.getByRole('button', { name: /^Use LFM3 1.7B instead/ }).click()
   // Its license comes first, and until then the one that is here stays.
