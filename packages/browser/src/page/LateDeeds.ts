@@ -80,7 +80,7 @@ export class LateDeeds {
     const step = wanted[0]?.step
     this.#asked = []
     const signal = AbortSignal.timeout(LAST_PATIENCE_MS)
-    await server.toFront({ signal, ...LOOK })
+    await server.toFront({ signal, ...LOOK }).catch(() => {})
     if (!isAgreed) return await this.#refuse(wanted, signal)
     const isSent = wanted.length > 0 && (await door.release({ wanted }))
     if (!isSent) return void news.add('gaveUp', step)

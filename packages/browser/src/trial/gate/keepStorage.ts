@@ -5,6 +5,11 @@ import type { GatedPage } from './serverBrowser.ts'
 
 type Stored = Readonly<Record<string, string>>
 
+interface Change {
+  readonly before: Stored
+  readonly after: Stored
+}
+
 export interface Storage {
   /** What a step does to the page may change what its site keeps in the browser. */
   watch<Result>(page: GatedPage, step: string, act: () => Promise<Result>): Promise<Result>
@@ -35,23 +40,25 @@ export function keepStorage(): Storage {
     [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(key => before[key] !== after[key])
   const putBack = async (page: GatedPage, keys: readonly string[], before: Stored) => {
     if (keys.length === 0) return
-    const changes = keys.map(key => [key, before[key] ?? null] as const)
-    const change = (given: typeof changes) => {
+    const values = keys.map(key => [key, before[key] ?? null] as const)
+    const change = (given: typeof values) => {
       for (const [key, value] of given) {
         if (value === null) localStorage.removeItem(key)
         else localStorage.setItem(key, value)
       }
     }
-    await soon(page.evaluate(change, changes))
+    await soon(page.evaluate(change, values))
   }
 
-  const steps = new Map<string, { readonly before: Stored; readonly after: Stored }>()
+  const changes = new WeakMap<GatedPage, Map<string, Change>>()
   const takenBack = new WeakMap<GatedPage, Stored>()
   return {
     watch: async (page, step, act) => {
       const before = await read(page)
       const result = await act()
       const after = before && (await read(page))
+      const steps = changes.get(page) ?? new Map<string, Change>()
+      changes.set(page, steps)
       steps.delete(step)
       if (before && after && changedIn(before, after).length > 0) steps.set(step, { before, after })
       const [oldest] = steps.keys()
@@ -60,7 +67,7 @@ export function keepStorage(): Storage {
     },
     takeBack: async (page, step) => {
       const now = await read(page)
-      const known = steps.get(step)
+      const known = changes.get(page)?.get(step)
       if (!now) return
       if (known) {
         const { before, after } = known
