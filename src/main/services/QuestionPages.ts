@@ -89,7 +89,7 @@ export class QuestionPages {
     const reason = this.#whyNotYet(call.taskId, pages)
     if (reason) throw new UserError(reason)
     const free = this.#deps.engine.reserve(pages.resource, HOLDER)
-    if (!free) throw new UserError('Another task is using the browser. Try again when it is done.')
+    if (!free) throw new UserError('Another task is at a step in the browser. Try again in a moment.')
     const page = pages.open(call.taskId, url)
     const shown = { page, over: this.#untilClosed(call, page, free) }
     this.#shown.set(call.id, shown)
