@@ -12,6 +12,8 @@ export interface ServerPage {
   waitForTimeout(ms: number): Promise<void>
   /** The latest hundred. */
   requests(): Promise<readonly ServerRequest[]>
+  /** What came over open connections since `findSources` last looked. */
+  received?: string[]
   /** What the site has told it so far, by `findSources`. */
   heard?: { readonly requests: WeakSet<ServerRequest>; readonly texts: Set<string> }
 }

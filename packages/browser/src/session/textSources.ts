@@ -29,7 +29,7 @@ export function piecesOf(source: string): readonly string[] {
 
 /** Runs in the automation server. What it runs in the frames is given to it as a function that has no other around it. */
 export async function findSources(
-  page: ServerPage,
+  page: Pick<ServerPage, 'requests' | 'received' | 'heard' | 'frames'>,
   texts: readonly string[],
   read: typeof piecesOf,
   findKept: (texts: readonly string[]) => readonly string[],
@@ -48,6 +48,9 @@ export async function findSources(
     for (const text of read(await answer.text())) heard.texts.add(text)
   }
   await Promise.allSettled((await page.requests()).map(hear))
+  for (const message of page.received?.splice(0) ?? []) {
+    for (const text of read(message)) heard.texts.add(text)
+  }
   const keptIn = (frame: ServerFrame) => frame.evaluate(findKept, texts).catch(() => [])
   const kept = await Promise.all(page.frames().map(keptIn))
   return { told: texts.filter(text => heard.texts.has(text)), kept: kept.flat() }

@@ -55,12 +55,22 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
     if (say) (${parts.watch})(say)
   })()`
   await browser.addInitScript({ content })
-  const watch = (each: GatedPage) =>
-    parts
+  /** The latest of them, since a page may live for months without anybody looking. */
+  const hearConnections = (each: GatedPage) =>
+    each.on('websocket', connection =>
+      connection.on('framereceived', ({ payload }) => {
+        if (typeof payload !== 'string' || payload.length > 500_000) return
+        each.received = [...(each.received ?? []).slice(-50), payload]
+      }),
+    )
+  const watch = (each: GatedPage) => {
+    hearConnections(each)
+    return parts
       .watchWorkers(browser, each, parts.watch, (worker, said) =>
         pages.hear(each, worker, tabs.originOfPage(each), said),
       )
       .catch(() => {})
+  }
   browser.on('page', watch)
   await Promise.all(browser.pages().map(watch))
   let isTold = false

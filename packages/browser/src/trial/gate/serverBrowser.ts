@@ -10,6 +10,13 @@ export interface GatedPage {
   waitForLoadState(state: 'load', limit: { readonly timeout: number }): Promise<void>
   close(): Promise<void>
   on(event: 'close' | 'dialog' | 'dialogclosed', listener: () => void): void
+  on(event: 'websocket', listener: (connection: SeenConnection) => void): void
+  /** What came over open connections, until somebody looks where the page's texts come from. */
+  received?: string[]
+}
+
+export interface SeenConnection {
+  on(event: 'framereceived', listener: (message: { readonly payload: unknown }) => void): void
 }
 
 export interface GatedBrowser {

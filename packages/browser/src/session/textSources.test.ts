@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { findSources, piecesOf } from './textSources.ts'
+
+it('knows what a site told its page over an open connection, also when it looks again', async () => {
+  const page = {
+    requests: async () => [],
+    frames: () => [],
+    received: ['42["rows",[{"name":"Front door"}]]'],
+  }
+  const toldOf = async (text: string) => (await findSources(page, [text], piecesOf, () => [])).told
+  expect(await toldOf('back door')).toEqual([])
+  expect(await toldOf('front door')).toEqual(['front door'])
+})
