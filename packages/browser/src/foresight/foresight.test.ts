@@ -613,6 +613,9 @@ it.each([
   const [before, after] = [readingOf(ACCOUNTS()), readingOf(outline)]
   const chain = new PressChain()
   chain.press(before.elements.get('e6'), before)
+  // Something else was agreed to meanwhile.
+  chain.press(after.elements.get('e8'), after, { isConsequential: true })
+  chain.sent(() => false)
   const pressed = after.elements.get('e1')
   const opening = pressed && chain.openingOf(pressed, after)
   const details = describeStep({ pressed, isPurchase: true, isKey: false, opening }, after)

@@ -1,4 +1,4 @@
-import { isSearchField, labelOf } from '../consequence/fields.ts'
+import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
@@ -118,7 +118,6 @@ export class PressChain {
 
   /** Something that the user agreed to went out, and these entries with it. Its page may ask once more before it does it. */
   sent(isMeant: (entry: KnownEntry) => boolean = () => true): void {
-    this.#presses = this.#presses.slice(-1)
     this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
   }
 
@@ -162,7 +161,12 @@ export class PressChain {
     if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
     // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
     const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
-    const isBeside = ({ element: pressed }: Press) => !pressed || !inside.has(pressed.ref)
+    // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
+    const isWritten = [...elementsIn(part)].some(isEditable)
+    const isBeside = ({ element: pressed }: Press) =>
+      isWritten
+        ? pressed && press.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(press.element)
+        : !pressed || !inside.has(pressed.ref)
     const later = isWholePage ? undefined : this.#presses.slice(first + 1).findLast(isBeside)
     return { press: later ?? press, part, isWholePage }
   }
