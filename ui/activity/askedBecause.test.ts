@@ -43,9 +43,9 @@ test('What may have happened already, and what can’t be undone, stays in sight
   expect(askedBecause(sampleApproval({ notes }))).toEqual({
     reason: 'Velmora always asks before it deletes.',
     warnings: [
-      'It may not be possible to undo this.',
       'An earlier attempt may already have happened.',
       '/home/ana/a leads to /etc/a',
+      'It may not be possible to undo this.',
     ],
   })
 })

@@ -20,9 +20,9 @@ export function askedBecause(approval: ApprovalView): AskedBecause {
       ...(action.leaves && action.because && !isSaid
         ? [`${action.because.words.replace(/^your /, 'Your ')}.`]
         : []),
+      ...notes.map(note => note.replace(/^Note: (.)/, (_, first: string) => first.toUpperCase())),
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
-      ...notes.map(note => note.replace(/^Note: (.)/, (_, first: string) => first.toUpperCase())),
     ],
   }
 }
