@@ -221,6 +221,10 @@ it('changes what stands beside a secret in the same line', async () => {
   const written = '\nport=80\npassword=correct-horse-battery\nhost=a'
   expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(written)
 
+  // A name that is the password as well was told before.
+  writeFileSync(join(root, 'config.json'), 'user=shop2024\npassword=shop2024\nport=1')
+  expect(await change('password=[REDACTED]', 'password=other-horse-3')).toMatchObject({ ok: true })
+
   // What stands for a key in an example hides nothing.
   const example = '-----BEGIN PRIVATE KEY-----\n...\n-----END PRIVATE KEY-----\n'
   const users = `${example}user=a\npassword=first-horse-1\nuser=b\npassword=second-horse-2\nuser=c\n`

@@ -14,7 +14,8 @@ export async function mustStayHidden(
   for (const { kept, seen } of known) {
     kept.forEach((line, at) => {
       const plain = withoutReturn(line)
-      if (seen[at] !== undefined && seen[at] !== plain) shown.set(plain, seen[at])
+      // What is hidden in one place is, wherever else the line stands.
+      if (seen[at] !== undefined && (seen[at] !== plain || !shown.has(plain))) shown.set(plain, seen[at])
     })
   }
   const inChanged =
