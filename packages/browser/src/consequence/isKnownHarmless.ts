@@ -1,7 +1,9 @@
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { labelsOf, pressedWith } from './classifyActivation.ts'
+import { deedsOf } from './commands.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
+import { wordsOf } from './linkAddress.ts'
 
 /** Their names say what is chosen, and not what that does: "All" may be who gets to see something. */
 const CHOICE_ROLES: ReadonlySet<string> = new Set([
@@ -21,5 +23,12 @@ function saysHarmless(element: SnapshotElement): boolean {
   const labels = labelsOf(element)
   // "Bold" changes what others read, too.
   const isInToolbar = [...elementsAround(element)].some(({ role }) => role === 'toolbar')
-  return labels.length > 0 && labels.every(isHarmlessName) && !CHOICE_ROLES.has(element.role) && !isInToolbar
+  const isHarmless = labels.length > 0 && labels.every(isHarmlessName) && !labels.some(mayMake)
+  return isHarmless && !CHOICE_ROLES.has(element.role) && !isInToolbar
+}
+
+/** "Copy" takes a text along, or makes a second table. */
+function mayMake(label: string): boolean {
+  const deeds = wordsOf(label).flatMap(deedsOf)
+  return deeds.some(({ cls, asLink, sent }) => cls && asLink === 'unknown' && sent === 'does')
 }
