@@ -249,8 +249,10 @@ test('what is quoted within a text in triple quotes stays in it', async ({ open 
 test.for([
   ['a.html', '<p class="a">One <b>or</b> two</p><p>Three</p>'],
   ['b.html', '</div>'],
+  ['a.js', `a = '"' + "'" + \`"\` + f("('x')", 'say "b"', "it's")`],
+  ['a.go', 'a := f(`"`, "", `\'`, "", "`")'],
   ['a.tsx', 'const a = <b><>x</> <i.c>y</i.c></b>'],
-] as const)('tags that are typed in full stand once: %s', async ([name, typed], { open }) => {
+] as const)('tags and quotes that are typed in full stand once: %s', async ([name, typed], { open }) => {
   const project = new CodeProject({ [name]: '' })
   const { page } = await open({ route: CODE, answers: project.answers })
   await inTree(page, name).click()

@@ -48,6 +48,7 @@ import { languageFor } from './languageFor.ts'
 import { mixedTabs } from './mixedTabs.ts'
 import { newLine } from './newLine.ts'
 import { type MayFind, patientSearch } from './patientSearch.ts'
+import { quotesWithin } from './quotesWithin.ts'
 import { reviewSlot } from './review.ts'
 import { tabKeys } from './tabKeys.ts'
 import { typedTags } from './typedTags.ts'
@@ -95,6 +96,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       grammarInTime,
       closeBrackets(),
       typedTags,
+      quotesWithin,
       // Before the pop-up, whose Escape would otherwise leave the ghost text standing.
       ownKeys(callbacks),
       // Who goes on to the next line hasn't chosen anything.
