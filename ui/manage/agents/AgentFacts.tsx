@@ -1,6 +1,8 @@
-import type { AgentView } from '@velmora/core/types'
+import { type AgentView, budgetWith } from '@velmora/core/types'
 import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
-import { formatBudget } from '../../text/index.ts'
+import { runsOnOwnKey } from '../../store/ownKey.ts'
+import { useAppStore } from '../../store/useAppStore.ts'
+import { formatBudget, formatDuration } from '../../text/index.ts'
 import { Fact } from '../Fact.tsx'
 import { matchesToolPattern } from './toolGrants.ts'
 
@@ -17,7 +19,9 @@ export function AgentFacts({ agent, agents, tools, connections }: AgentFactsProp
   const nameOf = (id: string) => agents.find(other => other.id === id)?.name ?? id
   const serviceOf = (id: string) => connections.find(connection => connection.id === id)?.service ?? 'removed'
   const money = `${formatBudget(budget.perRunUsd)} per run, ${formatBudget(budget.perDayUsd)} per day`
-  const minutes = Math.round(budget.maxDurationMs / 60_000)
+  const { account } = useAppStore()
+  const model = { id: runsOnOwnKey(account) ? 'anthropic' : 'local' }
+  const { maxSteps, maxDurationMs } = budgetWith(model, agent.id, budget)
   return (
     <p className="item-facts">
       <Fact first value={autonomy.charAt(0).toUpperCase() + autonomy.slice(1)} />
@@ -27,7 +31,7 @@ export function AgentFacts({ agent, agents, tools, connections }: AgentFactsProp
       <ListFact label="sites: " values={grants.domains} />
       <Fact value={grants.scope === 'strict' ? 'nothing else' : 'asks on first use of anything else'} />
       <Fact value={money} />
-      <Fact value={`up to ${budget.maxSteps} steps and ${minutes} min a run`} />
+      <Fact value={`up to ${maxSteps} steps and ${formatDuration(maxDurationMs)} a run`} />
       <Fact label="memory: " value={memoryScope.replace('_', ' ')} />
       <ListFact label="hands work to " values={delegation.canDelegateTo.map(nameOf)} />
       <ListFact label="connections: " values={accounts.map(serviceOf)} />

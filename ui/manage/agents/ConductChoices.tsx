@@ -1,10 +1,18 @@
-import { type ActionClass, AGENT_RANGES, type AgentInput, EFFORTS, NEW_SPECIALIST } from '@velmora/core/types'
+import {
+  type ActionClass,
+  AGENT_RANGES,
+  type AgentInput,
+  budgetWith,
+  EFFORTS,
+  NEW_SPECIALIST,
+} from '@velmora/core/types'
 import { MoneyInput, NumberInput, SegmentedControl, Select } from '../../kit/index.ts'
 import { Choice } from '../ItemForm.tsx'
 import { CheckList } from './CheckList.tsx'
 
 const MINUTE = 60_000
 const [SHORTEST, LONGEST] = AGENT_RANGES.maxDurationMs
+const ON_OWN_MODEL = budgetWith({ id: 'local' }, '', NEW_SPECIALIST.budget)
 
 const SCOPES = [
   { value: 'strict', label: 'Refused — only what is listed' },
@@ -170,7 +178,8 @@ export function ConductChoices({ input, change }: ConductChoicesProps) {
       >
         <p className="hint">
           A run that reaches a limit pauses and tells you; you can resume it. With a model on this computer,
-          it may take 500 steps and work for 8 hours, unless you change these numbers.
+          it may take {ON_OWN_MODEL.maxSteps} steps and work for {ON_OWN_MODEL.maxDurationMs / (60 * MINUTE)}{' '}
+          hours, unless you change these numbers.
         </p>
       </Choice>
       <Choice label="Tell me when it…">

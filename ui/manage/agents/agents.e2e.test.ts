@@ -1,6 +1,7 @@
 import type { AgentDraft, MemoryEntry } from '@velmora/core/types'
 import { expect } from 'vitest'
 import type { ToolView } from '../../../src/shared/bridge/index.ts'
+import { SIGNED_OUT } from '../../testing/account.ts'
 import { sampleAgent, sampleMemory, UNTESTED, VELMORA } from '../../testing/automation.ts'
 import { lookAt } from '../../testing/lookAt.ts'
 import { sampleTask } from '../../testing/samples.ts'
@@ -185,7 +186,7 @@ test('A specialist is tested and turned off, and Velmora may hand work to it', a
   expect(await card('operator').getByRole('switch').count()).toBe(0)
   expect(await card('report-tidier').getByRole('switch').isDisabled()).toBe(true)
   expect(await card('request-drafter').locator('.item-facts').textContent()).toBe(
-    'Guided · tools: List folder, Read file, Write file · folders: /home/ana/Requests · nothing else · $0.50 per run, $2.00 per day · up to 40 steps and 20 min a run · memory: private',
+    'Guided · tools: List folder, Read file, Write file · folders: /home/ana/Requests · nothing else · $0.50 per run, $2.00 per day · up to 500 steps and 8 h 00 min a run · memory: private',
   )
   await page.getByRole('switch', { name: 'Turn off Request drafter' }).click()
   await card('request-drafter').getByRole('alert').getByText('not ready').waitFor()
@@ -210,6 +211,12 @@ test('A specialist is tested and turned off, and Velmora may hand work to it', a
   await page.getByRole('button', { name: 'Run test now' }).click()
   await expect.poll(() => bridge.callsOf('getTaskDetail')).toEqual([[task.id]])
   expect(bridge.callsOf('testAgent')).toEqual([['report-tidier', 'Sort the reports of May']])
+})
+
+test('An agent on Claude is held to its own limits', async ({ open }) => {
+  const getAccountStatus = () => ({ ...SIGNED_OUT, aiSource: 'byok' }) as const
+  const { page } = await open({ route, answers: { ...answers, getAccountStatus } })
+  await page.locator('[data-agent="request-drafter"]').getByText('up to 40 steps and 20 min a run').waitFor()
 })
 
 test('A memory is shared and deleted', async ({ open }) => {
