@@ -255,6 +255,8 @@ it('leaves ordinary texts as they are for the model', () => {
     Ταχυδρομικός κωδικός: 54622-Θεσσαλονίκη
     <password>\${db.password}</password> <token>string</token> token => token.id
     IDENTIFIED BY '\${PASSWORD}', mysql -u root -p shop, mysql -P3306
+    <label for="b">Passwort:</label> <label>Contraseña: <input type="password"></label> printf("Passwort: %s\\n", passwort)
+    $password = $_POST['password']; $senha = $_POST['senha']; 'password' => 'required|string|min:8'
     (name, password, email), one, two
     ${hex(40)} ${hex(64)}`
   expect(new Redactor().redact(text, 'model')).toBe(text)

@@ -8,12 +8,12 @@ export function isCode(value: string): boolean {
 }
 
 /**
- * Whether the quoted text after a name, which ends in `name`, is no secret either: a template, a colour, or a name
- * itself, as in `"input_token": "next_token"` and `CLIENT_SECRET = "CLIENT_SECRET"`. People choose words for their
- * passwords, but never for tokens and keys.
+ * Whether the quoted text after a name, which ends in `name`, is no secret either: a template, a colour, rules such as
+ * "required|min:8", or a name itself, as in `"input_token": "next_token"` and `CLIENT_SECRET = "CLIENT_SECRET"`. People
+ * choose words for their passwords, but never for tokens and keys.
  */
 export function isQuotedCode(value: string, name: string): boolean {
-  if (TEMPLATE.test(value) || COLOUR.test(value) || SHORT_WORD.test(value)) return true
+  if (TEMPLATE.test(value) || COLOUR.test(value) || SHORT_WORD.test(value) || RULES.test(value)) return true
   if (/(?:token|key)$/i.test(name) && (NAME.test(value) || CONSTANT.test(value))) return true
   return value.includes('_') && value.toLowerCase() === name.toLowerCase()
 }
@@ -29,7 +29,7 @@ const PLACEHOLDER =
 const CODE = new RegExp(
   [
     // Grammars begin with a number: "token = 1*tchar".
-    /^(?:\d\*)?[!&*({[<`=]*/,
+    /^(?:\d\*)?[!&*({[<`=$]*/,
     // A word or a member,
     /[A-Za-z_]+(?:(?:\.|::|->)[A-Za-z_]+)*/,
     // alone or with its type, index or arguments, which hold no digits but a number of its own. If "(:)" were such a
@@ -43,6 +43,7 @@ const CODE = new RegExp(
 const CALLED = /(?<![\w.])[\w.]+(?=\()/g
 const TEMPLATE = /^(?:[$%]?\{[A-Za-z_][^{}]*\}|%\([a-z_]+\)s|%[srd])?\W*$/
 const COLOUR = /^#(?:[\da-f]{3}){1,2}$/i
+const RULES = /^[a-z_]+(?::[\w,]+)?(?:\|[a-z_]+(?::[\w,]+)?)+$/
 const SHORT_WORD = /^[A-Za-z]{1,5}$/
 const NAME = /^[A-Za-z_]*(?:_token|_key|[A-Za-z]Token|[A-Za-z]Key)$/
 const CONSTANT = /^[A-Z_]+_(?:TOKEN|KEY)$/

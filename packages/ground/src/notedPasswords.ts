@@ -1,4 +1,4 @@
-import { isPlaceholder } from './isCode.ts'
+import { isCode, isPlaceholder } from './isCode.ts'
 import { isRecord } from './json.ts'
 import { textIn } from './members.ts'
 import { LIKELY_PASSWORD_WORDS, PASSWORD_WORDS } from './passwordWords.ts'
@@ -19,12 +19,14 @@ export function withoutNotedPasswords(text: string, replacement: string): string
 /** A few words that tell what it is for, before a colon: no part of a page or a program. */
 const PURPOSE = String.raw`(?:(?:[^\S\n]{1,3}[\p{L}\d().&’'-]{1,30}){1,4}(?=[^\S\n]?\*{0,2}[:：]\*{0,2}[^\S\n]))?`
 
+const SHORTEST = 4
+
 const NOTED = new RegExp(
   [
     `(?:(?<certain>${PASSWORD_WORDS})|(?<likely>${LIKELY_PASSWORD_WORDS})|(?<english>(?<![\\p{L}\\d_.])password))`,
     `(?<purpose>${PURPOSE})`,
     String.raw`(?<link>["']?\*{0,2}[^\S\n]{0,3}(?:[:：]|=>?)\*{0,2}[^\S\n]{0,3}["'«„“${'`'}]?)`,
-    String.raw`(?<value>[^\s"',;«»“”${'`'}*]{4,300})(?=(?<more>[^\S\n]*[^\s*])?)`,
+    String.raw`(?<value>[^\s"',;«»“”${'`'}*]{${SHORTEST},300})(?=(?<more>[^\S\n]*[^\s*])?)`,
   ].join(''),
   'giu',
 )
@@ -32,9 +34,12 @@ const NOTED = new RegExp(
 function isNoted(found: Readonly<Record<string, unknown>>, value: string): boolean {
   const { certain, likely, english, purpose, more } = found
   const link = textIn(found, 'link')
+  // Only the label of a field on a page, or of a question in a program.
+  if (value.replace(/<[^<>]*>?|\\[nrt]$/g, '').length < SHORTEST) return false
   const isWord = /^[\p{L}.()]+$/u.test(value)
   // Programs write "password: string" and "passwort: string".
   const isInCode = /^\p{Ll}+$/u.test(`${certain ?? likely ?? english}`)
+  if (isInCode && isCode(value)) return false
   // All others that programs write as well have a pattern of their own.
   if (english && !purpose && !link.includes('*'))
     return !isInCode && !more && link.includes(':') && /^\p{L}+$/u.test(value)
