@@ -1,4 +1,3 @@
-import { newId } from '@velmora/ground'
 import type { Json } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import type { PolicyRule } from '../policy/rules.ts'
@@ -11,6 +10,7 @@ import type { UsageEntry } from '../types/usage.ts'
 import { condition, equals, oneOf, where } from './conditions.ts'
 import { Database } from './Database.ts'
 import type { StoreDriver } from './driver.ts'
+import { EventLog } from './EventLog.ts'
 import { RecordTable, type TableDescription } from './RecordTable.ts'
 import type { ApprovalFilter, StoredMessage, TaskFilter, UsageFilter } from './records.ts'
 import { Transcripts } from './Transcripts.ts'
@@ -89,6 +89,7 @@ export class EngineStore {
   readonly #transcripts: Transcripts
   readonly #toolCalls: RecordTable<ToolCall>
   readonly #approvals: RecordTable<Approval>
+  readonly #events: EventLog
   readonly #agents: RecordTable<Agent>
   readonly #rules: RecordTable<PolicyRule>
   readonly #usage: UsageLedger
@@ -100,6 +101,7 @@ export class EngineStore {
     this.#transcripts = new Transcripts(this.db)
     this.#toolCalls = new RecordTable(this.db, TOOL_CALLS)
     this.#approvals = new RecordTable(this.db, APPROVALS)
+    this.#events = new EventLog(this.db)
     this.#agents = new RecordTable(this.db, AGENTS)
     this.#rules = new RecordTable(this.db, RULES)
     this.#usage = new UsageLedger(this.db)
@@ -318,47 +320,18 @@ export class EngineStore {
     return this.#approvals.list(`${sql} ORDER BY requested_at, id`, ...values)
   }
 
-  appendEvent<Kind extends TaskEventKind>(taskId: string, kind: Kind, data: TaskEventData[Kind]): TaskEvent
-  appendEvent(taskId: string, kind: TaskEventKind, data: TaskEventData[TaskEventKind]): object {
-    const id = newId('evt')
-    const at = new Date().toISOString()
-    return this.db.exclusive(() => {
-      const seq = (this.db.recall<number>('last events', taskId) ?? this.#lastEvent(taskId)) + 1
-      const sql = 'INSERT INTO events (id, task_id, seq, at, kind, data) VALUES (?, ?, ?, ?, ?, ?)'
-      this.db.run(sql, id, taskId, seq, at, kind, JSON.stringify(data))
-      this.db.remember('last events', taskId, seq, taskId.length)
-      return { id, taskId, seq, at, kind, data }
-    })
+  appendEvent<Kind extends TaskEventKind>(taskId: string, kind: Kind, data: TaskEventData[Kind]): TaskEvent {
+    return this.#events.append(taskId, kind, data)
   }
 
   /** All, or so many after that one. */
   listEvents(taskId: string, afterSeq = 0, limit = ALL): TaskEvent[] {
-    return this.db
-      .all<{ id: string; seq: number; at: string; kind: TaskEventKind; data: string }>(
-        'SELECT id, seq, at, kind, data FROM events WHERE task_id = ? AND seq > ? ORDER BY seq LIMIT ?',
-        taskId,
-        afterSeq,
-        limit,
-      )
-      .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: this.db.parse(data) }))
+    return this.#events.list(taskId, afterSeq, limit)
   }
 
   /** Those of these kinds, of the task and of all that it delegated, as they came, whatever the clock said. */
   listFamilyEvents(taskId: string, kinds: readonly TaskEventKind[]): TaskEvent[] {
-    // A plain join would go through the events of all tasks.
-    const sql = `WITH RECURSIVE family (id) AS (
-        SELECT ? UNION ALL SELECT tasks.id FROM tasks JOIN family ON parent_id = family.id
-      )
-      SELECT events.id, task_id AS taskId, seq, at, kind, data FROM family CROSS JOIN events ON task_id = family.id
-      WHERE kind IN (${kinds.map(() => '?')}) ORDER BY events.rowid`
-    return this.db
-      .all<Omit<TaskEvent, 'data'> & { readonly data: string }>(sql, taskId, ...kinds)
-      .map(event => ({ ...event, data: this.db.parse(event.data) }))
-  }
-
-  #lastEvent(taskId: string): number {
-    const sql = 'SELECT COALESCE(MAX(seq), 0) AS seq FROM events WHERE task_id = ?'
-    return this.db.get<{ seq: number }>(sql, taskId)?.seq ?? 0
+    return this.#events.listFamily(taskId, kinds)
   }
 
   upsertAgent(agent: Agent): void {
