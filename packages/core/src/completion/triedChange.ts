@@ -7,6 +7,7 @@ import { commandOf, programKey, runsInlineCode } from '../tools/builtin/terminal
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { onlyComputes } from './onlyComputes.ts'
+import { triedRequest } from './triedRequest.ts'
 
 export interface TriedChange {
   /** The thing under all its names: once one of them is done, it is. */
@@ -19,6 +20,8 @@ export interface TriedChange {
   readonly isStep?: boolean
   /** A program ran to its end, which is all that was wanted, whatever it found. */
   readonly hasRun?: boolean
+  /** What it sent, where that tells it from others of the same thing. */
+  readonly sent?: ReadonlySet<string>
 }
 
 /**
@@ -69,8 +72,15 @@ export function triedChange(
     case 'memory':
       // Agents offer by themselves to remember something, and the user may well say no.
       return call.state === 'rejected' ? undefined : { things: [tool.name] }
-    default:
+    default: {
+      const request = triedRequest(input)
+      if (request) {
+        const { place, sent } = request
+        // After a "no" with words, the next one is as the user wanted it.
+        return { things: [`${tool.name} ${place}`], ...(!isCorrected(call) && { sent }) }
+      }
       return soundsLikeLook(tool.name) ? undefined : { things: [`${tool.name} ${firstName(input)}`] }
+    }
   }
 }
 

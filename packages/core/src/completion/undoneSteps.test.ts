@@ -1,4 +1,4 @@
-import type { JsonRecord } from '@velmora/ground/json'
+import type { Json, JsonRecord } from '@velmora/ground/json'
 import { expect, it } from 'vitest'
 import { rejected } from '../engine/calls/callEndings.ts'
 import { sampleCall } from '../testing/records.ts'
@@ -20,6 +20,7 @@ const tools = [
   testTool('browser_send', { class: 'communicate', category: 'browser', action: page }).descriptor,
   testTool('memory_save', { class: 'write_local', category: 'memory' }).descriptor,
   testTool('mail_send', { class: 'communicate', category: 'connection' }).descriptor,
+  testTool('chat_request', { class: 'communicate', category: 'connection' }).descriptor,
 ]
 const toolOf = (name: string) => tools.find(tool => tool.name === name)
 
@@ -44,6 +45,15 @@ const run = (
   const resultData = exitCode === null ? null : { exitCode }
   return step('terminal_run', { program, args, cwd: '/home/ana' }, state, { resultData })
 }
+const request = (
+  method: string,
+  path: string,
+  body: Json,
+  state?: ToolCallState,
+  given?: Partial<ToolCall>,
+) => step('chat_request', { method, path, body }, state, given)
+const message = (channel: string, text: string, state?: ToolCallState, given?: Partial<ToolCall>) =>
+  request('POST', '/chat.postMessage', { channel, text }, state, given)
 const look = step('files_list', { path: '/home/ana' })
 const [no, but] = [rejected(null), rejected('Leave out May')].map(({ body }) => ({ resultText: body }))
 const script = { program: 'python', args: ['-c', 'rename()'], cwd: '/home/ana' }
@@ -75,6 +85,19 @@ it.each<[string, ToolCall[], string[]]>([
     'one of two mails',
     [step('mail_send', { to: 'b' }, 'failed'), step('mail_send', { to: 'c' })],
     ['mail_send'],
+  ],
+  [
+    'one of two messages by the same request',
+    [message('#team', 'Lunch is at twelve', 'failed'), message('#team', 'The report is ready')],
+    ['chat_request'],
+  ],
+  [
+    'one of two things that are closed by the same words',
+    [
+      request('PATCH', '/issues/5', { state: 'closed' }, 'failed'),
+      request('PATCH', '/issues/6', { state: 'closed' }),
+    ],
+    ['chat_request'],
   ],
   ['a form that could not be filled in', [step('browser_type', {}, 'failed'), look], ['browser_type']],
   [
@@ -108,6 +131,32 @@ it.each<[string, ToolCall[], string[]]>([
   [
     'a file that the user wanted otherwise',
     [step('files_write', { path: '/a', content: 'x' }, 'rejected', but), write('/b', 'succeeded', 'y')],
+    [],
+  ],
+  [
+    'a message that was sent once its address was right',
+    [message('team', 'Lunch is at twelve', 'failed'), message('C024BE91', 'Lunch is at twelve')],
+    [],
+  ],
+  [
+    'a message that was too long at first',
+    [
+      message('#team', 'Lunch is at twelve, and there is soup', 'failed'),
+      message('#team', 'Lunch at twelve'),
+    ],
+    [],
+  ],
+  [
+    'a message that the user wanted otherwise',
+    [message('#team', 'Lunch is at twelve', 'rejected', but), message('#team', 'See you later')],
+    [],
+  ],
+  [
+    'a change whose value was mended',
+    [
+      request('PATCH', '/issues/5', { state: 'shut' }, 'failed'),
+      request('PATCH', '/issues/5', { state: 'closed' }),
+    ],
     [],
   ],
   ['tests that fail', [run('python -m pytest', 1), run('node --test', 1)], []],

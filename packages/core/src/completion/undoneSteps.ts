@@ -3,6 +3,7 @@ import type { UndoneStep } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { NOT_OBSERVING } from './evaluateCompletion.ts'
 import { type TriedChange, triedChange } from './triedChange.ts'
+import { sendsTheSame } from './triedRequest.ts'
 
 interface Undone extends UndoneStep {
   readonly tried: TriedChange
@@ -31,8 +32,11 @@ export function undoneSteps(
     // Who has looked since knows what became of a step that was cut off.
     if (how === 'done' && !NOT_OBSERVING.includes(call.tool)) forget(step => step.wasCutOff)
     if (!how || !tried || (tried.isStep && how !== 'done')) continue
-    const { things, does = things } = tried
-    forget(step => step.tried.things.some(thing => (how === 'done' ? does : things).includes(thing)))
+    const { things, does = things, sent } = tried
+    forget(({ tried }) => {
+      const isOther = sent && tried.sent && !sendsTheSame(sent, tried.sent)
+      return !isOther && tried.things.some(thing => (how === 'done' ? does : things).includes(thing))
+    })
     const wasCutOff = how === 'unsure' && !call.verification
     if (how !== 'done') undone = [...undone, { what: whatOf(call, tool), how, tried, wasCutOff }]
     else if (!tried.isStep) forget(step => step.tried.isVague === true)

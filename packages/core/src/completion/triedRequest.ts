@@ -1,0 +1,42 @@
+import { textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord } from '@velmora/ground/json'
+
+/** A change that an agent asks an outside service for by a method, a path and a body. */
+export interface TriedRequest {
+  /** What it changes: the path names it, unless it makes something new. */
+  readonly place: string
+  /** The words that it sends, which tell one new message from another. */
+  readonly sent: ReadonlySet<string>
+}
+
+export function triedRequest(input: JsonRecord): TriedRequest | undefined {
+  const [method, path] = [textIn(input, 'method'), textIn(input, 'path')]
+  if (!method || !path) return undefined
+  const [place = '', query = ''] = path.split('?')
+  const steps = place.split('/').filter(Boolean)
+  const isNew = method === 'POST'
+  const asked = [...new URLSearchParams(query).values(), input.query]
+  return {
+    place: isNew ? steps.filter(step => NUMBERED.test(step)).join('/') : (steps.at(-1) ?? ''),
+    sent: new Set(wordsOf(isNew ? [...asked, input.body] : asked)),
+  }
+}
+
+/** Whether two requests for the same place are tries of one: the second may have another address, or a mended text. */
+export function sendsTheSame(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
+  const shorter = Math.min(one.size, other.size)
+  const shared = [...one].filter(word => other.has(word))
+  return shorter === 0 || shared.length > shorter / 2
+}
+
+/** A part of a path that names one thing among others, and no version. */
+const NUMBERED = /^(?!v[\d.]+$).*\d/i
+
+function wordsOf(value: unknown): readonly string[] {
+  if (typeof value === 'string') return value.toLowerCase().match(WORD) ?? []
+  if (typeof value === 'number') return [String(value)]
+  return isRecord(value) || Array.isArray(value) ? Object.values(value).flatMap(wordsOf) : []
+}
+
+/** Also in a body that was written as JSON in a text. */
+const WORD = /[^\s"\\{}[\],]*[\p{L}\p{N}][^\s"\\{}[\],]*/gu
