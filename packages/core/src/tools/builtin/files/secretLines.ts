@@ -140,7 +140,7 @@ interface Lost {
 const GONE: Lost = {
   why: 'no file that was read has such a line now',
   advice:
-    'Read its file with files_read and write the whole line exactly so, or leave it out. If nothing was hidden there, write another word, such as [removed].',
+    'Read its file with files_read and write the whole line exactly so, or leave it out. To change what stands beside the secret, give only that passage, as "replace". If nothing was hidden there, write another word, such as [removed].',
 }
 
 const AMBIGUOUS: Lost = {
