@@ -277,3 +277,26 @@ test('trusts nothing that comes late after a "no", and no connection over which 
   await door.open(async () => door.noteEnd(page.url))
   expect([door.isCutOff, await send('/alive')]).toEqual([false, 'go'])
 })
+
+test('lets nothing that was refused go out with a "yes" to something else', async () => {
+  const { door, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book')
+  await press('open', book)
+  door.refuse()
+  await press('harmless', async () => {}, 'Help')
+  later(60)
+  expect(await book()).toBe('wait')
+  const { wanted } = await press('open', () => send('/cakes/3/bring'), 'Cake')
+  expect(await door.release({ wanted: wanted.slice(1) })).toBe(true)
+  await door.clear()
+  expect([sent, door.isEmpty]).toEqual([['/cakes/3/bring'], true])
+})
+
+test('forgets a "no" once the user has agreed to the same', async () => {
+  const { door, send, press } = await begin()
+  const book = () => send('/seats/7/book')
+  await press('open', book)
+  door.refuse()
+  expect(await door.release(await press('open', book))).toBe(true)
+  expect(await book()).toBe('go')
+})

@@ -174,11 +174,11 @@ export class Door {
     this.#mayPutOff = true
     if (this.#stepOf(wanted) === this.#distrusted?.step) this.#distrusted = undefined
     this.#presses.settle()
+    this.#refusals.forget(wanted.map(({ request }) => request))
     this.#doing = 'press'
     const isSame = ({ verdict: { reason, leaves } }: JudgedRequest) =>
       leaves !== undefined && wanted.some(({ verdict }) => verdict.reason === reason)
-    const isAlong = (each: JudgedRequest) =>
-      !wanted.includes(each) && (isSame(each) || (isOnlyUnsure(each) && this.#isSettled(each)))
+    const isAlong = (each: JudgedRequest) => !wanted.includes(each) && (isSame(each) || this.#goesAlong(each))
     const meanwhile = this.#waiting.all.filter(isAlong)
     const isSent = await this.#letOut(wanted, SENDING_MS)
     if (isSent) {
@@ -198,14 +198,17 @@ export class Door {
    */
   async clear(): Promise<boolean> {
     this.dropRefused()
-    const settled = this.#waiting.all.filter(each => isOnlyUnsure(each) && this.#isSettled(each))
+    const settled = this.#waiting.all.filter(each => this.#goesAlong(each))
     this.#presses.forgetUnsure()
     return settled.length > 0 && (await this.#letOut(settled, BEFORE_STEP_MS))
   }
 
-  /** What holds something that was refused waits no longer for a "yes" to that. */
+  /** What was refused, or holds something that was, waits no longer for a "yes" to that. */
   dropRefused(): void {
-    this.#drop(this.#waiting.all.filter(each => each.isQuiet && !this.#isSettled(each)))
+    const isTriedAgain = ({ request, isForEntry }: JudgedRequest) =>
+      !isForEntry && this.#refusals.has(request)
+    const isRefused = (each: JudgedRequest) => isTriedAgain(each) || (each.isQuiet && !this.#isSettled(each))
+    this.#drop(this.#waiting.all.filter(isRefused))
   }
 
   /**
@@ -307,7 +310,7 @@ export class Door {
     const isKnown =
       unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !wasRefused && !this.#distrusted
     const isQuiet = !isActing && isOnlyUnsure(judged) && isKnown
-    return this.#waiting.add(id, { ...judged, isQuiet })
+    return this.#waiting.add(id, { ...judged, isQuiet, isForEntry: unsettled.length > 0 })
   }
 
   #letGo(request: SentRequest): Decision {
@@ -330,6 +333,11 @@ export class Door {
 
   #isSettled({ request }: JudgedRequest): boolean {
     return this.unsettledIn(request).length === 0
+  }
+
+  /** Whether a "yes" to something else is enough. What the page tries after a "no" has a question of its own. */
+  #goesAlong(each: JudgedRequest): boolean {
+    return isOnlyUnsure(each) && this.#isSettled(each) && (each.isQuiet || each.isForEntry) === true
   }
 
   #drop(requests: readonly JudgedRequest[]): readonly JudgedRequest[] {

@@ -40,9 +40,13 @@ export class Refusals {
 
   /** Who is asked about the same step once more, and agrees, means what they refused before. */
   settle(request: SentRequest, step: string | undefined): void {
-    const refused = this.#of(request)
-    if (refused.some(each => each.step === step))
-      this.#refused = this.#refused.filter(each => !refused.includes(each))
+    if (this.#of(request).some(each => each.step === step)) this.forget([request])
+  }
+
+  /** The user has agreed to the very same since. */
+  forget(requests: readonly SentRequest[]): void {
+    const refused = requests.flatMap(request => this.#of(request))
+    this.#refused = this.#refused.filter(each => !refused.includes(each))
   }
 
   #of(request: SentRequest): readonly Refused[] {
