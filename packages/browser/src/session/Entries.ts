@@ -83,6 +83,7 @@ export class Entries {
   }
 
   #change(isMeant: (entry: KnownEntry) => boolean, change: Partial<KnownEntry>): void {
+    if (!this.#all.some(isMeant)) return
     this.#all = this.#all.map(entry => (isMeant(entry) ? { ...entry, ...change } : entry))
   }
 }

@@ -5,25 +5,30 @@ import type { SentRequest } from './SentRequest.ts'
 const RUN = 8
 
 /** What of these entries stands in something that is sent, however its page writes it down. */
-export function carriedBy(
-  { url, body, rest = '' }: SentRequest,
-  entries: readonly KnownEntry[],
-): readonly KnownEntry[] {
+export function carriedBy(request: SentRequest, entries: readonly KnownEntry[]): readonly KnownEntry[] {
   if (entries.length === 0) return []
+  const pieces = piecesOf(entries)
+  // A picture takes long to look through, and several ask about each request.
+  const carried = pieces.carriedBy.get(request) ?? carriedIn(request, pieces)
+  pieces.carriedBy.set(request, carried)
+  return carried
+}
+
+function carriedIn({ url, body, rest = '' }: SentRequest, { all, byRun, short }: Pieces) {
   const sent = decoded(`${url}\n${body}${rest}`)
-  const { byRun, short } = piecesOf(entries)
-  const found = new Set(short.filter(({ value }) => isWordIn(sent, value)))
+  const words = short.length > 0 ? asWords(sent) : ''
+  const found = new Set(short.filter(({ value }) => hasWords(words, value)))
   if (byRun.size > 0) {
     for (const run of runsIn(lettersOf(sent))) for (const entry of byRun.get(run) ?? []) found.add(entry)
   }
-  return entries.filter(entry => found.has(entry))
+  return all.filter(entry => found.has(entry))
 }
 
 /** Whether somebody who reads these texts reads what was entered, of which a long text is shown in part. */
 export function isReadIn(texts: readonly string[], entry: KnownEntry): boolean {
   const { byRun } = piecesOf([entry])
   const read = texts.join('\n')
-  if (byRun.size === 0) return isWordIn(read, entry.value)
+  if (byRun.size === 0) return hasWords(asWords(read), entry.value)
   const found = new Set([...runsIn(lettersOf(read))].filter(run => byRun.has(run)))
   return found.size >= Math.min(byRun.size / 2, ENOUGH_READ)
 }
@@ -36,8 +41,11 @@ export function isShort({ value }: KnownEntry): boolean {
 }
 
 interface Pieces {
+  readonly all: readonly KnownEntry[]
   readonly byRun: ReadonlyMap<string, readonly KnownEntry[]>
   readonly short: readonly KnownEntry[]
+  /** What was found out already. */
+  readonly carriedBy: WeakMap<SentRequest, readonly KnownEntry[]>
 }
 
 const known = new WeakMap<readonly KnownEntry[], Pieces>()
@@ -54,7 +62,7 @@ function piecesOf(entries: readonly KnownEntry[]): Pieces {
     if (added.length === 0) short.push(entry)
     for (const run of new Set(added)) byRun.set(run, [...(byRun.get(run) ?? []), entry])
   }
-  const pieces = { byRun, short }
+  const pieces: Pieces = { all: entries, byRun, short, carriedBy: new WeakMap() }
   known.set(entries, pieces)
   return pieces
 }
@@ -64,11 +72,13 @@ function* runsIn(letters: string): Generator<string> {
 }
 
 /** A short text says something only where it stands by itself. */
-function isWordIn(text: string, value: string): boolean {
-  const words = value.match(/[\p{L}\p{N}]+/gu)
-  if (!words) return false
-  const found = new RegExp(`(?<![\\p{L}\\p{N}])${words.join('[^\\p{L}\\p{N}]+')}(?![\\p{L}\\p{N}])`, 'u')
-  return found.test(text)
+function hasWords(words: string, value: string): boolean {
+  const wanted = asWords(value)
+  return wanted.trim() !== '' && words.includes(wanted)
+}
+
+function asWords(text: string): string {
+  return ` ${text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
 }
 
 function lettersOf(text: string): string {

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { carriedBy } from './carriedBy.ts'
+
+test('finds a long text again that only lost its end', () => {
+  const before = Array.from({ length: 10_000 }, (_, index) => `word${index}`).join(' ')
+  const value = before.slice(0, before.lastIndexOf(' '))
+  const entry = { label: 'Page', value, ref: 'e1', before }
+  const sending = (body: string) => ({ method: 'POST', url: 'https://a.example/save', kind: 'xhr', body })
+  expect(carriedBy(sending(JSON.stringify({ page: value })), [entry])).toEqual([entry])
+  expect(carriedBy(sending(JSON.stringify({ page: value.slice(9) })), [entry])).toEqual([])
+})
