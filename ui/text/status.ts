@@ -1,4 +1,5 @@
 import {
+  type Action,
   type ActionClass,
   type PolicyDecision,
   type ProviderState,
@@ -109,6 +110,14 @@ export function taskLabel({ state, result, cause }: Pick<Task, 'state' | 'result
 }
 
 export const stepStateLabel = (state: ToolCallState): StatusInfo => STEP_STATE_LABELS[state]
+
+/** The same of a step, of which not all wait for the mouse and keyboard. Its task says what else is in use. */
+export function stepLabel(state: ToolCallState, action: Pick<Action, 'needsForeground'> | null): StatusInfo {
+  const label = stepStateLabel(state)
+  const isForOther = state === 'waiting_for_resource' && !action?.needsForeground
+  return isForOther ? { ...label, label: 'Waiting for its turn' } : label
+}
+
 export const verificationStatus = (verification: Verification): StatusInfo =>
   VERIFICATION_LABELS[verification]
 export const providerStateLabel = (state: ProviderState): StatusInfo => PROVIDER_STATE_LABELS[state]

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { ApprovalView, ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { askedBecause } from '../../activity/askedBecause.ts'
 import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
-import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
+import { actionClassWord, decisionText, type StatusInfo, stepLabel } from '../../text/index.ts'
 import type { ActionItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
 import { EarlierFile } from './EarlierFile.tsx'
@@ -15,7 +15,7 @@ import { TimelineEntry } from './TimelineEntry.tsx'
 /** One tool call: what it did in a line, all of it when opened, and below what the user should know anyway. */
 export function TimelineStep({ item }: { readonly item: ActionItem }) {
   const { call, approvals, at } = item
-  const status = stepStateLabel(stateOf(item))
+  const status = stepLabel(stateOf(item), call.action)
   const reported = call.tool === 'task_complete'
   const refused = call.state === 'denied' || call.state === 'rejected'
   const outcome = approvalOutcome(approvals)
