@@ -174,11 +174,9 @@ const ROWS: readonly Row[] = [
   {
     cls: 'communicate',
     ...WRITES,
-    words: `
-      change, rename, copy, import, upload, replace, switch, increment, decrement, password, otp,
-      research
-    `,
+    words: 'change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
   },
+  { cls: 'communicate', ...WRITES, spoken: 'copies', words: 'copy' },
   { cls: 'communicate', ...WRITES, sent: 'keeps', words: 'put, write, store' },
   {
     cls: 'communicate',

@@ -112,3 +112,4 @@ export type SpokenCommand =
   | 'shows'
   | 'edits'
   | 'adds'
+  | 'copies'

@@ -106,6 +106,7 @@ export const DUTCH: LanguageWords = {
     `,
     edits: 'bewerk, bewerken, nieuw, nieuwe, instellingen',
     adds: 'toevoegen, aanmaken',
+    copies: 'kopieer, kopiëren',
   },
   apply: 'toepassen, wijzigen',
   view: 'filter, filters, filteren, taal',

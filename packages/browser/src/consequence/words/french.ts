@@ -107,6 +107,7 @@ export const FRENCH: LanguageWords = {
     `,
     edits: 'modifier, éditer, nouveau, nouvelle, paramètres',
     adds: 'ajouter, créer',
+    copies: 'copier, copiez',
   },
   apply: 'appliquer, changer',
   view: 'filtre, filtres, filtrer, langue',

@@ -110,6 +110,7 @@ export const GERMAN: LanguageWords = {
     `,
     edits: 'bearbeiten, neu, neue, einstellungen',
     adds: 'hinzufügen, hinzufuegen, anlegen, erstellen',
+    copies: 'kopieren, kopiere',
   },
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',

@@ -93,6 +93,7 @@ export const POLISH: LanguageWords = {
     shows: 'pokaż, wyświetl, zobacz, lista, podgląd, szczegóły, szukaj, drukuj, pobierz',
     edits: 'edytuj, edycja, nowy, nowa, ustawienia',
     adds: 'dodaj, utwórz',
+    copies: 'kopiuj, skopiuj',
   },
   apply: 'zastosuj, zmień',
   view: 'filtr, filtry, filtruj, język',

@@ -106,6 +106,7 @@ export const PORTUGUESE: LanguageWords = {
     shows: 'ver, mostrar, exibir, lista, listar, consultar, detalhe, buscar, pesquisar, imprimir, baixar',
     edits: 'editar, modificar, novo, nova, configurações',
     adds: 'adicionar, criar',
+    copies: 'copiar',
   },
   apply: 'aplicar, alterar',
   view: 'filtro, filtros, filtrar, idioma, língua',

@@ -102,6 +102,7 @@ export const RUSSIAN: LanguageWords = {
     `,
     edits: 'редактировать, новый, настройки, redaktirovat, novyj, novyi, nastrojki',
     adds: 'добавить, создать, dobavit, sozdat',
+    copies: 'копировать, скопировать, kopirovat, skopirovat',
   },
   apply: 'применить, изменить',
   view: 'фильтр, фильтры, язык',

@@ -99,6 +99,7 @@ export const SPANISH: LanguageWords = {
     shows: 'ver, mostrar, lista, listar, listado, consultar, detalle, buscar, imprimir, descargar',
     edits: 'editar, modificar, nuevo, nueva, ajustes',
     adds: 'añadir, agregar, crear',
+    copies: 'copiar',
   },
   apply: 'aplicar, cambiar',
   view: 'filtro, filtros, filtrar, idioma',
