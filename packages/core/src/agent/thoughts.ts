@@ -15,6 +15,19 @@ export function gistOf(thoughts: string, most = KEPT_CHARS): string {
   return `${text.slice(0, most - tail)}${GAP}${text.slice(-tail)}`.toWellFormed()
 }
 
+/** What a thought says that the one before it didn't: most begin with the same sentences about the task. */
+export function newsIn(thought: string, before: string): string {
+  const known = new Set(sentencesOf(before))
+  return [...new Set(sentencesOf(thought))].filter(sentence => !known.has(sentence)).join(' ')
+}
+
+function sentencesOf(text: string): readonly string[] {
+  return text
+    .split(/(?<=[.!?…])\s+|\n+/)
+    .map(sentence => sentence.trim())
+    .filter(Boolean)
+}
+
 /** What stands in a stored message for words that the model didn't say. It is for the model alone. */
 export function thoughtIn({ role, content }: TranscriptMessage): string {
   return role === 'assistant' && isRecord(content) ? textIn(content, 'thought') : ''

@@ -145,4 +145,34 @@ it.each([
   expect(read).toEqual(lines)
 })
 
+it('leaves a model that thinks before each of very many steps the room to read on', async () => {
+  const notes = 120
+  const script = new ScriptedProvider((view, step) => {
+    return step < notes ? call('read', { number: step + 1 }) : finish('Read.')(view)
+  })
+  const step = script.step.bind(script)
+  const model = Object.assign(script, {
+    id: 'local',
+    context: 8_192,
+    step: async (request: ModelRequest, signal: AbortSignal) => {
+      const answer = await step(request, signal)
+      const thought = `The user wants the price of each boiler. I know that of boiler ${script.stepsTaken} now.`
+      return { ...answer, assistant: { role: 'assistant', content: { content: '', thought } } as const }
+    },
+  })
+  const others = Array.from({ length: 20 }, (_, index) =>
+    testTool(`other_${index}`, { description: 'Does something else. '.repeat(60) }),
+  )
+  const { engine } = await testEngine({ model, tools: [read, ...others] })
+  engine.createTask({ intent: REQUEST })
+  await engine.idle()
+  expect(model.requests).toHaveLength(notes + 1)
+  const latest = model.requests.map(({ messages }) => JSON.stringify(messages.at(-1)).length)
+  const [first = 0, last = 0] = [latest[1], latest.at(-1)]
+  expect(last).toBeGreaterThan(first / 2)
+  const all = JSON.stringify(model.requests.at(-1)?.messages)
+  expect(all.split('The user wants the price').length).toBeLessThan(4)
+  expect(all).toContain(`I know that of boiler ${notes - 5} now`)
+})
+
 const TOO_LONG = new Error('prompt is too long')

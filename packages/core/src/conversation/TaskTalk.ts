@@ -109,7 +109,11 @@ export class TaskTalk implements Talk {
     { of: 'earlier', shorten: part => (this.#isBrief(part) ? this.#name(part) : part) },
     { of: 'earlier', shorten: part => shortenThoughts(part, THOUGHT_CHARS.first) },
     { of: 'earlier', isDear: true, shorten: part => shortenThoughts(part, THOUGHT_CHARS.last) },
-    { of: 'earlier', isDear: true, shorten: part => this.#name(part) },
+    {
+      of: 'earlier',
+      isDear: true,
+      shorten: part => shortenThoughts(this.#name(part), THOUGHT_CHARS.last),
+    },
     { of: 'earlier', shorten: part => this.#retell(part, part.size / 2) },
     {
       of: 'latest',
@@ -117,6 +121,8 @@ export class TaskTalk implements Talk {
     },
     { of: 'earlier', shorten: part => this.#retell(part, 0) },
     { of: 'earlier', shorten: forget },
+    // Else a long task would have no room left to go on in. What the model said stays.
+    { of: 'earlier', isDear: true, shorten: part => forget(shortenThoughts(part, 0)) },
     { of: 'latest', shorten: (part, excess) => this.#cut(part, excess) },
   ]
 
@@ -182,7 +188,8 @@ export class TaskTalk implements Talk {
     const steps = this.#callsOf(part).map(call => {
       return { call, number: this.#numberOf(call), ...(isCited && { callId: call.id }) }
     })
-    return { ...part, ...namedBy(nameStep(this.#sources, part.stored, steps)) }
+    const before = this.#parts[this.#parts.indexOf(part) - 1]?.stored
+    return { ...part, ...namedBy(nameStep(this.#sources, part.stored, steps, before)) }
   }
 
   #retell(part: Part, room: number): Part {
@@ -224,7 +231,7 @@ function forget(part: Part): Part {
 function shortenThoughts(part: Part, most: number): Part {
   if (!('steps' in part.told)) return part
   const steps = part.told.steps.map(({ thought, ...step }) => {
-    return thought ? { ...step, thought: gistOf(thought, most) } : step
+    return thought && most > 0 ? { ...step, thought: gistOf(thought, most) } : step
   })
   return { ...part, ...namedBy({ ...part.told, steps }) }
 }

@@ -8,7 +8,7 @@ const TABLE = 19_000
 const DENSITY = 1.3
 
 /** Asks about a table that a model counts by itself, and gives the tokens of each request that was made. */
-async function askAbout(answer: (tokens: number) => Counted) {
+async function askAbout(answer: (tokens: number) => Counted, besides = BESIDES) {
   const talk = {
     size: TABLE,
     makeRoom(room: number) {
@@ -24,9 +24,9 @@ async function askAbout(answer: (tokens: number) => Counted) {
     talk,
     TABLE,
     model,
-    BESIDES,
+    besides,
   )(async () => {
-    const tokens = BESIDES + talk.size / DENSITY
+    const tokens = besides + talk.size / DENSITY
     asked.push(tokens)
     return answer(tokens)
   })
@@ -47,4 +47,13 @@ it('asks again with more room where that was all that an answer lacked', async (
     return { roomTaken: { tokens, context: CONTEXT, cutAnswer: tokens + 4_096 > CONTEXT } }
   })
   expect([asked.length, last.roomTaken?.cutAnswer]).toEqual([2, false])
+})
+
+it('shares what is left between conversation and answer where the tools take up most of the room', async () => {
+  const besides = 13_000
+  const { asked } = await askAbout(tokens => {
+    if (tokens > CONTEXT) throw new Error('too long')
+    return {}
+  }, besides)
+  expect(asked[1]).toBeCloseTo((besides + CONTEXT) / 2)
 })

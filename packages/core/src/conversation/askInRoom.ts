@@ -57,5 +57,6 @@ export function askInRoom(talk: Talk, room: number, model: Refusing, besides = 0
 }
 
 function shareThatFits({ tokens, context }: RoomTaken, besides: number): number {
-  return Math.max(0, context * FULL - besides) / Math.max(1, tokens - besides)
+  // Where the prompt and the tools take up most of it, the conversation and the answer share the rest.
+  return Math.max(context * FULL - besides, (context - besides) / 2, 0) / Math.max(1, tokens - besides)
 }

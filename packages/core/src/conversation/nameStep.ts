@@ -2,7 +2,7 @@ import { type Redactor, textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import { wordsIn } from '../agent/storedMessage.ts'
-import { thoughtIn } from '../agent/thoughts.ts'
+import { newsIn, thoughtIn } from '../agent/thoughts.ts'
 import { writtenMeanwhile } from '../engine/userMessages.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { answerIn, type ToolCall } from '../types/toolCall.ts'
@@ -35,6 +35,8 @@ export function nameStep(
   { store, redactor }: NamingSources,
   messages: readonly TranscriptMessage[],
   calls: readonly { readonly number: string; readonly call: ToolCall; readonly callId?: string }[],
+  /** Those of the step before, whose thoughts needn't be told twice. */
+  before: readonly TranscriptMessage[] = [],
 ): NamedStep {
   const said = messages.flatMap((message): readonly Said[] => {
     if (message.role === 'assistant') return [{ who: 'agent', text: wordsIn(message) }]
@@ -42,7 +44,7 @@ export function nameStep(
   })
   // Who reads on again and again thinks each time, and all of it would soon take up the room.
   const named = calls.filter(({ call: { tool } }) => tool === EARLIER_TOOL || !STEERING.test(tool))
-  const thought = messages.map(thoughtIn).join('')
+  const thought = newsIn(messages.map(thoughtIn).join(''), before.map(thoughtIn).join(''))
   if (named.length === 0) said.push({ who: 'agent', text: thought })
   return {
     said: [...said, ...calls.flatMap(({ call, number }) => saidIn(store, call, number))].filter(({ text }) =>
