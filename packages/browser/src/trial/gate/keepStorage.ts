@@ -3,8 +3,14 @@ import type { GatedPage } from './serverBrowser.ts'
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
 // is given, and these types.
 
-type Stored = Readonly<Record<string, string>>
+type Values = Readonly<Record<string, string>>
 
+interface Stored {
+  readonly site: string
+  readonly values: Values
+}
+
+/** Of what is kept, only that which changed. */
 interface Change {
   readonly before: Stored
   readonly after: Stored
@@ -19,7 +25,8 @@ export interface Storage {
   takeBackMore(page: GatedPage): Promise<void>
 }
 
-declare const localStorage: Stored & {
+declare const location: { readonly origin: string }
+declare const localStorage: Values & {
   setItem(key: string, value: string): void
   removeItem(key: string): void
 }
@@ -35,19 +42,28 @@ export function keepStorage(): Storage {
     const late = new Promise<undefined>(resolve => setTimeout(() => resolve(undefined), patienceMs))
     return Promise.race([asked.catch(() => undefined), late])
   }
-  const read = (page: GatedPage) => soon(page.evaluate((): Stored => ({ ...localStorage })))
-  const changedIn = (before: Stored, after: Stored) =>
-    [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(key => before[key] !== after[key])
-  const putBack = async (page: GatedPage, keys: readonly string[], before: Stored) => {
+  const read = (page: GatedPage) =>
+    soon(page.evaluate((): Stored => ({ site: location.origin, values: { ...localStorage } })))
+  const changedIn = ({ site, values: before }: Stored, { site: now, values: after }: Stored) => {
+    // A press may lead to another site, which has nothing to do with what the first one keeps.
+    const keys = site === now ? new Set([...Object.keys(before), ...Object.keys(after)]) : []
+    return [...keys].filter(key => before[key] !== after[key])
+  }
+  const only = ({ site, values }: Stored, keys: readonly string[]): Stored => ({
+    site,
+    values: Object.fromEntries(Object.entries(values).filter(([key]) => keys.includes(key))),
+  })
+  const putBack = async (page: GatedPage, keys: readonly string[], { site, values: before }: Stored) => {
     if (keys.length === 0) return
     const values = keys.map(key => [key, before[key] ?? null] as const)
-    const change = (given: typeof values) => {
-      for (const [key, value] of given) {
+    const change = (given: { readonly site: string; readonly values: typeof values }) => {
+      if (location.origin !== given.site) return
+      for (const [key, value] of given.values) {
         if (value === null) localStorage.removeItem(key)
         else localStorage.setItem(key, value)
       }
     }
-    await soon(page.evaluate(change, values))
+    await soon(page.evaluate(change, { site, values }))
   }
 
   const changes = new WeakMap<GatedPage, Map<string, Change>>()
@@ -60,7 +76,9 @@ export function keepStorage(): Storage {
       const steps = changes.get(page) ?? new Map<string, Change>()
       changes.set(page, steps)
       steps.delete(step)
-      if (before && after && changedIn(before, after).length > 0) steps.set(step, { before, after })
+      const changed = before && after ? changedIn(before, after) : []
+      if (before && after && changed.length > 0)
+        steps.set(step, { before: only(before, changed), after: only(after, changed) })
       const [oldest] = steps.keys()
       if (steps.size > maxSteps && oldest !== undefined) steps.delete(oldest)
       return result
@@ -71,7 +89,7 @@ export function keepStorage(): Storage {
       if (!now) return
       if (known) {
         const { before, after } = known
-        const isUntouched = (key: string) => now[key] === after[key]
+        const isUntouched = (key: string) => now.values[key] === after.values[key]
         await putBack(page, changedIn(before, after).filter(isUntouched), before)
       }
       takenBack.set(page, (await read(page)) ?? now)
