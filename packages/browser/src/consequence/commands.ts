@@ -144,7 +144,7 @@ const ROWS: readonly Row[] = [
     `,
   },
   { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to one', words: 'set, active, inactive, sync' },
-  { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to named', words: 'on, off' },
+  { cls: 'communicate', ...DOES_TO_ONE, words: 'on, off, arm, disarm, boost' },
   { cls: 'communicate', ...DOES, asLink: 'unknown', byCode: 'does to named', sent: 'unknown', words: 'open' },
 
   { cls: 'purchase', ...DOES_IF_TOLD, spoken: 'buys', words: 'pay, buy' },

@@ -1,3 +1,4 @@
+import { decoded } from '../session/addresses.ts'
 import { isThing, meaningOf, unknownActionIn } from './addressMeaning.ts'
 import { classifyLink } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
@@ -11,6 +12,7 @@ import {
   isId,
   type LinkAddress,
   PROGRAM,
+  SETTING,
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
@@ -42,7 +44,9 @@ export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): Conse
   const actions = unknownActionIn(address, new Set()).split(',').filter(Boolean)
   const setting = { isSaid: true, isOnlyAsked: true, isAboutOne: isAboutThing(address) }
   const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), setting))
-  const isDone = bringsToken(address) || (!opens && isCalledForCommand(address, isLink))
+  const isReading = isHarmlessCommand(wordsOf(address.path.at(-1) ?? ''), setting)
+  const isSetting = !isLink && !isReading && SETTING.test(decoded(told))
+  const isDone = bringsToken(address) || isSetting || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
 

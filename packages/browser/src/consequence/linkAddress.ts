@@ -31,6 +31,26 @@ const MANNERS: ReadonlySet<string> = new Set(['mode', 'step', 'id', 'ids'])
 export const TOKEN_NAME =
   /nonce|crumb|csrf|xsrf|token|authenticity|signature|sess_?key|sec_?tok|post_?key|form_?key|auth_?key|security_?key|logout_?key|form_?build/i
 
+/**
+ * How a page's code sets something by asking for an address, as small devices have it, whatever that thing is called. Only they
+ * number their parts from 0, and a box that is ticked to filter by says "on" in small letters.
+ */
+export const SETTING = new RegExp(
+  [
+    // "/win&T=1" and "/light/0?brightness=50".
+    /^[^?]*&\w+=\w/,
+    /[a-z]\/0\?/,
+    // "/roller/1?go=open" and "/outlet?1=ON".
+    /\/\d+\?(?:.*&)?\w+=(?:on|off|open|close|stop|up|down)\b/,
+    /=(?:ON|OFF)\b/,
+    // "/control?var=size&val=8", "?newstate=1" and "?param=setpoint".
+    /[?&](?:val(?:ue)?|new\w*(?:[vV]alue|[sS]tate))=-?\d/,
+    /=set(?!s\b|tings?\b|up\b)[a-z]/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+)
+
 const MIN_TOKEN = 8
 
 /** Behind it, a program that is a single page tells where in it a link leads: "#/customers/7". */
@@ -102,7 +122,7 @@ export function isFile(part: string): boolean {
 /** "mode=threaded" says how something is shown, and "task=7f3a" which one; "cmd_typ=14" and "cmd=GPIO,12,1" are commands. */
 export function holdsAction([name, value = '']: Parameter): boolean {
   return (
-    (/^\d{1,3}$/.test(value) || !/\d/.test(value) || /^\p{L}+\d*[\s,:]/u.test(value)) &&
+    (/^\d{1,3}\W*$/.test(value) || !/\d/.test(value) || /^\p{L}+\d*[\s,:]/u.test(value)) &&
     isActionName(name) &&
     !wordsOf(name).some(word => MANNERS.has(word))
   )

@@ -1,6 +1,6 @@
 import { THING } from '../consequence/addressMeaning.ts'
 import { wordsThat } from '../consequence/commands.ts'
-import { ACTION_NAMES, PAGE_FILE, TOKEN_NAME, type wordsOf } from '../consequence/linkAddress.ts'
+import { ACTION_NAMES, PAGE_FILE, SETTING, TOKEN_NAME, type wordsOf } from '../consequence/linkAddress.ts'
 
 /**
  * Whether asking for an address may do something. Most hold nothing that could, so that only a few have to wait until
@@ -21,6 +21,7 @@ export function mayAct(
     // It is no text.
   }
   if (split(said).some(word => words.includes(word) || parts.some(part => word.includes(part)))) return true
+  if (new RegExp(names.setting).test(said)) return true
   const [path = '', query = ''] = said.split(/\?(.*)/s)
   const parameters = query.split(/[&;?]/).map(parameter => parameter.split('=')[0] ?? '')
   const isAction = (word: string) => names.actions.includes(word) || /(?:action|cmd)$/.test(word)
@@ -37,6 +38,7 @@ export const ACTING = {
   ...wordsThat(({ cls, byCode }) => cls !== undefined && byCode.startsWith('does')),
   actions: [...ACTION_NAMES],
   token: TOKEN_NAME.source,
+  setting: SETTING.source,
   /** Only show something at the end of a path. */
   shown: wordsThat(({ asLink }) => /open|add|show/.test(asLink)).words,
   thing: THING.source,
