@@ -809,6 +809,24 @@ test('a question brings what is typed in all of its files, and a button’s leav
   ])
 })
 
+test('what the agent has changed can be undone, also once its file is gone', async ({ open }) => {
+  const project = new CodeProject(
+    { 'a.ts': 'one\n' },
+    { chat: () => ({ chatId: CHAT }), unstage: () => null },
+  )
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  await page.getByRole('textbox', { name: 'Message' }).fill('Write two')
+  await page.keyboard.press('Enter')
+  await tellers(app).ai(
+    { t: 'edit', path: 'a.ts', before: 'one\n', after: 'two\n', replaced: 'one\n', version: 'two\n' },
+    { t: 'done', ms: 1, tokens: 1, steps: 1 },
+  )
+  project.files.delete('a.ts')
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => project.files.get('a.ts')).toBe('one\n')
+})
+
 test('a commit asks once about what the project has git run', async ({ open }) => {
   const commits: unknown[] = []
   const clean = { branch: 'main', ahead: 0, behind: 0, changes: [] }

@@ -95,7 +95,7 @@ async function undoChange({ path, before, steps }: ChangedFile, api: WorkbenchAp
       await velmora.code('remove', { path, withFolders: true })
       return true
     }
-    const undone = { path, content: step.before, replaces: step.version }
+    const undone = { path, content: step.before, replaces: file?.version ?? null }
     const answer = await velmora.code('write', undone)
     if (!('present' in answer)) {
       // What the user has typed there since stays.
