@@ -11,7 +11,13 @@ import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 
 /** The pauses of which another model may be the way out. */
-const STUCK: readonly TaskCause['kind'][] = ['repeated_failure', 'repeated_step', 'no_answer', 'in_circles']
+const STUCK: readonly TaskCause['kind'][] = [
+  'repeated_failure',
+  'repeated_step',
+  'no_answer',
+  'in_circles',
+  'no_room',
+]
 
 export function isStuck({ state, cause }: TaskView): boolean {
   return state === 'paused' && cause !== null && cause !== undefined && STUCK.includes(cause.kind)

@@ -6,6 +6,7 @@ import type {
   ModelRequest,
   ModelStep,
   Readiness,
+  RoomTaken,
   StopReason,
 } from './contract.ts'
 import { blockMessages, TranscriptView } from './transcript.ts'
@@ -17,6 +18,7 @@ export interface ScriptedTurn {
   readonly progress?: readonly string[]
   readonly stopReason?: StopReason
   readonly gotNowhere?: boolean
+  readonly roomTaken?: RoomTaken
   readonly refusal?: ModelRefusal
   readonly costUsd?: number
   readonly delayMs?: number
@@ -70,6 +72,7 @@ export class ScriptedProvider implements ModelProvider {
       progress: turn.progress ?? [],
       stopReason: turn.stopReason ?? (toolCalls.length > 0 ? 'tool_use' : 'end_turn'),
       ...(turn.gotNowhere && { gotNowhere: true }),
+      ...(turn.roomTaken && { roomTaken: turn.roomTaken }),
       ...(turn.refusal && { refusal: turn.refusal }),
       usage: {
         model: this.model,

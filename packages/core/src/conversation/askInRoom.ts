@@ -13,6 +13,14 @@ const LESS = 0.7
 /** Of all that a model takes in at once, an answer may need the rest. */
 const FULL = 0.75
 
+/** A request that takes up more leaves hardly any room for an answer. */
+const CROWDED = 0.875
+
+/** Whether an answer broke off although its request had been shortened as far as it can be. */
+export function hadNoRoom({ roomTaken }: Counted): boolean {
+  return roomTaken?.cutAnswer === true && roomTaken.tokens > roomTaken.context * CROWDED
+}
+
 /** An answer whose service may have counted how long the request was. */
 export interface Counted {
   readonly roomTaken?: RoomTaken | undefined

@@ -38,10 +38,14 @@ it('tells a model what never happened before it takes its last words as the resu
   expect(engine.getTaskDetail(id)?.task.result?.summary).toBe('It was not sent.')
 })
 
+const FULL = { tokens: 8_000, context: 8_192, cutAnswer: true }
+
 it.each<[string, ScriptedTurn, number]>([
   ['gave no answer, 3 times in a row', {}, 3],
   ['only repeats itself', { stopReason: 'max_tokens', gotNowhere: true }, 2],
   ['only repeats itself', { ...call('look'), stopReason: 'max_tokens', gotNowhere: true }, 2],
+  // Each answer is asked for once more, in case a shorter request leaves it more room.
+  ['has no room left to answer', { text: 'First', stopReason: 'max_tokens', roomTaken: FULL }, 4],
 ])('pauses when the model %s, and goes on when the user resumes it', async (words, turn, steps) => {
   const model = new ScriptedProvider([...Array(steps).fill(turn), finish('Done.')])
   const { engine } = await testEngine({ model })

@@ -9,7 +9,7 @@ import type {
 } from '../agent/contract.ts'
 import { checkBudget } from '../budget/checkBudget.ts'
 import { budgetWith, hasHadItsTurn } from '../budget/ownModelBudget.ts'
-import { askInRoom } from '../conversation/askInRoom.ts'
+import { askInRoom, hadNoRoom } from '../conversation/askInRoom.ts'
 import { TaskTalk } from '../conversation/TaskTalk.ts'
 import type { StoredMessage } from '../store/records.ts'
 import type { Task } from '../types/task.ts'
@@ -26,6 +26,7 @@ import type { JudgedCall } from './calls/judgeCall.ts'
 import { askForeseen, concludeCall, resolveCall } from './calls/resolveCall.ts'
 import { untilFree } from './calls/takeResources.ts'
 import { CIRCLE_CALLS, circleIn } from './circle.ts'
+import { crowdedOut } from './crowding.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { rootOrigin, subtreeCostUsd } from './family.ts'
 import { finishWithoutCompletion, latestWords } from './lastWords.ts'
@@ -245,14 +246,17 @@ export class TaskRun {
   /** Gives whether the run goes on. */
   #takeStep(step: ModelStep): boolean {
     this.#turn = recordStep(this.#engine, this.#taskId, step)
-    this.#lost = step.gotNowhere ? this.#lost + 1 : 0
+    const lackedRoom = hadNoRoom(step)
+    this.#lost = step.gotNowhere || lackedRoom ? this.#lost + 1 : 0
     if (!this.#mayGoOn()) return false
     const task = this.#engine.mustTask(this.#taskId)
     if (task.state === 'planning') transition(this.#engine, task, 'running')
     if (this.#turn.length === 0 && step.gotNowhere) this.#say(GOT_NOWHERE)
     // A model that lost itself finds back once at most, and meanwhile other tasks on this computer wait for it.
     if (this.#lost === MAX_LOST) {
-      this.#pauseForModel('in_circles', this.#lost)
+      const crowded = lackedRoom && crowdedOut(this.#engine, this.#taskId, this.#model)
+      if (crowded) pauseNow(this.#engine, this.#taskId, 'error', crowded)
+      else this.#pauseForModel(lackedRoom ? 'no_room' : 'in_circles', this.#lost)
       return false
     }
     if (this.#turn.length > 0 || step.gotNowhere) return true
@@ -269,7 +273,7 @@ export class TaskRun {
     return this.#model.id === 'local'
   }
 
-  #pauseForModel(kind: 'no_answer' | 'in_circles', times: number): void {
+  #pauseForModel(kind: 'no_answer' | 'in_circles' | 'no_room', times: number): void {
     pauseNow(this.#engine, this.#taskId, 'error', { kind, times, isLocal: this.#isLocal })
   }
 

@@ -89,6 +89,10 @@ export function causeWords(cause: TaskCause): CauseWords {
       return { told: `The model gave no answer, ${cause.times} times in a row. ${anotherModel(cause)}` }
     case 'in_circles':
       return { told: `The model only repeats itself and gets no further. ${anotherModel(cause)}` }
+    case 'no_room':
+      return {
+        told: 'This task has grown too long for the model, which has no room left to answer. Pick a model with more memory in Models, then resume, or start a shorter task.',
+      }
     case 'repeated_failure': {
       const { times, tool, step, error } = cause
       const failed = `The same step has failed ${times} times in a row`

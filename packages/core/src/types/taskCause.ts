@@ -33,8 +33,15 @@ export type TaskCause = (
   | ModelTrouble
   | { readonly kind: 'key_rejected' }
   | { readonly kind: 'answers_break_off'; readonly times: number }
-  /** The model ended its turns with nothing, or was cut off while it only thought or repeated itself. */
-  | { readonly kind: 'no_answer' | 'in_circles'; readonly times: number; readonly isLocal: boolean }
+  /**
+   * The model ended its turns with nothing, or was cut off: while it only thought or repeated itself, or because the task
+   * left it no room to answer.
+   */
+  | {
+      readonly kind: 'no_answer' | 'in_circles' | 'no_room'
+      readonly times: number
+      readonly isLocal: boolean
+    }
   | RepeatedFailure
   | RepeatedStep
   | { readonly kind: 'resource'; readonly resource: string; readonly holder: string }
