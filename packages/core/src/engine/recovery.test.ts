@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import type { TranscriptView } from '../agent/transcript.ts'
@@ -43,4 +44,19 @@ it('tells the agent what never went out after its last words', async () => {
   })
   expect(approvals).toMatchObject([{ state: 'superseded' }])
   expect(messages).toContain('It never happened')
+})
+
+it.each(['tool_calls', 'tasks'])('starts also where a damaged database has lost its %s', async table => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const first = await openEngine({ file, script: () => call('press'), tools: [press] })
+  first.engine.createTask({ intent: 'Press it' })
+  await first.engine.idle()
+  await first.close()
+  const database = new DatabaseSync(file)
+  database.exec(`DELETE FROM ${table}`)
+  database.close()
+  const { engine, close } = await openEngine({ file, script: () => ({}), tools: [press] })
+  await engine.idle()
+  expect(engine.listPendingApprovals()).toEqual([])
+  await close()
 })

@@ -37,15 +37,17 @@ export function recover(engine: EngineContext): void {
 function withdrawLapsed(engine: EngineContext): void {
   for (const approval of engine.store.listApprovals({ states: ['pending'] })) {
     if (!approval.lapses) continue
-    const task = engine.mustTask(approval.taskId)
-    const call = engine.mustCall(approval.toolCallId)
+    // A database that was damaged may have lost them.
+    const task = engine.store.getTask(approval.taskId)
+    const call = engine.store.getToolCall(approval.toolCallId)
     const told = lapsedText(approval.action.summary)
-    // What came after the task's last call has no other place.
-    if (RESOLVED_CALL_STATES.includes(call.state)) {
-      withdrawApproval(engine, { ...call, approvalId: approval.id })
-      engine.updateTask(task.id, { pendingNotes: [...task.pendingNotes, told] })
-    } else settleCall(engine, call, lapsed(told))
-    if (task.state === 'awaiting_approval') requeue(engine, task)
+    if (call && !RESOLVED_CALL_STATES.includes(call.state)) settleCall(engine, call, lapsed(told))
+    else {
+      withdrawApproval(engine, { approvalId: approval.id })
+      // What came after the task's last call has no other place.
+      if (task) engine.updateTask(task.id, { pendingNotes: [...task.pendingNotes, told] })
+    }
+    if (task?.state === 'awaiting_approval') requeue(engine, task)
   }
 }
 
