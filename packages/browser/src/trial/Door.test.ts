@@ -2,6 +2,7 @@ import type { Sending } from '@velmora/core/tools'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { HARMLESS } from '../consequence/verdict.ts'
 import { Entries, type ToldStep } from '../session/Entries.ts'
+import { Door } from './Door.ts'
 import { Gatekeeper } from './Gatekeeper.ts'
 import { askDoor } from './gate/askDoor.ts'
 import type { Trust } from './Press.ts'
@@ -299,4 +300,24 @@ test('forgets a "no" once the user has agreed to the same', async () => {
   door.refuse()
   expect(await door.release(await press('open', book))).toBe(true)
   expect(await book()).toBe('go')
+})
+
+test('knows what has gone out where the page has gone before the rest could', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const door = new Door(new Entries())
+  const wish = (path: string) => ({
+    request: { method: 'POST', url: SITE + path, kind: 'xhr', body: '' },
+    pages: [page.url],
+    isLeaving: false,
+  })
+  await door.press({ trust: 'open', page }, async () => {
+    door.decide(1, wish('/mail'))
+    door.decide(2, wish('/done'))
+    return DONE
+  })
+  const isSent = door.release(door)
+  door.noteOutcome(1, true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await isSent).toBe(true)
 })

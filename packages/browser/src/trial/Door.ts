@@ -347,7 +347,13 @@ export class Door {
   }
 
   async #letOut(requests: readonly JudgedRequest[], patienceMs: number): Promise<boolean> {
-    return await Promise.race([this.#waiting.letOut(requests), pause(patienceMs).then(() => false)])
+    let hasSent = false
+    const noteSent = () => {
+      hasSent = true
+    }
+    // A page that has given way to another doesn't say what became of its messages.
+    await Promise.race([this.#waiting.letOut(requests, noteSent), pause(patienceMs)])
+    return hasSent
   }
 
   #trustAgain(): void {

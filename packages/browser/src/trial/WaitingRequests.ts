@@ -50,10 +50,9 @@ export class WaitingRequests {
 
   /**
    * Lets out each thing that was told, once: the newest request for it that its page still waits for. The others get its
-   * answer. Gives whether anything went out.
+   * answer.
    */
-  async letOut(told: readonly JudgedRequest[]): Promise<boolean> {
-    let hasSent = false
+  async letOut(told: readonly JudgedRequest[], noteSent: () => void): Promise<void> {
     for (const [index, { request }] of told.entries()) {
       const isTold = told.slice(0, index).some(other => isSameRequest(other.request, request))
       if (isTold) continue
@@ -64,11 +63,10 @@ export class WaitingRequests {
         this.#leaving.set(newest.id, newest)
         newest.decide({ decision: 'go' })
         if (!(await newest.outcome.promise)) continue
-        hasSent = true
+        noteSent()
         for (const each of same.splice(0)) each.decide({ decision: 'go', sharedBy: newest.id })
       }
     }
-    return hasSent
   }
 
   /** None of it ever goes out. */
