@@ -45,9 +45,9 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
  * page that never finishes loading is stopped.
  *
  * Where to read on: `TaskPage` takes a step from the first look to its result, `createBrowserMappings` lists the tools,
- * `consequence` judges what a step would do, `Presses` does it, `Door` keeps back what the page wants to send for it, `LateDeeds` settles what comes later,
- * `Foreseer` shows it to the user, `BrowserPages` hands the page over to them, and `AutomationServer` is the outside
- * program that drives the browser.
+ * `consequence` judges what a step would do, `Presses` does it, `Door` keeps back what the page wants to send for it,
+ * `LateDeeds` settles what comes later, `Foreseer` shows it to the user, `BrowserPages` hands the page over to them, and
+ * `AutomationServer` is the outside program that drives the browser.
  */
 export class BrowserToolProvider extends McpToolProvider {
   readonly #settings: BrowserSettings

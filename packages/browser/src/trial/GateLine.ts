@@ -51,8 +51,13 @@ export class GateLine {
     const late = new Promise(resolve => {
       timer = setTimeout(resolve, PATIENCE_MS, { decision: 'wait' }).unref()
     })
-    const answer = await Promise.race([this.#hear(said), late])
-    clearTimeout(timer)
-    response.end(JSON.stringify(answer ?? null))
+    try {
+      const answer = await Promise.race([this.#hear(said), late])
+      response.end(JSON.stringify(answer ?? null))
+    } finally {
+      clearTimeout(timer)
+      // Whoever asked doesn't wait for an answer that failed.
+      if (!response.writableEnded) response.destroy()
+    }
   }
 }
