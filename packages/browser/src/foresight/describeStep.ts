@@ -15,7 +15,7 @@ import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, PressChain } from '../session/PressChain.ts'
 import { isSaidBy, rowAround, rowText } from '../session/rows.ts'
-import { elementsIn, isQuestion } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
@@ -299,8 +299,8 @@ function notIn(told: Details, before: Details): Details {
 /** Buttons and lists that a page draws itself, as they look when they are chosen. */
 function chosenIn({ elements }: OwnPart, looks: readonly string[]): readonly string[] {
   const isChosen = (element: SnapshotElement) => {
-    const { role, flags, parent } = element
-    if (FIELD_ROLES.has(role) || (parent && FIELD_ROLES.has(parent.role))) return false
+    const { role, flags } = element
+    if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
     if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
       return role !== 'tab' && role !== 'row'
     return isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))

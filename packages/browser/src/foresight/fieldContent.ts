@@ -15,11 +15,12 @@ export const MAX_LABEL = 80
 
 /** What stands in a field, or is chosen there. */
 export function contentOf(field: SnapshotElement): string {
-  if (isTicked(field) || !FIELD_ROLES.has(field.role)) return ''
+  if (isTicked(field) || isSuggested(field) || !FIELD_ROLES.has(field.role)) return ''
   if (holdsChips(field)) return chipsIn(field)
   const options = optionsIn(field)
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
-  const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field) || textBeside(field)
+  const isWritten = options.length === 0 || isSuggesting(field)
+  const text = isWritten ? field.text || drawnText(field) || textBeside(field) : chosen.join(', ')
   const value = withoutIcons(text).replace(/(?<!\s)\s*[,;]$/, '')
   if (value && isCredentialField(field)) return masked(value)
   return value === nameOf(field) || OPENS_LIST.test(value) ? '' : value
@@ -44,6 +45,15 @@ const OPENS_LIST = /^[▼▾▿⌄]$/
 
 function optionsIn(field: SnapshotElement): readonly SnapshotElement[] {
   return [...elementsIn(field)].filter(({ role }) => role === 'option')
+}
+
+/** Below a field, pages suggest what could be entered there, and mark the first as selected before anybody takes it. */
+function isSuggesting({ role, flags }: SnapshotElement): boolean {
+  return role === 'combobox' && flags.includes('expanded')
+}
+
+function isSuggested({ role, parent }: SnapshotElement): boolean {
+  return role === 'listbox' && parent !== null && isSuggesting(parent)
 }
 
 /**
@@ -78,7 +88,9 @@ function holdsChips(element: SnapshotElement): boolean {
 }
 
 function drawnText(field: SnapshotElement): string {
-  const content = field.content.filter(part => typeof part === 'string' || !isHidden(part))
+  const content = field.content.filter(
+    part => typeof part === 'string' || !(isHidden(part) || isSuggested(part)),
+  )
   return shownText({ ...field, content }, Number.POSITIVE_INFINITY)
 }
 

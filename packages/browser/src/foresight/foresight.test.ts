@@ -44,6 +44,25 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
   ])
 })
 
+it('takes nobody for a recipient whom an open list only suggests', () => {
+  const mail = `- main:
+  - generic:
+    - combobox "To": ben@example.org,
+    - list:
+      - listitem: ben@example.org
+      - combobox [expanded]:
+        - listbox:
+          - list:
+            - option "Benita <benita@example.org>" [selected]
+  - combobox "From" [expanded]:
+    - text: Anna
+    - listbox:
+      - option "Office" [selected]
+  - textbox "Subject": Saturday
+  - button "Send" [ref=e1]`
+  expect(read(mail)).toEqual(['To: ben@example.org', 'From: Anna', 'Subject: Saturday'])
+})
+
 it('tells neither what others wrote in a chat nor which folders are beside it', () => {
   const chat = `- main:
   - tree "Rooms":
