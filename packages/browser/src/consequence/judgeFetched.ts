@@ -44,7 +44,9 @@ export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): Conse
   const actions = unknownActionIn(address, new Set()).split(',').filter(Boolean)
   const setting = { isSaid: true, isOnlyAsked: true, isAboutOne: isAboutThing(address) }
   const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), setting))
-  const isReading = isHarmlessCommand(wordsOf(address.path.at(-1) ?? ''), setting)
+  // "Switch.GetStatus" switches nothing.
+  const called = address.path.at(-1)?.replace(PROGRAM, '').split('.').at(-1) ?? ''
+  const isReading = isHarmlessCommand(wordsOf(called), setting)
   const isSetting = !isLink && !isReading && SETTING.test(decoded(told))
   const isDone = bringsToken(address) || isSetting || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])

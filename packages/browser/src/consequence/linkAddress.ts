@@ -37,7 +37,8 @@ export const TOKEN_NAME =
  */
 export const SETTING = new RegExp(
   [
-    // "/win&T=1" and "/light/0?brightness=50".
+    // "/rpc/Cover.GoToPosition", "/win&T=1" and "/light/0?brightness=50".
+    /\/rpc\/\w/,
     /^[^?]*&\w+=\w/,
     /[a-z]\/0\?/,
     // "/roller/1?go=open" and "/outlet?1=ON".
