@@ -29,9 +29,24 @@ export function withoutPasswordColumns(text: string, replacement: string): strin
   return hidden + text.slice(done)
 }
 
-/** Whether a text begins with the heading of such a column. */
-export function beginsPasswordColumn(text: string): boolean {
-  return tableOf(text.slice(0, Math.min(lineEnd(text, 0), MAX_HEADING))) !== undefined
+/**
+ * Where the row begins in which a part of such a table ends, from its top on; nothing where a text with this beginning is
+ * none, or its table has ended before.
+ */
+export function lastTableRow(beginning: string, part: string): number | undefined {
+  const table = tableOf(beginning.slice(0, Math.min(lineEnd(beginning, 0), MAX_HEADING)))
+  // 0 within the heading.
+  let row = part.indexOf('\n') + 1
+  for (let at = row; table && row > 0; ) {
+    if (part[at] === '"' && closingQuote(part, at) < 0) return row
+    const end = cellEnd(part, at, table.separator)
+    if (end >= part.length) return row
+    at = end + 1
+    if (part[end] === table.separator) continue
+    if (/^\r?\n/.test(part.slice(at, at + 2))) return undefined
+    row = at
+  }
+  return table && row
 }
 
 interface Table {
@@ -86,12 +101,18 @@ function withoutContent(cell: string, replacement: string): string {
 function cellEnd(text: string, begin: number, separator: string): number {
   let at = begin
   if (text[at] === '"') {
-    let close = text.indexOf('"', at + 1)
-    while (close >= 0 && text[close + 1] === '"') close = text.indexOf('"', close + 2)
+    const close = closingQuote(text, at)
     if (close >= 0) at = close + 1
   }
   while (at < text.length && text[at] !== separator && text[at] !== '\n') at++
   return at
+}
+
+/** Two in a row stand for one within the cell. */
+function closingQuote(text: string, begin: number): number {
+  let close = text.indexOf('"', begin + 1)
+  while (close >= 0 && text[close + 1] === '"') close = text.indexOf('"', close + 2)
+  return close
 }
 
 function lineEnd(text: string, from: number): number {

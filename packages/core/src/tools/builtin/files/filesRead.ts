@@ -1,8 +1,8 @@
 import { type FileHandle, stat } from 'node:fs/promises'
 import {
-  beginsPasswordColumn,
   charsetOfPart,
   LONGEST_SECRET,
+  lastTableRow,
   numberIn,
   textOfFile,
   withoutMark,
@@ -60,9 +60,11 @@ export const filesRead = fileTool({
       const maxChars = longestPiece(ctx, told ? told - offset : Number.POSITIVE_INFINITY)
       const maxBytes = Math.min(wanted, 3 * maxChars)
       // Even, since each place of a text in UTF-16 has two bytes.
-      const isFarOn = offset > LONGEST_SECRET && !(await hasPasswordColumn(file))
-      const from = isFarOn ? offset - (offset % 2) - LONGEST_SECRET : 0
-      const bytes = await readPart(file, from, offset - from + maxBytes + LONGEST_SECRET)
+      const near = Math.max(offset - (offset % 2) - LONGEST_SECRET, 0)
+      const { heading, row } = await tableBefore(file, near)
+      const from = row - heading.length
+      const rows = await readPart(file, row, offset - row + maxBytes + LONGEST_SECRET)
+      const bytes = Buffer.concat([heading, rows])
       // What Linux tells in files, such as /proc/cpuinfo, seems to be empty.
       const size = told || from + bytes.length
       const charset = charsetOfPart(bytes, from ? await readPart(file, 0, 2) : bytes)
@@ -98,8 +100,21 @@ export const filesRead = fileTool({
   },
 })
 
-/** What such a column holds shows only by its heading: every part is read with all that stands before it. */
-async function hasPasswordColumn(file: FileHandle): Promise<boolean> {
+/**
+ * What a table's column of passwords holds shows only by its heading: that is read again before the row in which a place
+ * lies. Elsewhere the place itself is given.
+ */
+async function tableBefore(
+  file: FileHandle,
+  place: number,
+): Promise<{ readonly heading: Buffer; readonly row: number }> {
+  const none = Buffer.alloc(0)
+  if (place === 0) return { heading: none, row: 0 }
   const { text } = textOfFile(await readPart(file, 0, 2_000), false)
-  return beginsPasswordColumn(text)
+  if (lastTableRow(text, text) === undefined) return { heading: none, row: place }
+  const before = await readPart(file, 0, place)
+  // A letter for each byte, which tells where the rows are in all texts but those in UTF-16.
+  const row = before.includes(0) ? 0 : lastTableRow(text, before.toString('latin1'))
+  if (row === undefined) return { heading: none, row: place }
+  return { heading: before.subarray(0, row && before.indexOf('\n') + 1), row }
 }
