@@ -173,6 +173,25 @@ it('leaves a model that thinks before each of very many steps the room to read o
   const all = JSON.stringify(model.requests.at(-1)?.messages)
   expect(all.split('The user wants the price').length).toBeLessThan(4)
   expect(all).toContain(`I know that of boiler ${notes - 5} now`)
+  // It is told that the oldest of its thoughts are gone.
+  expect(all).toMatch(/What you thought from step 1\.1 to 1\.\d+ is left out/)
 })
 
 const TOO_LONG = new Error('prompt is too long')
+
+it('tells a model all that it said in very many steps, under one heading', async () => {
+  const notes = 60
+  const model = Object.assign(
+    new ScriptedProvider((view, step) => {
+      if (step === notes) return finish('Read.')(view)
+      return { text: `Boiler ${step} is old.`, ...call('read', { number: step + 1 }) }
+    }),
+    { id: 'local', context: 8_192 },
+  )
+  const { engine } = await testEngine({ model, tools: [read] })
+  engine.createTask({ intent: REQUEST })
+  await engine.idle()
+  const all = JSON.stringify(model.requests.at(-1)?.messages)
+  for (let step = 0; step < notes; step++) expect(all).toContain(`Boiler ${step} is old.`)
+  expect(all.split('<said_by_you>')).toHaveLength(2)
+})

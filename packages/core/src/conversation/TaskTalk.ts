@@ -122,7 +122,7 @@ export class TaskTalk implements Talk {
     { of: 'earlier', shorten: part => this.#retell(part, 0) },
     { of: 'earlier', shorten: forget },
     // Else a long task would have no room left to go on in. What the model said stays.
-    { of: 'earlier', isDear: true, shorten: part => forget(shortenThoughts(part, 0)) },
+    { of: 'earlier', isDear: true, shorten: forgetThoughts },
     { of: 'latest', shorten: (part, excess) => this.#cut(part, excess) },
   ]
 
@@ -228,10 +228,17 @@ function forget(part: Part): Part {
   return { ...part, ...namedBy({ said, steps: found }) }
 }
 
+function forgetThoughts(part: Part): Part {
+  if (!('steps' in part.told)) return part
+  const { said, steps } = part.told
+  const leftOut = steps.find(({ thought }) => thought)?.number
+  return leftOut ? { ...part, ...namedBy({ said, steps: [], leftOut }) } : part
+}
+
 function shortenThoughts(part: Part, most: number): Part {
   if (!('steps' in part.told)) return part
   const steps = part.told.steps.map(({ thought, ...step }) => {
-    return thought && most > 0 ? { ...step, thought: gistOf(thought, most) } : step
+    return thought ? { ...step, thought: gistOf(thought, most) } : step
   })
   return { ...part, ...namedBy({ ...part.told, steps }) }
 }

@@ -23,6 +23,8 @@ export interface NamedStep {
     /** What the model thought before it, where it said nothing: mostly what it had found by then. */
     readonly thought?: string
   }[]
+  /** The number of the step, where what the model thought before it had to make room. */
+  readonly leftOut?: string
 }
 
 interface NamingSources {
@@ -35,11 +37,15 @@ export function nameStep(
   { store, redactor }: NamingSources,
   messages: readonly TranscriptMessage[],
   calls: readonly { readonly number: string; readonly call: ToolCall; readonly callId?: string }[],
-  /** Those of the step before, whose thoughts needn't be told twice. */
+  /** Those of the step before: what the model said or thought there already isn't told twice. */
   before: readonly TranscriptMessage[] = [],
 ): NamedStep {
+  const saidBefore = before.filter(({ role }) => role === 'assistant').map(wordsIn)
   const said = messages.flatMap((message): readonly Said[] => {
-    if (message.role === 'assistant') return [{ who: 'agent', text: wordsIn(message) }]
+    if (message.role === 'assistant') {
+      const text = wordsIn(message)
+      return saidBefore.includes(text) ? [] : [{ who: 'agent', text }]
+    }
     return writtenMeanwhile(wordsIn(message)).map(text => ({ who: 'user', text }))
   })
   // Who reads on again and again thinks each time, and all of it would soon take up the room.

@@ -67,18 +67,36 @@ const INTRODUCTION = `These are the earlier messages of this conversation, oldes
 /** What stands in place of the first steps of a task itself, where its model has no room for them. */
 export function tellProgress(named: readonly NamedStep[]): string {
   const steps = named.flatMap(({ steps }) => steps)
+  const leftOut = named.flatMap(({ leftOut }) => leftOut ?? [])
   return [
     `To save room, your first steps for this task are only named here, with all that was said meanwhile, and what you thought before each. To read what a step was given and gave, call ${EARLIER_TOOL} with its number.`,
-    ...named.flatMap(({ said }) => said.map(each => saidText(each, 'whole'))),
+    ...(leftOut.length > 0
+      ? [
+          `What you thought from step ${leftOut[0]} to ${leftOut.at(-1)} is left out: where you need it, read those steps again.`,
+        ]
+      : []),
+    ...inOneBreath(named.flatMap(({ said }) => said)).map(each => saidText(each, 'whole')),
     '<steps_taken>',
     ...steps.map(stepLine),
     '</steps_taken>',
   ].join('\n')
 }
 
+/** What the agent said in one step after the other, under one heading: that of each would take more room than the words. */
+function inOneBreath(said: readonly Said[]): readonly Said[] {
+  const joined: Said[] = []
+  for (const each of said) {
+    const last = joined.at(-1)
+    if (last?.who !== 'agent' || each.who !== 'agent') joined.push(each)
+    else joined[joined.length - 1] = { who: 'agent', text: `${last.text}\n${each.text}` }
+  }
+  return joined
+}
+
 /** How much room a step takes that is only named. */
 export function sizeOfNamed({ said, steps }: NamedStep): number {
-  const lines = [...said.map(each => saidText(each, 'whole')), ...steps.map(stepLine)]
+  const words = said.map(each => (each.who === 'agent' ? each.text : saidText(each, 'whole')))
+  const lines = [...words, ...steps.map(stepLine)]
   return lines.reduce((sum, { length }) => sum + length + 1, 0)
 }
 
