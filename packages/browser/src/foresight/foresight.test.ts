@@ -887,3 +887,22 @@ it('tells to whom a mail goes that has its recipients beside an empty field', ()
     expect(read(mail(recipient)).join('\n')).toContain('ben@home.example')
   }
 })
+
+it('names all folders where a button below them is about all', () => {
+  const folder = (name: string) => `    - generic:
+      - button "${name} Up to date":
+        - heading "${name}" [level=4]
+        - text: Up to date`
+  const page = `- main:
+  - generic:
+    - heading "Folders (2)" [level=3]
+${folder('Photos')}
+${folder('Letters')}
+    - generic:
+      - button "Pause all" [ref=e1]
+      - button "Rescan all"
+  - generic:
+    - heading "This device" [level=3]
+    - text: "Uptime: 2 h"`
+  expect(read(page)).toEqual(['Page: Folders (2)', 'The page says: Photos\nUp to date\nLetters\nUp to date'])
+})

@@ -7,6 +7,7 @@ import {
   elementsIn,
   enclosingAction,
   isDialog,
+  isFoldBeside,
   isQuestion,
   isSentence,
 } from '../session/surroundings.ts'
@@ -260,7 +261,9 @@ function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: T
   const placeOf = new Map(inside.map((each, index) => [each, index]))
   const at = placeOf.get(pressed) ?? 0
   const isOther = (heading: SnapshotElement) => [heading, ...elementsAround(heading)].some(isOut)
-  const headings = inside.filter(each => each.role === 'heading' && !isOther(each))
+  const headings = inside.filter(
+    each => each.role === 'heading' && !isOther(each) && !isFoldBeside(each, pressed),
+  )
   const above: SnapshotElement[] = []
   for (const heading of headings.filter(each => (placeOf.get(each) ?? 0) < at).toReversed()) {
     if (levelOf(heading) < levelOf(above.at(-1))) above.push(heading)

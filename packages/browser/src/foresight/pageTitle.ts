@@ -1,7 +1,13 @@
 import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
-import { elementsAround, elementsIn, enclosingAction, isDialog } from '../session/surroundings.ts'
+import {
+  elementsAround,
+  elementsIn,
+  enclosingAction,
+  isDialog,
+  isFoldBeside,
+} from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { rowsWithButtons } from './ownPart.ts'
 
@@ -15,7 +21,8 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const frame = frameOf(pressed)
   const isOfRow = rowsWithButtons()
   // Others write what stands in a mail.
-  const isHeading = (each: SnapshotElement) => each.role === 'heading' && frameOf(each) === frame
+  const isHeading = (each: SnapshotElement) =>
+    each.role === 'heading' && frameOf(each) === frame && !isFoldBeside(each, pressed)
   const isInBanner = (each: SnapshotElement) =>
     [...elementsAround(each)].some(({ role }) => role === 'banner')
   const isMain = ({ flags }: SnapshotElement) => flags.includes('level=1')

@@ -21,6 +21,12 @@ export function enclosingAction(element: SnapshotElement): SnapshotElement | und
   return undefined
 }
 
+/** Whether a heading is a button that opens one of several parts, and another element stands in none or another of them. */
+export function isFoldBeside(heading: SnapshotElement, element: SnapshotElement): boolean {
+  const part = enclosingAction(heading)?.parent
+  return part ? ![...elementsAround(element)].includes(part) : false
+}
+
 /** What does something when the middle of an element is clicked. */
 export function actionsInMiddle({ box, content }: SnapshotElement): readonly SnapshotElement[] {
   if (!box) return []
