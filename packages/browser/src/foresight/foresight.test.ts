@@ -906,3 +906,19 @@ ${folder('Letters')}
     - text: "Uptime: 2 h"`
   expect(read(page)).toEqual(['Page: Folders (2)', 'The page says: Photos\nUp to date\nLetters\nUp to date'])
 })
+
+it('names one of two cards by its heading', () => {
+  const card = (name: string, ref: string) => `  - generic:
+    - heading "${name}" [level=2]
+    - paragraph: Found by Ben.
+    - generic:
+      - link "Edit":
+        - /url: /edit
+      - link "Keep on top"${ref}:
+        - /url: /pin`
+  const list = `- main:
+  - text: 2 results
+${card('Bakery', ' [ref=e1]')}
+${card('Bakery 2025', '')}`
+  expect(read(list)).toEqual(['Which one: Bakery · Found by Ben.'])
+})

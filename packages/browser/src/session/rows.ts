@@ -1,7 +1,8 @@
+import { isTicked } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { DECIDES, GRAVE } from '../consequence/words/index.ts'
-import { isAction, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, shownText, withoutIcons } from './ariaSnapshot.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */
@@ -29,8 +30,22 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
     [each, ...elementsIn(each)].some(other => keyOf(other) === key && isAction(other) === isPressed)
   return around.find(each => {
     const alike = besides(each).filter(other => other.role === each.role && has(other))
-    return alike.length >= (ROW_ROLES.has(each.role) ? 1 : MIN_ALIKE)
+    const isRowLike = ROW_ROLES.has(each.role) || alike.some(other => isOtherCard(other, each))
+    return alike.length >= (isRowLike ? 1 : MIN_ALIKE)
   })
+}
+
+/** Whether two parts are about different things, each by its own heading, and none is a form. */
+function isOtherCard(one: SnapshotElement, other: SnapshotElement): boolean {
+  const [head, otherHead] = [one, other].map(headOfCard)
+  return head !== undefined && otherHead !== undefined && head !== otherHead
+}
+
+function headOfCard(part: SnapshotElement): string | undefined {
+  const inside = [...elementsIn(part)]
+  const heads = inside.filter(({ role }) => role === 'heading').map(each => each.name || shownText(each))
+  const isForm = inside.some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
+  return heads.length === 1 && !isForm ? heads[0] : undefined
 }
 
 /**
