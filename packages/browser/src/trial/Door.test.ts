@@ -240,6 +240,31 @@ test('asks only once about a text, whatever else is done after the "no"', async 
   expect([door.wanted, sent]).toEqual([[], []])
 })
 
+test('sends a refused text once the user has agreed to it on another card', async () => {
+  const { door, entered, sent, send, press } = await beginWriting('Water the leeks')
+  const save = () => send('/save', { body: 'Water the leeks' })
+  await save()
+  door.refuse()
+  expect(await save()).toBe('refuse')
+  entered.answer('yes', () => true)
+  await press('agreed', save, 'Save')
+  expect([sent, door.isEmpty]).toEqual([['/save'], true])
+})
+
+test('keeps a transfer refused, though a later card tells its amount once more', async () => {
+  const { door, entered, sent, send, press } = await beginWriting('7500')
+  const transfer = () => send('/savings/transfer', { body: 'amount=7500' })
+  await press('open', transfer, 'Transfer')
+  door.refuse()
+  await press('harmless', async () => {}, 'Help')
+  entered.answer('yes', () => true)
+  await press('agreed', async () => {}, 'Delete voucher')
+  later(60)
+  expect(await transfer()).toBe('wait')
+  await door.clear()
+  expect(sent).toEqual([])
+})
+
 test('holds back for the next "yes" what may still be for an unknown button, and nothing later', async () => {
   const { door, gate, sent, send, press } = await begin()
   await press('open', async () => {})
@@ -291,6 +316,17 @@ test('lets nothing that was refused go out with a "yes" to something else', asyn
   expect(await door.release({ wanted: wanted.slice(1) })).toBe(true)
   await door.clear()
   expect([sent, door.isEmpty]).toEqual([['/cakes/3/bring'], true])
+})
+
+test('keeps to a "no" also on a page that nobody has acted on', async () => {
+  const { door, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book')
+  await press('open', book)
+  door.refuse()
+  await press('harmless', async () => door.noteEnd(page.url), 'Help')
+  later(60)
+  expect([await book(), await send('/alive')]).toEqual(['refuse', 'go'])
+  expect(sent).toEqual(['/alive'])
 })
 
 test('forgets a "no" once the user has agreed to the same', async () => {

@@ -231,7 +231,7 @@ export class Door {
     if (refused.length === 0) return undefined
     const step = this.#stepOf(refused)
     const requests = refused.map(({ request }) => request)
-    this.#refusals.add(requests, step)
+    this.#refusals.add(refused, step)
     this.#entered.noteRefused(requests)
     this.#distrusted = { step }
     return held?.hasSent ? 'refusedRest' : 'refused'
@@ -280,13 +280,16 @@ export class Door {
     const { request } = wish
     const press = this.#presses.for(wish)
     const isActing = this.#doing === 'press' && press !== undefined
-    if (this.#refusals.holdsBack(request, { step: this.#presses.last?.step, at: this.#pressedAt }))
-      return REFUSE
     const carried = this.#entered.in(request)
     const unsettled = carried.filter(isUnsettled)
+    if (carried.length > 0 && unsettled.length === 0) this.#refusals.forgetEntered(request)
+    if (this.#refusals.holdsBack(request, { step: this.#presses.last?.step, at: this.#pressedAt }))
+      return REFUSE
     // What was entered belongs to the step that entered it, whatever was pressed since.
     const cause = isActing ? press : (this.#presses.ofStep(unsettled) ?? press)
     const isOpening = this.#doing === 'open' && request.kind === 'document'
+    // A page that nobody has acted on may try again what was refused on the one before it.
+    if (!cause && !isOpening && this.#refusals.has(request)) return REFUSE
     if (!cause || isOpening) return this.#letGo(request)
 
     const trust = isActing
@@ -309,8 +312,13 @@ export class Door {
     // What the user has read once isn't asked about again.
     const isKnown =
       unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !wasRefused && !this.#distrusted
-    const isQuiet = !isActing && isOnlyUnsure(judged) && isKnown
-    return this.#waiting.add(id, { ...judged, isQuiet, isForEntry: unsettled.length > 0 })
+    const isUnsure = isOnlyUnsure(judged)
+    const isSaving = !isActing || cause.isFilling === true
+    return this.#waiting.add(id, {
+      ...judged,
+      isQuiet: isUnsure && !isActing && isKnown,
+      isForEntry: isUnsure && isSaving && unsettled.length > 0,
+    })
   }
 
   #letGo(request: SentRequest): Decision {
@@ -337,7 +345,7 @@ export class Door {
 
   /** Whether a "yes" to something else is enough. What the page tries after a "no" has a question of its own. */
   #goesAlong(each: JudgedRequest): boolean {
-    return isOnlyUnsure(each) && this.#isSettled(each) && (each.isQuiet || each.isForEntry) === true
+    return (each.isQuiet || each.isForEntry) === true && this.#isSettled(each)
   }
 
   #drop(requests: readonly JudgedRequest[]): readonly JudgedRequest[] {

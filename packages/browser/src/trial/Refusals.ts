@@ -1,8 +1,7 @@
 import { isSameRequest } from './isSameRequest.ts'
-import type { SentRequest } from './SentRequest.ts'
+import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 
-interface Refused {
-  readonly request: SentRequest
+interface Refused extends Pick<JudgedRequest, 'request' | 'isForEntry'> {
   readonly step: string | undefined
   readonly since: number
   /** When the page last tried it again by itself. */
@@ -17,9 +16,11 @@ const TRIED_AGAIN_MS = 40_000
 export class Refusals {
   #refused: readonly Refused[] = []
 
-  add(requests: readonly SentRequest[], step: string | undefined): void {
+  add(requests: readonly JudgedRequest[], step: string | undefined): void {
     const since = Date.now()
-    const refused = requests.map(request => ({ request, step, since, triedAt: 0 }))
+    const refused = requests.map(({ request, isForEntry = false }) => {
+      return { request, isForEntry, step, since, triedAt: 0 }
+    })
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
   }
 
@@ -47,6 +48,12 @@ export class Refusals {
   forget(requests: readonly SentRequest[]): void {
     const refused = requests.flatMap(request => this.#of(request))
     this.#refused = this.#refused.filter(each => !refused.includes(each))
+  }
+
+  /** The user has agreed since to all that was entered there. */
+  forgetEntered(request: SentRequest): void {
+    const refused = this.#of(request)
+    this.#refused = this.#refused.filter(each => !each.isForEntry || !refused.includes(each))
   }
 
   #of(request: SentRequest): readonly Refused[] {

@@ -24,6 +24,6 @@ export interface JudgedRequest {
   readonly step?: ToldStep
   /** Nobody is asked about it by itself: it waits for a "yes" to something else. */
   readonly isQuiet?: boolean
-  /** It held something that was entered, and that nobody had agreed to by then. */
+  /** It only saves what was entered, which nobody had agreed to by then. */
   readonly isForEntry?: boolean
 }
