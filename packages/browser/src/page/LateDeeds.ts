@@ -57,8 +57,8 @@ export class LateDeeds {
 
   /** What a "yes" to the next step lets out, too. */
   get along(): Details {
-    const names = new Set(this.#page.door.quiet.map(({ step }) => step?.name || 'the last step'))
-    return [...names].map(name => ({ label: 'Note', value: `${ALONG}"${name}" changed` }))
+    const steps = this.#page.door.quiet.map(({ step }) => (step?.name ? `"${step.name}"` : 'an earlier step'))
+    return [...new Set(steps)].map(step => ({ label: 'Note', value: `${ALONG}${step} changed` }))
   }
 
   /** The user has read this, and agreed to it. */

@@ -329,6 +329,16 @@ test('keeps to a "no" also on a page that nobody has acted on', async () => {
   expect(sent).toEqual(['/alive'])
 })
 
+test('keeps to a "no" while another task acts, though nobody can trace what is sent', async () => {
+  const { other, door, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book', { owner: undefined })
+  await press('open', book)
+  door.refuse()
+  await other.press({ trust: 'harmless', page }, async () => DONE)
+  later(60)
+  expect([await book(), sent]).toEqual(['refuse', []])
+})
+
 test('forgets a "no" once the user has agreed to the same', async () => {
   const { door, send, press } = await begin()
   const book = () => send('/seats/7/book')

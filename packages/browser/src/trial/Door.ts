@@ -128,6 +128,13 @@ export class Door {
     return this.#entered.in(request).filter(isUnsettled)
   }
 
+  /** Whether the user said no to the same, and hasn't agreed since to what was entered there. */
+  hasRefused(request: SentRequest): boolean {
+    const carried = this.#entered.in(request)
+    if (carried.length > 0 && !carried.some(isUnsettled)) this.#refusals.forgetEntered(request)
+    return this.#refusals.has(request)
+  }
+
   /** Lets a step open another page. */
   async open<Result>(step: () => Promise<Result>): Promise<Result> {
     this.#doing = 'open'
@@ -282,14 +289,14 @@ export class Door {
     const isActing = this.#doing === 'press' && press !== undefined
     const carried = this.#entered.in(request)
     const unsettled = carried.filter(isUnsettled)
-    if (carried.length > 0 && unsettled.length === 0) this.#refusals.forgetEntered(request)
+    const isRefused = this.hasRefused(request)
     if (this.#refusals.holdsBack(request, { step: this.#presses.last?.step, at: this.#pressedAt }))
       return REFUSE
     // What was entered belongs to the step that entered it, whatever was pressed since.
     const cause = isActing ? press : (this.#presses.ofStep(unsettled) ?? press)
     const isOpening = this.#doing === 'open' && request.kind === 'document'
     // A page that nobody has acted on may try again what was refused on the one before it.
-    if (!cause && !isOpening && this.#refusals.has(request)) return REFUSE
+    if (!cause && !isOpening && isRefused) return REFUSE
     if (!cause || isOpening) return this.#letGo(request)
 
     const trust = isActing

@@ -103,6 +103,8 @@ export class Gatekeeper {
     const pressed = doors.filter(door => !door.isFree(wish)).toSorted((a, b) => b.pressedAt - a.pressedAt)
     const trusts = pressed.map(door => door.trustFor(wish))
     const [door = doors[0]] = pressed
+    // A "no" holds whichever task acted last.
+    if (doors.some(each => each !== door && each.hasRefused(wish.request))) return REFUSE
     const trust = TRUSTS.find(each => trusts.includes(each))
     const others = pressed.length > 1 ? { trust, isSoon: pressed.some(each => each.isSoon(wish)) } : undefined
     return door?.decide(id, wish, others) ?? GO
