@@ -10,8 +10,8 @@ export interface TriedRequest {
 }
 
 export function triedRequest(input: JsonRecord): TriedRequest | undefined {
-  const [method, path] = [textIn(input, 'method'), textIn(input, 'path')]
-  if (!method || !path) return undefined
+  const [method, path] = [textIn(input, 'method').toUpperCase(), textIn(input, 'path')]
+  if (!CHANGES.includes(method) || !path) return undefined
   const [place = '', query = ''] = path.split('?')
   const steps = place.split('/').filter(Boolean)
   const isNew = method === 'POST'
@@ -28,6 +28,8 @@ export function sendsTheSame(one: ReadonlySet<string>, other: ReadonlySet<string
   const shared = [...one].filter(word => other.has(word))
   return shorter === 0 || shared.length > shorter / 2
 }
+
+const CHANGES = ['POST', 'PUT', 'PATCH', 'DELETE']
 
 /** A part of a path that names one thing among others, and no version. */
 const NUMBERED = /^(?!v[\d.]+$).*\d/i
