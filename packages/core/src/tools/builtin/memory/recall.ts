@@ -24,7 +24,7 @@ export const memoryRecall: ToolDescriptor = {
   idempotent: true,
   timeoutMs: 5_000,
   classify(input) {
-    const query = defaultRedactor.beginningOf(textIn(input, 'query').trim(), 80)
+    const query = defaultRedactor.beginningOf(textIn(input, 'query').trim(), 80, '…')
     return {
       class: 'observe',
       summary: query ? `Recall memories about "${query}"` : 'Recall recent memories',

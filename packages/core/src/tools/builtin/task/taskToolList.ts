@@ -120,7 +120,7 @@ function taskTool(summary: (input: ToolInput) => string, tool: TaskTool): ToolDe
 }
 
 function goalIn(input: ToolInput): string {
-  return defaultRedactor.beginningOf(textIn(input, 'goal'), 120)
+  return defaultRedactor.beginningOf(textIn(input, 'goal'), 120, '…')
 }
 
 function text(maxLength?: number, description?: string) {

@@ -19,7 +19,7 @@ export const webSearch = webTool({
     limit: { type: 'integer', minimum: 1, maximum: MAX_LIMIT },
   },
   action: input => ({
-    summary: `Search the web for "${defaultRedactor.beginningOf(textIn(input, 'query').replace(/\s+/g, ' '), 120)}"`,
+    summary: `Search the web for "${defaultRedactor.beginningOf(textIn(input, 'query').replace(/\s+/g, ' '), 120, '…')}"`,
     targets: [],
   }),
   sends: input => ({ to: 'DuckDuckGo or Bing', text: textIn(input, 'query'), by: 'question' }),
