@@ -11,12 +11,18 @@ const NEWS_IN_CIRCLES = 0.08
 /** Whether an answer reached its longest length while it only thought or repeated itself: going on would help nobody. */
 export function gotNowhere({ stopReason, text, reasoning, calls }: Omit<Answer, 'gotNowhere'>): boolean {
   if (stopReason !== 'max_tokens') return false
+  return (calls.length === 0 && text === '') || repeatsItself({ text, reasoning, calls })
+}
+
+/** Whether the latter half of an answer says hardly anything that the first didn't. */
+export function repeatsItself({
+  text,
+  reasoning,
+  calls,
+}: Pick<Answer, 'text' | 'reasoning' | 'calls'>): boolean {
   // A file may hold the same sentences over and over, as a list of licences does.
   if (calls.length > 0) return newsIn(JSON.stringify(calls.map(({ args }) => args))) < NEWS_IN_LOOPS
-  return (
-    text === '' ||
-    [text, reasoning].some(said => newsIn(said) < (isProse(said) ? NEWS_IN_CIRCLES : NEWS_IN_LOOPS))
-  )
+  return [text, reasoning].some(said => newsIn(said) < (isProse(said) ? NEWS_IN_CIRCLES : NEWS_IN_LOOPS))
 }
 
 /** How many bytes each character in the latter half of a text adds to what the first half said. */

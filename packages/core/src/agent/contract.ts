@@ -97,6 +97,8 @@ export interface ModelStep {
   readonly stopReason: StopReason
   /** It was cut off while it only thought or repeated itself. */
   readonly gotNowhere?: boolean
+  /** Then more room wouldn't have helped it. */
+  readonly repeatsItself?: boolean
   readonly roomTaken?: RoomTaken | undefined
   readonly refusal?: ModelRefusal
   readonly usage: ModelUsage

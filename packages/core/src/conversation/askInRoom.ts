@@ -14,11 +14,11 @@ const LESS = 0.7
 const FULL = 0.75
 
 /** A request that takes up more leaves hardly any room for an answer. */
-const CROWDED = 0.875
+export const CROWDED = 0.875
 
-/** Whether an answer broke off although its request had been shortened as far as it can be. */
-export function hadNoRoom({ roomTaken }: Counted): boolean {
-  return roomTaken?.cutAnswer === true && roomTaken.tokens > roomTaken.context * CROWDED
+/** Whether an answer broke off because its request took up more than that share of the room. */
+export function lacksRoom({ roomTaken }: Counted, share = FULL): boolean {
+  return roomTaken?.cutAnswer === true && roomTaken.tokens > roomTaken.context * share
 }
 
 /** An answer whose service may have counted how long the request was. */
@@ -49,8 +49,7 @@ export function askInRoom(talk: Talk, room: number, model: Refusing, besides = 0
       try {
         const answer = await ask()
         const { roomTaken } = answer
-        const lacksRoom = roomTaken?.cutAnswer && roomTaken.tokens > roomTaken.context * FULL
-        if (lacksRoom && mayBeShorter(roomTaken)) continue
+        if (lacksRoom(answer) && mayBeShorter(roomTaken)) continue
         // The next texts may be of another kind. A service that counts refuses at once.
         if (roomTaken) {
           most = room

@@ -45,7 +45,7 @@ it.each<[string, ScriptedTurn, number]>([
   ['only repeats itself', { stopReason: 'max_tokens', gotNowhere: true }, 2],
   ['only repeats itself', { ...call('look'), stopReason: 'max_tokens', gotNowhere: true }, 2],
   // Each answer is asked for once more, in case a shorter request leaves it more room.
-  ['has no room left to answer', { text: 'First', stopReason: 'max_tokens', roomTaken: FULL }, 4],
+  ['has too little room left to answer', { text: 'First', stopReason: 'max_tokens', roomTaken: FULL }, 4],
 ])('pauses when the model %s, and goes on when the user resumes it', async (words, turn, steps) => {
   const model = new ScriptedProvider([...Array(steps).fill(turn), finish('Done.')])
   const { engine } = await testEngine({ model })

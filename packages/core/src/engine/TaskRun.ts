@@ -9,7 +9,7 @@ import type {
 } from '../agent/contract.ts'
 import { checkBudget } from '../budget/checkBudget.ts'
 import { budgetWith, hasHadItsTurn } from '../budget/ownModelBudget.ts'
-import { askInRoom, hadNoRoom } from '../conversation/askInRoom.ts'
+import { askInRoom, CROWDED, lacksRoom } from '../conversation/askInRoom.ts'
 import { TaskTalk } from '../conversation/TaskTalk.ts'
 import type { StoredMessage } from '../store/records.ts'
 import type { Task } from '../types/task.ts'
@@ -246,17 +246,17 @@ export class TaskRun {
   /** Gives whether the run goes on. */
   #takeStep(step: ModelStep): boolean {
     this.#turn = recordStep(this.#engine, this.#taskId, step)
-    const lackedRoom = hadNoRoom(step)
-    this.#lost = step.gotNowhere || lackedRoom ? this.#lost + 1 : 0
+    this.#lost = step.gotNowhere || lacksRoom(step, CROWDED) ? this.#lost + 1 : 0
     if (!this.#mayGoOn()) return false
     const task = this.#engine.mustTask(this.#taskId)
     if (task.state === 'planning') transition(this.#engine, task, 'running')
     if (this.#turn.length === 0 && step.gotNowhere) this.#say(GOT_NOWHERE)
     // A model that lost itself finds back once at most, and meanwhile other tasks on this computer wait for it.
     if (this.#lost === MAX_LOST) {
-      const crowded = lackedRoom && crowdedOut(this.#engine, this.#taskId, this.#model)
+      const isTooLong = lacksRoom(step) && !step.repeatsItself
+      const crowded = isTooLong && crowdedOut(this.#engine, this.#taskId, this.#model)
       if (crowded) pauseNow(this.#engine, this.#taskId, 'error', crowded)
-      else this.#pauseForModel(lackedRoom ? 'no_room' : 'in_circles', this.#lost)
+      else this.#pauseForModel(isTooLong ? 'no_room' : 'in_circles', this.#lost)
       return false
     }
     if (this.#turn.length > 0 || step.gotNowhere) return true
