@@ -46,17 +46,18 @@ export function StoppedModel({ ai, stopped, title, primary }: StoppedModelProps)
       // Its license was accepted the first time.
       appStore.setAi(model.builtIn ? left : await downloadNow(model.id, variant.id, true))
     })
+  // What is here goes only once the next one is on its way, which then starts as the first one does.
   const getSmaller = (next: FoundVariant) =>
     act(async () => {
       if (next.model.license.requiresAcceptance)
         return setPlan(await velmora.planModelDownload(next.model.id, next.variant.id))
-      await remove()
-      appStore.setAi(await downloadNow(next.model.id, next.variant.id))
+      await downloadNow(next.model.id, next.variant.id)
+      appStore.setAi(await remove())
     })
   const accept = ({ token }: DownloadPlan, acceptsLicense: boolean) =>
     act(async () => {
-      await remove()
-      appStore.setAi(await velmora.startAiDownload(token, acceptsLicense))
+      await velmora.startAiDownload(token, acceptsLicense)
+      appStore.setAi(await remove())
     })
   return (
     <section className="card model-offer stopped" aria-label={title}>
