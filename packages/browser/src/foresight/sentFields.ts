@@ -26,10 +26,12 @@ export function sentFields(
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
   const isNew = (field: SnapshotElement | undefined) =>
     field !== undefined && entries.some(entry => isEntryOf(entry, field))
-  // A number means what is chosen beside it: "Percentage", "Minutes".
+  // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money.
+  const isCount = (field: SnapshotElement | undefined) =>
+    field !== undefined && /^\d/.test(field.text) && !/\p{Sc}/u.test(unitOf(field))
   const isMeant = (field: SnapshotElement, index: number) =>
     field.role === 'combobox' &&
-    [filled[index - 1], filled[index + 1]].some(other => isNew(other) && /^\d/.test(other?.text ?? ''))
+    [filled[index - 1], filled[index + 1]].some(other => isNew(other) && isCount(other))
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
   const told = filled.map(field => {
     const label = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
