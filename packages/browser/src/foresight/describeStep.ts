@@ -24,7 +24,7 @@ import { contentOf, isChecked, isDataCell, isHidden, labelOfBox } from './fieldC
 import { isOfOtherForm } from './formAround.ts'
 import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
-import { hasSum, isTotal, shortened } from './ownWords.ts'
+import { atGlance, hasSum, isTotal, shortened } from './ownWords.ts'
 import { menuOf, openIn, titleOf } from './pageTitle.ts'
 import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
@@ -58,14 +58,14 @@ type Details = readonly ApprovalDetail[]
  * says.
  */
 export function describeStep(asked: AskedStep, reading: PageReading): Details {
-  const { pressed, onto, opensMenu, isPurchase } = asked
+  const { pressed, onto, opensMenu } = asked
   if (!pressed) return []
   const scene = sceneOf({ ...asked, pressed }, reading)
   const { part, sent, led, selected, title } = scene
   if (onto) return describeMove(pressed, onto, rowIn(scene))
   const own = thingIn(scene)
   const given = givenIn(scene)
-  const words = saysMore(scene) ? wordsOf(part, title, isPurchase) : []
+  const words = saysMore(scene) ? wordsOf(scene) : []
   const page = words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   const before = notIn(told, led)
@@ -209,7 +209,7 @@ function thingIn(scene: Scene): Details {
     ...(part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
-    ...detail('Next to', opensMenu ? '' : (part.beside ?? '')),
+    ...detail('Next to', opensMenu ? '' : atGlance(part.beside ?? '')),
     ...detail('Open now', openNow(scene)),
   ]
 }
@@ -259,8 +259,12 @@ function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details 
 /** More lines aren't taken in at once. */
 const MAX_SEEN = 8
 
+const MAX_PRICED = 3
+
 /** What the page says there: first what it asks, or what it costs. Its title is told by itself, unless that asks, too. */
-function wordsOf(part: OwnPart, title: string, isPurchase: boolean): Details {
+function wordsOf({ asked, part, sent, title }: Scene): Details {
+  const { pressed, isPurchase } = asked
+  const said = [labelOf(pressed), ...sent.entered.map(({ value }) => value)].join('\n')
   const isAsked = asksIn(part)
   const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
   // What parts a form says nothing: "Details", "Status".
@@ -271,7 +275,12 @@ function wordsOf(part: OwnPart, title: string, isPurchase: boolean): Details {
   const label = isPurchase ? 'The page’s total' : 'The page asks'
   // "Visible to: everyone" comes before what is only called something.
   const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
-  if (first.length === 0) return aside(detail(SAYS, shortened(ordered)))
+  if (first.length === 0) {
+    // What is cancelled or paid back in a dialog is told with its price.
+    const priced = part.kind === 'dialog' && !hasSum(said) ? ordered.filter(hasSum).slice(0, MAX_PRICED) : []
+    const rest = ordered.filter(line => !priced.includes(line))
+    return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
+  }
   if (lines.length <= MAX_SEEN) return detail(isPurchase ? SAYS : label, shortened(lines))
   const rest = lines.filter(line => !first.includes(line))
   return [...detail(label, shortened(first)), ...aside(detail(SAYS, shortened(rest)))]

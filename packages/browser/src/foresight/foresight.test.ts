@@ -922,3 +922,46 @@ ${card('Bakery', ' [ref=e1]')}
 ${card('Bakery 2025', '')}`
   expect(read(list)).toEqual(['Which one: Bakery · Found by Ben.'])
 })
+
+it('tells the price of what is cancelled in a dialog, whatever else is chosen there', () => {
+  const dialog = `- dialog "Cancel the order":
+  - table:
+    - row:
+      - cell "Baking tin"
+      - cell "3"
+      - cell "53,90 €"
+  - radio "The whole order" [checked]
+  - radio "Some of it"
+  - text: The buyer gets a letter
+  - combobox "Reason": Asked by the buyer
+  - button "Cancel these" [ref=e1]`
+  expect(read(dialog)).toContain('The page says: Baking tin · 3 · 53,90 €')
+})
+
+it('tells a new price without what is chosen in the fields beside it', () => {
+  const reading = readingOf(`- main:
+  - heading "Teapot" [level=1]
+  - combobox "Tax": Normal
+  - generic:
+    - spinbutton "Price" [ref=e2]: "25"
+    - text: €
+  - combobox "Stock": Counted
+  - button "Save" [ref=e1]`)
+  const entries = [{ label: 'Price', value: '25', ref: 'e2' }]
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
+  const told = describeStep(asked, reading).filter(({ folds }) => !folds)
+  expect(told.map(({ value }) => value)).toEqual(['Teapot', '25 €'])
+})
+
+it('tells in a few words what stands beside a button', () => {
+  const facts = ['Method · card', 'Number · o4xr4sr3si', 'Details · none', 'Sent · 12 May', 'Seen · 13 May']
+  const order = `- main:
+  - heading "Order 35" [level=1]
+${'  - paragraph: Commands of the last week are sent on Monday.\n'.repeat(6)}  - generic:
+    - generic: Payment 141,70 €
+${facts.map(fact => `    - paragraph: ${fact}`).join('\n')}
+    - button "Settle" [ref=e1]`
+  expect(read(order)).toContain(
+    'Next to: Payment 141,70 € · Method · card · Number · o4xr4sr3si · Details · none …',
+  )
+})

@@ -239,6 +239,21 @@ export function shortened(lines: readonly string[]): string {
   }
 }
 
+/** As much as is read aloud in a few seconds. */
+const MAX_GLANCE = 80
+
+/** The beginning of a line that tells many things, with the sums that it names. */
+export function atGlance(line: string): string {
+  const pieces = line.split(BETWEEN)
+  let length = 0
+  const isSeen = (piece: string, index: number) => {
+    length += piece.length + BETWEEN.length
+    return index === 0 || length <= MAX_GLANCE || (hasSum(piece) && !pieces[0]?.includes(piece))
+  }
+  const seen = pieces.filter(isSeen)
+  return seen.length < pieces.length ? `${seen.join(BETWEEN)} …` : line
+}
+
 function withoutMiddle(line: string): string {
   if (line.length <= MAX_LINE) return line
   const half = MAX_LINE / 2
