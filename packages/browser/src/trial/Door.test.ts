@@ -339,6 +339,20 @@ test('keeps to a "no" while another task acts, though nobody can trace what is s
   expect([await book(), sent]).toEqual(['refuse', []])
 })
 
+test('lets a page that is opened anew after a "no" send what it began with before', async () => {
+  const { door, sent, send, press } = await begin()
+  const list = () => send('/rpc', { body: '{"run":"rows"}' })
+  await list()
+  await press('open', async () => {
+    await send('/seats/7/book')
+    await list()
+  })
+  door.refuse()
+  await door.open(async () => door.noteEnd(page.url))
+  expect([await list(), await send('/seats/7/book')]).toEqual(['go', 'refuse'])
+  expect(sent).toEqual(['/rpc', '/rpc'])
+})
+
 test('forgets a "no" once the user has agreed to the same', async () => {
   const { door, send, press } = await begin()
   const book = () => send('/seats/7/book')

@@ -289,15 +289,17 @@ export class Door {
     const isActing = this.#doing === 'press' && press !== undefined
     const carried = this.#entered.in(request)
     const unsettled = carried.filter(isUnsettled)
+    // What was entered belongs to the step that entered it, whatever was pressed since.
+    const cause = isActing ? press : (this.#presses.ofStep(unsettled) ?? press)
+    // What a page needs to begin may have been refused along with a step on the one before it.
+    if (!cause && this.#habits.isFree(request)) return this.#letGo(request, true)
     const isRefused = this.hasRefused(request)
     if (this.#refusals.holdsBack(request, { step: this.#presses.last?.step, at: this.#pressedAt }))
       return REFUSE
-    // What was entered belongs to the step that entered it, whatever was pressed since.
-    const cause = isActing ? press : (this.#presses.ofStep(unsettled) ?? press)
     const isOpening = this.#doing === 'open' && request.kind === 'document'
     // A page that nobody has acted on may try again what was refused on the one before it.
     if (!cause && !isOpening && isRefused) return REFUSE
-    if (!cause || isOpening) return this.#letGo(request)
+    if (!cause || isOpening) return this.#letGo(request, !cause)
 
     const trust = isActing
       ? trustNow(press, request, carried, others)
@@ -328,8 +330,8 @@ export class Door {
     })
   }
 
-  #letGo(request: SentRequest): Decision {
-    if (!request.isPlain) this.#habits.note(request, this.#doing === 'press')
+  #letGo(request: SentRequest, isFree = false): Decision {
+    if (!request.isPlain) this.#habits.note(request, this.#doing === 'press', isFree)
     return GO
   }
 

@@ -68,7 +68,7 @@ export class Gatekeeper {
       case 'isFree':
         return doors.every(door => door.isFree(originIn(said)))
       case 'sent':
-        return this.#habits.note(wishIn(said).request, false)
+        return this.#habits.note(wishIn(said).request, false, true)
       case 'answered':
         return this.#habits.noteAnswer(wishIn(said).request)
       case 'end':

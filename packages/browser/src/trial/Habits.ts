@@ -15,6 +15,8 @@ interface Habit {
   /** The site took the last one. */
   isAnswered: boolean
   readonly isPressed: boolean
+  /** As it was last sent by a page that nobody had acted on. */
+  free?: SentRequest
 }
 
 export function placeOf({ method, url, to = '' }: SentRequest): string {
@@ -25,11 +27,13 @@ export function placeOf({ method, url, to = '' }: SentRequest): string {
 export class Habits {
   #known: readonly Habit[] = []
 
-  /** Something went out: by a press, or by itself. */
-  note(request: SentRequest, isPressed: boolean): void {
+  /** Something went out: by a press, or by itself, perhaps from a page that nobody had acted on. */
+  note(request: SentRequest, isPressed: boolean, isFree = false): void {
     const known = this.#find(request)
+    if (known && isFree) known.free = request
     if (!known) {
-      const habit = { last: request, times: isPressed ? 0 : 1, isAnswered: false, isPressed }
+      const free = isFree && { free: request }
+      const habit = { last: request, times: isPressed ? 0 : 1, isAnswered: false, isPressed, ...free }
       this.#known = [habit, ...this.#known].slice(0, MAX_KNOWN)
     } else if (!isPressed) {
       known.last = request
@@ -47,6 +51,12 @@ export class Habits {
     const known = this.#find(request)
     if (!known) return false
     return known.times >= (known.isPressed && !known.isAnswered ? TIMES_AFTER_PRESS : TIMES)
+  }
+
+  /** Whether a page has sent the very same before anybody acted on it. */
+  isFree(request: SentRequest): boolean {
+    const free = this.#find(request)?.free
+    return free !== undefined && isSameRequest(free, request)
   }
 
   /** Where pages send something that holds this already. */
