@@ -253,7 +253,8 @@ export class TaskRun {
     if (this.#turn.length === 0 && step.gotNowhere) this.#say(GOT_NOWHERE)
     // A model that lost itself finds back once at most, and meanwhile other tasks on this computer wait for it.
     if (this.#lost === MAX_LOST) {
-      const isTooLong = lacksRoom(step) && !step.repeatsItself
+      // Who thinks on and on with most of the room free isn't short of it.
+      const isTooLong = lacksRoom(step, 0.5) && !step.repeatsItself
       const crowded = isTooLong && crowdedOut(this.#engine, this.#taskId, this.#model)
       if (crowded) pauseNow(this.#engine, this.#taskId, 'error', crowded)
       else this.#pauseForModel(isTooLong ? 'no_room' : 'in_circles', this.#lost)

@@ -91,7 +91,7 @@ export function causeWords(cause: TaskCause): CauseWords {
       return { told: `The model only repeats itself and gets no further. ${anotherModel(cause)}` }
     case 'no_room':
       return {
-        told: 'This task has grown too long for the model, which has too little room left to answer. Pick a model with more memory in Models, then resume, or start a shorter task.',
+        told: 'This task is too long for the model, which has too little room left to answer. Pick a model with more memory in Models, then resume, or start a shorter task.',
       }
     case 'repeated_failure': {
       const { times, tool, step, error } = cause
