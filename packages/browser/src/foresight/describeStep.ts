@@ -21,7 +21,7 @@ import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { contentOf, isChecked, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
-import { isOfOtherForm } from './formAround.ts'
+import { isOfOtherForm, isOfSameForm } from './formAround.ts'
 import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { atGlance, hasSum, isTotal, shortened } from './ownWords.ts'
@@ -221,7 +221,8 @@ function openNow({ reading, part, hasThing, selected, title }: Scene): string {
 }
 
 /** What was entered and chosen for the step, and what it costs. */
-function givenIn({ asked, reading, part, fields, sent }: Scene): Details {
+function givenIn(scene: Scene): Details {
+  const { asked, reading, part, fields, sent } = scene
   const { pressed, isPurchase, opensMenu } = asked
   const isRow = part.kind === 'row'
   const isPriced =
@@ -235,9 +236,23 @@ function givenIn({ asked, reading, part, fields, sent }: Scene): Details {
       : []),
     ...sent.entered,
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
+    ...detail('No longer ticked', untickedFor(scene).map(labelOfBox).join(', ')),
     ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
   ]
+}
+
+/** The boxes of the button's form that a press before took the tick from. With rows selected, that only chose among them. */
+function untickedFor({ asked, reading, selected }: Scene): readonly SnapshotElement[] {
+  const { pressed, lastPressed, opensMenu } = asked
+  if (opensMenu || selected.length > 0) return []
+  // Of a box that isn't ticked now, only the press tells the form.
+  const wasTicked = ({ ref }: SnapshotElement) =>
+    lastPressed?.(
+      each => each.ref === ref && each.flags.includes('checked') && isOfSameForm(each, pressed),
+    ) !== undefined
+  const boxes = [...reading.elements.values()].filter(each => isTicked(each) && each.role !== 'radio')
+  return boxes.filter(each => !isChecked(each) && wasTicked(each))
 }
 
 /** Whether the page says anything there that has to do with the step, and isn't told yet. */

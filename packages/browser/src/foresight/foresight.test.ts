@@ -1,5 +1,6 @@
 import { expect, it, test } from 'vitest'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
@@ -964,4 +965,22 @@ ${facts.map(fact => `    - paragraph: ${fact}`).join('\n')}
   expect(read(order)).toContain(
     'Next to: Payment 141,70 € · Method · card · Number · o4xr4sr3si · Details · none …',
   )
+})
+
+it('tells which tick was taken away', () => {
+  const settings = (state: string) =>
+    readingOf(`- main:
+  - heading "Plugins" [level=1]
+  - checkbox "Codes" [ref=e2]${state}
+  - checkbox "Maps" [ref=e3]
+  - button "Save" [form=0] [ref=e1]`)
+  const box = settings(' [checked] [form=0]').elements.get('e2')
+  const now = settings('')
+  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
+  const lastPressed = (isMeant: (element: SnapshotElement) => boolean) =>
+    box && isMeant(box) ? box : undefined
+  expect(describeStep({ ...asked, lastPressed }, now)).toContainEqual({
+    label: 'No longer ticked',
+    value: 'Codes',
+  })
 })

@@ -47,6 +47,11 @@ export function isOfOtherForm(field: SnapshotElement, pressed: SnapshotElement):
   return own !== undefined && other !== undefined && own !== other
 }
 
+export function isOfSameForm(field: SnapshotElement, pressed: SnapshotElement): boolean {
+  const own = formOf(pressed)
+  return own !== undefined && own === formOf(field)
+}
+
 /** Forms are counted anew in each frame. */
 function formOf({ flags, ref }: SnapshotElement): string | undefined {
   const form = flags.find(flag => flag.startsWith('form='))
