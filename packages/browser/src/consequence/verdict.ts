@@ -14,7 +14,8 @@ export interface ConsequenceVerdict {
 }
 
 /** What the words of an element or an address can announce. */
-export type ConsequenceClass = 'security' | 'purchase' | 'delete' | 'publish' | 'communicate'
+export type ConsequenceClass = (typeof ANNOUNCED)[number]
+const ANNOUNCED = ['security', 'purchase', 'delete', 'publish', 'communicate'] as const
 
 export const REASONS = {
   security: 'changes account security',
@@ -93,6 +94,10 @@ export function mostSevere(verdicts: readonly ConsequenceVerdict[]): Consequence
 
 export function verdictOf(cls: ConsequenceClass): ConsequenceVerdict {
   return { cls, reason: REASONS[cls] }
+}
+
+export function isAnnounced(cls: ActionClass): cls is ConsequenceClass {
+  return ANNOUNCED.some(each => each === cls)
 }
 
 /** What the first table entry that fits a text announces. */

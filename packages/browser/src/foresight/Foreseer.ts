@@ -1,11 +1,8 @@
 import {
   type ActionClass,
   type ActionDraft,
-  type ForeseenAction,
   type Foresight,
   failure,
-  summaryAlone,
-  summaryWith,
   type ToolContext,
   type ToolInput,
   type ToolResult,
@@ -14,7 +11,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
-import { askedFor, type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -235,13 +232,6 @@ export class Foreseer {
 /** What a page wants to do for a step. Where its request doesn't tell, "Delete" does. */
 export function causeOf(wanted: readonly JudgedRequest[]): ConsequenceVerdict {
   return mostSevere(wanted.map(causeIn))
-}
-
-/** Says of a tried step what turned out to be graver than what it was judged by. */
-export function toldBy(action: ActionDraft, wanted: readonly JudgedRequest[]): ForeseenAction {
-  const cause = causeOf(wanted)
-  const isGraver = mostSevere([{ cls: action.class, reason: '' }, cause]) === cause
-  return isGraver ? summaryWith(summaryAlone(action), askedFor(cause)) : {}
 }
 
 function causeIn({ verdict, step }: JudgedRequest): ConsequenceVerdict {

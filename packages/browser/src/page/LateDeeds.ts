@@ -96,7 +96,7 @@ export class LateDeeds {
     if (!step) return undefined
     // Each step has a question of its own.
     this.#asked = wanted.filter(each => each.step === step)
-    session.noteSending(step.id)
+    session.noteFound(step.id)
     const { tool, action } = step
     const told = judgedDraft(causeOf(this.#asked), summaryAlone(action), action.targets)
     const question = questions.get(step) ?? { possible: true }

@@ -1,8 +1,8 @@
 import { advised, failure, type ToolContext, type ToolInput, type ToolResult } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
-import { HARMLESS } from '../consequence/verdict.ts'
-import type { Foreseer, Question, SeenPage } from '../foresight/Foreseer.ts'
+import { HARMLESS, isAnnounced, verdictOf } from '../consequence/verdict.ts'
+import { causeOf, type Foreseer, type Question, type SeenPage } from '../foresight/Foreseer.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { ToldStep } from '../session/Entries.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
@@ -179,10 +179,14 @@ export class Presses {
   /** Has the user asked about what the page now wants to send. */
   #ask({ ctx }: Step, trust: Trust, asked: Omit<HeldStep, 'toolCallId'>): ToolResult {
     this.#door.hold({ toolCallId: ctx.toolCallId, ...asked })
-    if (this.#last) this.#session.noteSending(this.#last.id)
-    const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
     // Whoever has agreed to the step already has yet to read this.
-    return trust === 'agreed' || ctx.approved
+    const isUnread = trust === 'agreed' || ctx.approved !== undefined
+    const { cls } = causeOf(asked.wanted)
+    // The policy judges it by what it does.
+    const cause = isUnread || !isAnnounced(cls) ? undefined : verdictOf(cls)
+    if (this.#last) this.#session.noteFound(this.#last.id, cause)
+    const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
+    return isUnread
       ? { ...held, unread: this.#foreseer.tellWanted(asked.question, asked.wanted).details ?? [] }
       : { ...held, judgeAgain: true }
   }

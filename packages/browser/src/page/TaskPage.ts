@@ -12,7 +12,7 @@ import {
 import { isRecord } from '@velmora/ground'
 import { failedCall, type McpCallOptions, type McpToolResult } from '@velmora/mcp'
 import type { AutomationServer } from '../AutomationServer.ts'
-import { Foreseer, type Look, toldBy } from '../foresight/Foreseer.ts'
+import { Foreseer, type Look } from '../foresight/Foreseer.ts'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { PageRecovery } from '../PageRecovery.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
@@ -228,10 +228,7 @@ export class TaskPage {
     { signal, toolCallId }: ForeseeContext,
   ): Promise<Foresight> {
     const held = this.#door.heldFor(toolCallId)
-    if (held) {
-      const question = this.#foreseer.tellWanted(held.question, held.wanted)
-      return mapping ? { ...question, action: toldBy(mapping.classify(input), held.wanted) } : question
-    }
+    if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
     if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(mapping, input, signal)
     const seen: Foresight = mapping?.acting

@@ -2,6 +2,7 @@ import type { ToolInput } from '@velmora/core/tools'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import type { AddressedLink } from '../consequence/classifyLink.ts'
+import { type ConsequenceVerdict, verdictOf } from '../consequence/verdict.ts'
 import { isBlankPage, sameSite } from './addresses.ts'
 import {
   type AnswerSection,
@@ -48,7 +49,7 @@ export interface AnswerFacts {
 interface Moved {
   readonly reading: PageReading
   readonly shown: PageReading | null
-  readonly sending: readonly string[]
+  readonly found: ReadonlyMap<string, ConsequenceVerdict>
 }
 
 const MAX_LINKS = 5_000
@@ -66,8 +67,8 @@ export class BrowserSession implements PageView {
   /** The one that the model's references come from. */
   #shown: PageReading | null = null
   readonly chain = new PressChain()
-  /** The steps that the page wanted to send something for. */
-  #sending: readonly string[] = []
+  /** By step, what the page turned out to do for it. */
+  #found: ReadonlyMap<string, ConsequenceVerdict> = new Map()
   /** What was known of the page before it had another address. */
   #moved: Moved | undefined
   /** By address what links said that led there, on any page. */
@@ -118,13 +119,13 @@ export class BrowserSession implements PageView {
     return this.#reading ? focusIn(this.#reading) : undefined
   }
 
-  isSending(step: string): boolean {
-    return this.#sending.includes(step)
+  foundFor(step: string): ConsequenceVerdict | undefined {
+    return this.#found.get(step)
   }
 
-  /** The page wants to send something for a step that was tried. */
-  noteSending(step: string): void {
-    this.#sending = [...this.#sending, step]
+  /** The page wants to send something for a step that was tried. What the user has been asked about since then stays so. */
+  noteFound(step: string, cause = verdictOf('communicate')): void {
+    if (!this.#found.has(step)) this.#found = new Map(this.#found).set(step, cause)
   }
 
   savesHere(): boolean {
@@ -162,7 +163,7 @@ export class BrowserSession implements PageView {
       },
       focused: () => focusIn(later),
       savesHere: () => savesIn(later),
-      isSending: step => this.isSending(step),
+      foundFor: step => this.foundFor(step),
       modalState: () => this.#modal,
       lastPressed: () => this.lastPressed(),
       tabUrl: index => this.tabUrl(index),
@@ -260,7 +261,7 @@ export class BrowserSession implements PageView {
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
     if (!isSame && this.#reading)
-      this.#moved = { reading: this.#reading, shown: this.#shown, sending: this.#sending }
+      this.#moved = { reading: this.#reading, shown: this.#shown, found: this.#found }
     if (!isSame) this.#dropElements()
     this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
     if (this.#page.kind === 'page') this.#address = url
@@ -269,12 +270,12 @@ export class BrowserSession implements PageView {
   /** A page that only gave itself another address is still the one that was read. */
   #findSame({ document }: PageFacts): void {
     if (!this.#moved) return
-    const { reading, shown, sending } = this.#moved
+    const { reading, shown, found } = this.#moved
     this.#moved = undefined
     if (this.#reading || document === '' || reading.document !== document) return
     this.#reading = reading
     this.#shown = shown
-    this.#sending = sending
+    this.#found = found
   }
 
   #noteLink(address: string, text: string): void {
@@ -290,7 +291,7 @@ export class BrowserSession implements PageView {
   #dropElements(): void {
     this.#reading = null
     this.#shown = null
-    this.#sending = []
+    this.#found = new Map()
   }
 
   #applyTabs(lines: readonly string[], input: ToolInput): void {

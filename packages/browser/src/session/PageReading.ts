@@ -1,5 +1,6 @@
 import type { AddressedLink } from '../consequence/classifyLink.ts'
 import { labelOf } from '../consequence/fields.ts'
+import type { ConsequenceVerdict } from '../consequence/verdict.ts'
 import type { ModalState } from './answerSections.ts'
 import { parsePage, type SnapshotElement } from './ariaSnapshot.ts'
 import type { PageState } from './BrowserSession.ts'
@@ -25,8 +26,8 @@ export interface PageView {
   element(ref: string): SnapshotElement | undefined
   /** Where pressed keys go. */
   focused(): SnapshotElement | undefined
-  /** Whether the page has wanted to send something when this step was tried. */
-  isSending(step: string): boolean
+  /** What the page turned out to do when this step was tried, if it wanted to send something for it. */
+  foundFor(step: string): ConsequenceVerdict | undefined
   /** Whether the site may save something in the browser first, and send it whenever it likes. */
   savesHere(): boolean
   modalState(): ModalState | null

@@ -12,7 +12,7 @@ import { maskedAddress, textIn } from '@velmora/ground'
 import type { McpToolMapping, McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
 import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
-import { askedFor, type ConsequenceVerdict, HARMLESS, mostSevere, verdictOf } from '../consequence/verdict.ts'
+import { askedFor, type ConsequenceVerdict, HARMLESS, mostSevere } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserSession.ts'
@@ -177,7 +177,8 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
   }
   const judge = (input: ToolInput, view: PageView): ConsequenceVerdict => {
     const { isOpen, ...verdict } = acting?.judge(input, view) ?? HARMLESS
-    if (acting && view.isSending(stepOf(input, view))) return mostSevere([verdictOf('communicate'), verdict])
+    const found = acting && view.foundFor(stepOf(input, view))
+    if (found) return mostSevere([found, verdict])
     // What a site has saved in the browser, it sends later, also when the user says no.
     return isOpen && !view.savesHere() ? { ...HARMLESS, isOpen } : verdict
   }

@@ -1,6 +1,7 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import { expect, it } from 'vitest'
+import { verdictOf } from '../consequence/verdict.ts'
 import { parsePage } from '../session/ariaSnapshot.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
 import { isPressedByCells } from '../session/rows.ts'
@@ -39,8 +40,19 @@ function open(text = SHOP) {
     const { summary, targets, class: cls } = tool(name).classify(input)
     return { cls, summary, targets: targets.map(({ kind, value }) => (kind === 'text' ? value : kind)) }
   }
-  return { mappings, tool, answer, classify }
+  return { session, mappings, tool, answer, classify }
 }
+
+it('judges a tried step by what the page turned out to do for it', () => {
+  const { session, tool, classify } = open(SHOP.replace('Place order', 'Apply'))
+  const click = { ref: 'e1' }
+  const step = tool('click').stepOf(click, session)
+  session.noteFound(step, verdictOf('delete'))
+  // What else the page wants to send after the user's "yes" doesn't change what they have agreed to.
+  session.noteFound(step)
+  const summary = 'Click button "Apply" on shop.example (deletes or cancels something)'
+  expect(classify('click', click)).toMatchObject({ cls: 'delete', summary })
+})
 
 it('offers seventeen tools, each with the time that its step may need', () => {
   const seconds = open().mappings.map(({ timeoutMs }) => timeoutMs / 1_000)

@@ -181,9 +181,7 @@ export type Foresight =
   /** The call can't work whatever the user decides: the model gets this result, and nobody is asked. */
   | { readonly possible: false; readonly result: ToolResult }
 
-export type ForeseenAction = Partial<
-  Pick<ActionDraft, 'summary' | 'because' | 'consequential' | 'reversible'>
-> & {
+export type ForeseenAction = Partial<Pick<ActionDraft, 'summary' | 'consequential' | 'reversible'>> & {
   /** Given as nothing, no answer can last any more. */
   readonly lasting?: Lasting | undefined
 }
