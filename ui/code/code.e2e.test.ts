@@ -209,7 +209,7 @@ test('a list of words that opens leaves the next line alone, until somebody choo
     { typed: 'chosen = val', keys: ['ArrowDown', 'Enter', 'Enter'], written: 'chosen = ValueError\n' },
     { typed: 'first = val', keys: ['Tab', 'Enter'], written: 'first = ValueError\n' },
     { typed: 'second = val', keys: ['ArrowDown', 'Tab', 'Enter'], written: 'second = ValueError\n' },
-    { typed: 'ghost = val', keys: ['Tab', 'Enter'], written: 'ghost = value\n' },
+    { typed: 'ghost = val', shows: '.cm-ghost', keys: ['Tab', 'Enter'], written: 'ghost = value\n' },
     // The fields of a snippet come before the list.
     {
       typed: 'whil',
@@ -217,10 +217,12 @@ test('a list of words that opens leaves the next line alone, until somebody choo
       written: 'while val:\n    x',
     },
   ]
-  for (const { typed, keys } of cases) {
+  for (const { typed, shows = '.cm-tooltip-autocomplete', keys } of cases) {
     await page.keyboard.type(typed)
+    // As long as somebody takes to look, the list opens, and the grey text comes.
+    await page.clock.runFor(600)
+    await page.locator(shows).waitFor()
     for (const key of keys) {
-      // As long as somebody takes to look, the list opens, and the grey text comes.
       await page.clock.runFor(600)
       await page.keyboard.press(key)
     }
