@@ -8,7 +8,7 @@ import {
 import type { PageState } from '../session/BrowserSession.ts'
 import { cellsPressedAlone, rowAround } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
-import { classifyButton } from './classifyButton.ts'
+import { classifyButton, mayAskItself } from './classifyButton.ts'
 import { classifyLink, type PageLinks, readLinks } from './classifyLink.ts'
 import { isInContentList } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
@@ -74,9 +74,8 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))
   if (element.flags.includes('jumps') && !isCommand) return HARMLESS
   if (isRealLink(element)) {
-    const isSentOrAsked = element.flags.includes('acts')
-    const link = { url: element.url, labels, isSentOrAsked, isInHeader: isInHeader(element) }
-    return classifyLink(link, linksAround(element))
+    const verdict = followed(element)
+    return mayAskItself(element, [verdict], page) ? { ...verdict, isOpen: true } : verdict
   }
   const field = isTicked(element) ? element : fieldCalledBy(element)
   if (field) return isTicked(field) ? classifyTick(field, labels) : HARMLESS
@@ -94,6 +93,13 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels)
+}
+
+/** What asking for the address of a link is likely to cause, by all that the page says of it. */
+export function followed(link: RealLink): ConsequenceVerdict {
+  const isSentOrAsked = link.flags.includes('acts')
+  const said = { url: link.url, labels: labelsOf(link), isSentOrAsked, isInHeader: isInHeader(link) }
+  return classifyLink(said, linksAround(link))
 }
 
 /** A cell that says nothing of its own, such as "Free" in a plan of rooms: pressing it may book. */
@@ -239,8 +245,10 @@ function isInSearch(element: SnapshotElement): boolean {
   return fields.length === 1 && fields.every(isSearchField)
 }
 
+type RealLink = SnapshotElement & { readonly url: string }
+
 /** One that only leads somewhere; others are buttons in disguise. */
-function isRealLink(element: SnapshotElement): element is SnapshotElement & { readonly url: string } {
+export function isRealLink(element: SnapshotElement): element is RealLink {
   const { role, url } = element
   return role === 'link' && url !== null && isAddress(url)
 }

@@ -123,7 +123,7 @@ function asksFirst(label: string): boolean {
 }
 
 /** Whether "Delete" may be tried: many a page asks before it does so, and what its site has, only a request can change. */
-function mayAskItself(
+export function mayAskItself(
   element: SnapshotElement,
   announced: readonly ConsequenceVerdict[],
   page: PageState,

@@ -62,6 +62,41 @@ test('presses "Delete" without a question where the page asks by itself', async 
   expect(site.received).toEqual(['/oars '])
 })
 
+test('asks once about a link that deletes: as its page does, or else about its address', async () => {
+  const gone: string[] = []
+  const link = (name: string, more = '') =>
+    `<li>${name} <a href="/boats/delete?name=${name}" ${more}><b>Delete ${name}</b></a>`
+  const boats = `<ul>${link('Seagull', `onclick="return confirm('Really?')"`)}${link('Oars')}
+    ${link('Rope', 'target="_blank"')}</ul><p>Seen today`
+  const { step, opens, reads, ref } = await browse(
+    {},
+    {
+      '/boats': () => ['Boats', boats],
+      '/boats/delete': query => {
+        gone.push(query.get('name') ?? '')
+        return ['Boats', 'It is gone.']
+      },
+    },
+  )
+  await opens('/boats')
+  await reads()
+  expect(await step('click', { ref: ref('Delete Seagull') })).toMatchObject({ ok: true, cls: 'input' })
+  expect(await step('handle_dialog', { accept: false })).toMatchObject({ ok: true })
+  for (const name of ['Oars', 'Rope']) {
+    await reads()
+    const pressed = await step('click', { ref: ref(`Delete ${name}`) })
+    expect(pressed).toMatchObject({ judgeAgain: true, cls: 'input' })
+    expect((await pressed.again()).reads[0]).toContain('What it does: deletes')
+  }
+  // The user said no each time, and the page goes on.
+  expect(await reads()).toContain('Seen today')
+  const enter = await step('press_key', { key: 'Enter' })
+  expect(enter).toMatchObject({ judgeAgain: true })
+  expect(gone).toEqual([])
+  expect(await (await enter.again()).approve()).toMatchObject({ ok: true })
+  expect(gone).toEqual(['Rope'])
+})
+
 test('asks before it deletes what only the browser has', async () => {
   const notes = `<ul id="notes"><li>Buy a rope <button>Delete</button></ul>
     <button onclick="notes.innerHTML = ''">Clear the list</button>

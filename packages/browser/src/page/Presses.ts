@@ -107,7 +107,9 @@ export class Presses {
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
     const agreed = requestsOf(held)
     const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
-    const target = look.view.element(mapping.refs?.(input).at(-1) ?? '')
+    const target = mapping.acting?.usesFocus?.(input)
+      ? look.view.focused()
+      : look.view.element(mapping.refs?.(input).at(-1) ?? '')
     const isFilling = mapping.acting?.isFilling?.(input) === true
     const told = this.#last ?? this.#toldAnyway(step)
     const pressing = {

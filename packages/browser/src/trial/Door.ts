@@ -385,12 +385,12 @@ export class Door {
 
 /** What may go out unasked while a press is at work. */
 function trustNow(
-  { trust, link }: Press,
+  { trust, links }: Press,
   { kind }: SentRequest,
   carried: readonly KnownEntry[],
   others: Caution | undefined,
 ): Trust {
-  const isSavedOnLeaving = link !== undefined && carried.length > 0 && kind !== 'document'
+  const isSavedOnLeaving = links !== undefined && carried.length > 0 && kind !== 'document'
   // The question showed another text.
   const isMore = trust === 'agreed' && carried.some(isUnsettled)
   return isMore || (trust === 'harmless' && isSavedOnLeaving) ? 'open' : (others?.trust ?? trust)

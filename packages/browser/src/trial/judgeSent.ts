@@ -8,17 +8,19 @@ import type { SentRequest } from './SentRequest.ts'
 
 /** What something that a page sends is likely to cause, if it sends that for this press. */
 export function judgeSent(
-  { page, carries, link, tells, isFilling = false, typed = [] }: Press,
+  { trust, page, carries, links, tells, isFilling = false, typed = [] }: Press,
   request: SentRequest,
   { isTyped, isAsked }: { readonly isTyped: boolean; readonly isAsked: boolean },
 ): ConsequenceVerdict {
   const { kind, url, to = '', body, rest = '', isPlain } = request
   const own = page.kind === 'page' ? page.url : ''
   const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
-  // A link was judged with its text before it was pressed.
-  const isOwnLink = request.method === 'GET' && url === link
-  const isKnown = isPlain || isOwnLink
-  const verdict = isKnown ? HARMLESS : judgeRequest(request, page, { isFilling, isTyped, tells })
+  const followed = request.method === 'GET' ? links?.get(url) : undefined
+  // The user has agreed to follow the link, or nothing is told by it.
+  const isKnown = isPlain || (followed !== undefined && trust === 'agreed')
+  const verdict = isKnown
+    ? HARMLESS
+    : (followed ?? judgeRequest(request, page, { isFilling, isTyped, tells }))
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
     to: hostnameOf(url || to || own) ?? '',
