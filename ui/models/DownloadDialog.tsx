@@ -2,31 +2,36 @@ import './dialogs.css'
 import { type ReactNode, useState } from 'react'
 import type { DownloadPlan, LicenseView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, ModalDialog, StatusLabel, takeFocus } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { appStore } from '../store/useAppStore.ts'
 import { useReload } from '../store/useReload.ts'
 import { fitLabel, quantLabel } from './modelWords.ts'
 import { openModelLink } from './openModelLink.ts'
 import { formatGb, formatSize, roomAdvice } from './sizes.ts'
 
-export interface DownloadDialogProps {
-  /** One dialog is for one plan: key it by the plan's token. */
-  readonly plan: DownloadPlan
-  readonly error: string | null
+interface DownloadDialogProps {
+  readonly plan: DownloadPlan | null
   readonly onClose: () => void
-  /** Resolves when the download has started, or was refused. */
-  readonly onConfirm: (acceptsLicense: boolean) => Promise<unknown>
+  /** The download has started, and the dialog closes. */
+  readonly onStarted?: () => void
 }
 
-/** What a download takes, before anything is fetched. */
-export function DownloadDialog({ plan, error, onClose, onConfirm }: DownloadDialogProps) {
+/** What a planned download takes, before anything is fetched. */
+export function DownloadDialog({ plan, ...props }: DownloadDialogProps) {
+  return plan && <PlanDialog key={plan.token} plan={plan} {...props} />
+}
+
+function PlanDialog({ plan, onClose, onStarted }: DownloadDialogProps & { readonly plan: DownloadPlan }) {
   const { model, license, enoughDisk, totalBytes } = plan
   const [accepted, setAccepted] = useState(false)
-  const [starting, setStarting] = useState(false)
+  const { busy, error, act } = useAction()
   const title = model ? `Get ${model.name}?` : 'Install the AI engine?'
-  const confirm = async () => {
-    setStarting(true)
-    await onConfirm(accepted)
-    setStarting(false)
-  }
+  const confirm = () =>
+    act(async () => {
+      appStore.setAi(await velmora.startAiDownload(plan.token, accepted))
+      onClose()
+      onStarted?.()
+    })
   return (
     <ModalDialog label={title} className="get-dialog" onClose={onClose}>
       <header>
@@ -57,10 +62,10 @@ export function DownloadDialog({ plan, error, onClose, onConfirm }: DownloadDial
             ref={takeFocus}
             type="button"
             className="button primary"
-            disabled={starting || !enoughDisk || (license?.requiresAcceptance && !accepted)}
+            disabled={busy || !enoughDisk || (license?.requiresAcceptance && !accepted)}
             onClick={confirm}
           >
-            {starting ? 'Starting…' : `Download ${formatSize(totalBytes)}`}
+            {busy ? 'Starting…' : `Download ${formatSize(totalBytes)}`}
           </button>
         </div>
       </footer>

@@ -43,11 +43,7 @@ function ComingModel({ ai, offer, onOthers, primary }: ModelOfferProps) {
       const started = task ? velmora.retryAiDownload(task.key) : downloadNow(model.id, variant.id)
       appStore.setAi(await started)
     })
-  const accept = ({ token }: DownloadPlan, acceptsLicense: boolean) =>
-    act(async () => {
-      appStore.setAi(await velmora.startAiDownload(token, acceptsLicense))
-      setPlan(null)
-    })
+  const cancel = (key: string) => act(async () => appStore.setAi(await velmora.cancelAiDownload(key)))
   return (
     <section className="card model-offer" aria-label={TITLE}>
       <div>
@@ -61,7 +57,14 @@ function ComingModel({ ai, offer, onOthers, primary }: ModelOfferProps) {
             ` Its license: ${model.license.name}.`}
         </p>
       </div>
-      {isComing && <ProgressBar value={task.bytes} total={task.total} label={`${model.name} downloaded`} />}
+      {isComing && (
+        <>
+          <button type="button" className="button quiet" disabled={busy} onClick={() => cancel(task.key)}>
+            Cancel
+          </button>
+          <ProgressBar value={task.bytes} total={task.total} label={`${model.name} downloaded`} />
+        </>
+      )}
       {!isComing && !variant.installed && (
         <div className="actions">
           {onOthers && (
@@ -79,16 +82,8 @@ function ComingModel({ ai, offer, onOthers, primary }: ModelOfferProps) {
           </button>
         </div>
       )}
-      {!plan && <ErrorNote error={error ?? failure?.message ?? null} />}
-      {plan && (
-        <DownloadDialog
-          key={plan.token}
-          plan={plan}
-          error={error}
-          onClose={() => setPlan(null)}
-          onConfirm={acceptsLicense => accept(plan, acceptsLicense)}
-        />
-      )}
+      <ErrorNote error={error ?? failure?.message ?? null} />
+      <DownloadDialog plan={plan} onClose={() => setPlan(null)} />
     </section>
   )
 }

@@ -76,9 +76,6 @@ function Models({ ai }: { readonly ai: AiStatus }) {
     }
   }, [act, busy, mainState, companionStarting, setPlan, setError, holdPlace])
 
-  const confirm = async ({ token }: DownloadPlan, acceptsLicense: boolean) => {
-    if (await act('download', () => velmora.startAiDownload(token, acceptsLicense))) setPlan(null)
-  }
   return (
     <>
       <div className="models">
@@ -128,15 +125,7 @@ function Models({ ai }: { readonly ai: AiStatus }) {
           onClose={() => setOpenModelId(null)}
         />
       )}
-      {plan && (
-        <DownloadDialog
-          key={plan.token}
-          plan={plan}
-          error={error}
-          onClose={() => setPlan(null)}
-          onConfirm={accepted => confirm(plan, accepted)}
-        />
-      )}
+      <DownloadDialog plan={plan} onClose={() => setPlan(null)} />
     </>
   )
 }

@@ -20,8 +20,8 @@ interface StoppedModelProps {
 export function StoppedModel({ ai, stopped, title, primary }: StoppedModelProps) {
   const { busy, error, act } = useAction()
   const { model, variant } = stopped
-  const engineComes = ai.tasks.some(({ kind, phase }) => kind === 'runtime' && phase === 'downloading')
-  const why = engineComes ? null : (ai.problem ?? ai.server.lastError)
+  const engine = ai.tasks.find(({ kind, phase }) => kind === 'runtime' && phase === 'downloading')
+  const why = engine ? null : (ai.problem ?? ai.server.lastError)
   const check = ai.lastVerify?.modelId === model.id ? ai.lastVerify : null
   const isDamaged = check?.ok === false
   // Velmora's own model goes only when it is damaged, and comes back by itself.
@@ -39,6 +39,7 @@ export function StoppedModel({ ai, stopped, title, primary }: StoppedModelProps)
           : velmora.loadModel(model.id, variant.id)
       appStore.setAi(await started)
     })
+  const cancel = (key: string) => act(async () => appStore.setAi(await velmora.cancelAiDownload(key)))
   const remove = () => velmora.removeModel(model.id, variant.id)
   const getAgain = () =>
     act(async () => {
@@ -46,30 +47,31 @@ export function StoppedModel({ ai, stopped, title, primary }: StoppedModelProps)
       // Its license was accepted the first time.
       appStore.setAi(model.builtIn ? left : await downloadNow(model.id, variant.id, true))
     })
+  const leave = async () => appStore.setAi(await remove())
   // What is here goes only once the next one is on its way, which then starts as the first one does.
   const getSmaller = (next: FoundVariant) =>
     act(async () => {
       if (next.model.license.requiresAcceptance)
         return setPlan(await velmora.planModelDownload(next.model.id, next.variant.id))
       await downloadNow(next.model.id, next.variant.id)
-      appStore.setAi(await remove())
-    })
-  const accept = ({ token }: DownloadPlan, acceptsLicense: boolean) =>
-    act(async () => {
-      await velmora.startAiDownload(token, acceptsLicense)
-      appStore.setAi(await remove())
+      await leave()
     })
   return (
     <section className="card model-offer stopped" aria-label={title}>
       <div>
         <strong>{title}</strong>
         <p className="hint">
-          {model.name} {engineComes ? ENGINE_COMES : why ? 'did not start.' : 'is here, but doesn’t run.'}
+          {model.name} {engine ? ENGINE_COMES : why ? 'did not start.' : 'is here, but doesn’t run.'}
         </p>
       </div>
-      {!plan && <ErrorNote error={error ?? why} />}
+      <ErrorNote error={error ?? why} />
       <div className="actions">
-        {!isDamaged && !engineComes && (
+        {engine && (
+          <button type="button" className="button quiet" disabled={busy} onClick={() => cancel(engine.key)}>
+            Cancel
+          </button>
+        )}
+        {!isDamaged && !engine && (
           <button
             type="button"
             className={primary ? 'button primary' : 'button'}
@@ -95,15 +97,7 @@ export function StoppedModel({ ai, stopped, title, primary }: StoppedModelProps)
           </button>
         )}
       </div>
-      {plan && (
-        <DownloadDialog
-          key={plan.token}
-          plan={plan}
-          error={error}
-          onClose={() => setPlan(null)}
-          onConfirm={acceptsLicense => accept(plan, acceptsLicense)}
-        />
-      )}
+      <DownloadDialog plan={plan} onClose={() => setPlan(null)} onStarted={() => act(leave)} />
     </section>
   )
 }

@@ -138,6 +138,7 @@ test('one press gets the model that suits this computer, and the first task wait
       getAiStatus: () => status,
       planModelDownload: () => licensedPlan(status),
       startAiDownload: () => coming,
+      cancelAiDownload: () => ({ ...status, tasks: [sampleDownload({ key, phase: 'paused' })] }),
       retryAiDownload: () => coming,
     },
   })
@@ -149,6 +150,11 @@ test('one press gets the model that suits this computer, and the first task wait
   expect(bridge.callsOf('planModelDownload')).toEqual([[model?.id, variant?.id]])
   expect(bridge.callsOf('startAiDownload')).toEqual([['plan-1', false]])
   faults.push(...(await lookAt(page, 'welcome-coming')))
+  await offer.getByRole('button', { name: 'Cancel' }).click()
+  await offer.getByText('stopped at').waitFor()
+  expect(bridge.callsOf('cancelAiDownload')).toEqual([[key]])
+  await offer.getByRole('button', { name: 'Resume' }).click()
+  await offer.getByText('is on its way').waitFor()
 
   const error = { code: 'offline', message: 'This computer appears to be offline.', retryable: true }
   await send({
