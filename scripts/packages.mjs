@@ -17,7 +17,10 @@ export const NODE_PACKAGES = {
 const computer = `${process.platform}-${process.arch}`
 
 export function preparePackages() {
-  if (packagesCurrent()) return
+  if (packagesCurrent()) {
+    removeEarlierNode()
+    return
+  }
   checkOwnNode()
   say('Installing packages. The first time, this can take a few minutes.')
   const npm = npmFile()
@@ -33,6 +36,7 @@ export function preparePackages() {
     }
   } else run(node, install([]), { env: TRUSTING })
   stamp('packages', lockDigest())
+  removeEarlierNode()
 }
 
 /**
@@ -82,7 +86,7 @@ function removePackages() {
   stamp('packages', '')
   const packages = join(root, 'node_modules')
   const isOne = process.execPath.startsWith(packages)
-  const node = isOne ? join(root, '.setup', `before-${basename(process.execPath)}`) : process.execPath
+  const node = isOne ? EARLIER_NODE : process.execPath
   try {
     // Windows deletes no program that runs, but moves it.
     if (isOne) renameSync(process.execPath, node)
@@ -91,6 +95,16 @@ function removePackages() {
     giveUp(`Velmora’s packages can’t be replaced (${error.message}). Quit Velmora, then try again.`)
   }
   return node
+}
+
+const EARLIER_NODE = join(root, '.setup', process.platform === 'win32' ? 'before-node.exe' : 'before-node')
+
+function removeEarlierNode() {
+  try {
+    rmSync(EARLIER_NODE, { force: true })
+  } catch {
+    // Windows deletes no program that runs: the next start does.
+  }
 }
 
 function checkOwnNode() {
