@@ -183,6 +183,11 @@ function offered(folder: OfferedFolder, isFirstUse: boolean): string {
   return `“${allow(folder)}” lets it ${uses.join(' and ')} there without asking, in this conversation.`
 }
 
+/** With its lower edge, which the form has moved down. */
+function showCard(form: HTMLElement | null): void {
+  showWhole(form?.closest('article') ?? null)
+}
+
 interface RejectFormProps {
   readonly note: string
   readonly onNote: (note: string) => void
@@ -203,7 +208,7 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
     if (!busy) onClose()
   }
   return (
-    <form ref={showWhole} className="reject-form" onSubmit={submit}>
+    <form ref={showCard} className="reject-form" onSubmit={submit}>
       <label className="field">
         <span>Tell the agent why (optional)</span>
         <input

@@ -171,6 +171,14 @@ test('In a small window, what is to be decided is in sight, not only the buttons
   await send({ type: 'task.updated', task: { ...detail.task, unread: ['Keep the older ones'] } })
   const below = page.getByText('Velmora reads this once you have decided what it asks.')
   await expect.poll(() => below.evaluate(isInSight)).toBe(true)
+
+  // The reply, which grows with what is written, covers nothing of a card that has grown, too.
+  await page.getByRole('textbox', { name: 'Reply' }).fill('And tell me\nhow many\nthere were.')
+  await page.locator('main').evaluate(main => main.scrollBy(0, -160))
+  await page.getByRole('button', { name: 'Reject…' }).click()
+  const card = await page.locator('.decision').boundingBox()
+  const reply = await page.locator('.reply-dock').boundingBox()
+  expect(card && card.y + card.height).toBeLessThan(reply?.y ?? 0)
 })
 
 test('One press puts back what one press deleted, but nothing over a later file', async ({ open }) => {
