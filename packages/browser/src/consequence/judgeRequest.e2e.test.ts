@@ -67,8 +67,10 @@ test('asks once about a link that deletes: as its page does, or else about its a
   const link = (name: string, more = '') =>
     `<li>${name} <a href="/boats/delete?name=${name}" ${more}><b>Delete ${name}</b></a>`
   const boats = `<ul>${link('Seagull', `onclick="return confirm('Really?')"`)}${link('Oars')}
-    ${link('Rope', 'target="_blank"')}</ul><p>Seen today`
-  const { step, opens, reads, ref } = await browse(
+    ${link('Rope', 'target="_blank"')}</ul><p>Seen today</p>
+    <button onclick="if (confirm('Are you sure?')) fetch('/said', { method: 'POST' })">Publish</button>
+    <button onclick="if (confirm('Publish 4 more?')) fetch('/more', { method: 'POST' })">Publish now</button>`
+  const { ask, site, step, opens, reads, ref, provider } = await browse(
     {},
     {
       '/boats': () => ['Boats', boats],
@@ -95,6 +97,17 @@ test('asks once about a link that deletes: as its page does, or else about its a
   expect(gone).toEqual([])
   expect(await (await enter.again()).approve()).toMatchObject({ ok: true })
   expect(gone).toEqual(['Rope'])
+
+  await opens('/boats')
+  await reads()
+  await (await ask('click', { ref: ref('"Publish"') })).approve()
+  expect(await step('handle_dialog', { accept: true })).toMatchObject({ ok: true, cls: 'input' })
+  expect(site.received).toEqual(['/said '])
+  // This box tells more than the question before it.
+  await reads()
+  await (await ask('click', { ref: ref('"Publish now"') })).approve()
+  const tool = provider.list().find(({ name }) => name === 'browser_handle_dialog')
+  expect(tool?.classify({ accept: true }, toolContext()).class).toBe('publish')
 })
 
 test('asks before it deletes what only the browser has', async () => {

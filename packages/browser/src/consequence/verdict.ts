@@ -9,6 +9,8 @@ export interface ConsequenceVerdict {
   readonly reason: string
   /** It may as well have no consequence: only trying it shows. */
   readonly isOpen?: true
+  /** The user has agreed to it with the step before. */
+  readonly isAgreed?: true
   /** It tells somebody what stands in a file of the user's. */
   readonly leaves?: Leaving
 }
@@ -33,6 +35,7 @@ export const REASONS = {
 } as const
 
 export const HARMLESS: ConsequenceVerdict = { cls: 'input', reason: '' }
+export const AGREED: ConsequenceVerdict = { ...HARMLESS, isAgreed: true }
 export const UNKNOWN: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unknown }
 export const UNLABELLED: ConsequenceVerdict = {
   cls: 'communicate',

@@ -171,7 +171,14 @@ export class Foreseer {
       name: pressed ? labelOf(pressed) : '',
       announced: mapping.acting?.judge(input, view) ?? HARMLESS,
     }
-    this.#session.chain.press(pressed, outlook.reading, { step, isConsequential, isPlainClick, isEscape })
+    const agreed = approved && { name: step.name, things: thingsIn(read) }
+    this.#session.chain.press(pressed, outlook.reading, {
+      step,
+      isConsequential,
+      isPlainClick,
+      isEscape,
+      agreed,
+    })
     const ask = () => {
       // The user decides on this page, whatever the step makes of it.
       this.#session.judgeBy(outlook.reading)
@@ -266,6 +273,12 @@ function isSameList(before: Details, now: Details, since: string): boolean {
     return at >= 0 && left.splice(at, 1).length > 0
   }
   return linesOf(before).every(isStillThere) && left.length === 0
+}
+
+/** "Garden party" and "120 €" in "Garden party · Fee: 120 €". What folds may not be read. */
+function thingsIn(details: Details): readonly string[] {
+  const lines = details.filter(({ folds }) => !folds).flatMap(({ value }) => value.split(/\n| · /))
+  return lines.flatMap(line => [line, line.replace(/^[^:]*: /, '')])
 }
 
 function linesOf(details: Details): readonly string[] {

@@ -1,6 +1,7 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { asksNoMore } from '../consequence/asksNoMore.ts'
 import type { AddressedLink } from '../consequence/classifyLink.ts'
 import { type ConsequenceVerdict, verdictOf } from '../consequence/verdict.ts'
 import { isBlankPage, sameSite } from './addresses.ts'
@@ -149,6 +150,12 @@ export class BrowserSession implements PageView {
     return this.chain.last()?.element
   }
 
+  isAskedAgain(): boolean {
+    const agreed = this.chain.justAgreed
+    const { dialog } = this.#modal ?? {}
+    return agreed !== undefined && dialog?.type === 'confirm' && asksNoMore(dialog.message, agreed)
+  }
+
   tabUrl(index: number): string | null {
     return this.#tabs.find(tab => tab.index === index)?.url ?? null
   }
@@ -166,6 +173,7 @@ export class BrowserSession implements PageView {
       foundFor: step => this.foundFor(step),
       modalState: () => this.#modal,
       lastPressed: () => this.lastPressed(),
+      isAskedAgain: () => this.isAskedAgain(),
       tabUrl: index => this.tabUrl(index),
       linksOf: site => this.linksOf(site),
     }

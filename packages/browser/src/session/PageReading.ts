@@ -33,6 +33,8 @@ export interface PageView {
   modalState(): ModalState | null
   /** What was pressed last, about which a dialog asks. */
   lastPressed(): SnapshotElement | undefined
+  /** Whether the browser's own dialog only asks once more for what the user has agreed to. */
+  isAskedAgain(): boolean
   tabUrl(index: number): string | null
   /** The links to a site that were on any page, with what they said. */
   linksOf(site: string): readonly AddressedLink[]

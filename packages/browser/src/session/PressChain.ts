@@ -1,3 +1,4 @@
+import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
@@ -23,6 +24,8 @@ export interface Press {
   readonly maySelect: boolean
   /** It closes what it stands in: "Cancel", or the Escape key. */
   readonly leaves: boolean
+  /** What the user read of it, and agreed to, before it was pressed. */
+  readonly agreed: AgreedStep | undefined
 }
 
 interface PressKind {
@@ -31,6 +34,7 @@ interface PressKind {
   readonly isConsequential?: boolean
   readonly isPlainClick?: boolean
   readonly isEscape?: boolean
+  readonly agreed?: AgreedStep | undefined
 }
 
 /** A part of the page that a press brought. */
@@ -52,6 +56,7 @@ export class PressChain {
   readonly entered = new Entries()
   #presses: readonly Press[] = []
   #seen: PageReading | undefined
+  #isSeenSince = false
 
   /** The last press. A dialog of the browser's own asks about it. */
   last(): Press | undefined {
@@ -61,6 +66,11 @@ export class PressChain {
   /** What was typed or chosen on the way to what the page shows, and hasn't gone out itself. */
   entries(): readonly KnownEntry[] {
     return this.entered.waiting
+  }
+
+  /** What the user agreed to with the last press, as long as nobody has seen what came of it. */
+  get justAgreed(): AgreedStep | undefined {
+    return this.#isSeenSince ? undefined : this.last()?.agreed
   }
 
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
@@ -86,7 +96,7 @@ export class PressChain {
   press(
     element: SnapshotElement | undefined,
     reading: PageReading,
-    { step, isConsequential = false, isPlainClick = false, isEscape = false }: PressKind = {},
+    { step, isConsequential = false, isPlainClick = false, isEscape = false, agreed }: PressKind = {},
   ): void {
     this.see(reading)
     const opening = element && this.openingOf(element, reading)
@@ -98,8 +108,10 @@ export class PressChain {
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
       leaves: isEscape || (element !== undefined && LEAVES(nameOf(element))),
+      agreed,
     }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
+    this.#isSeenSince = false
     if (isNext(element)) this.entered.pass()
     const choice = element && choiceOf(element, opening)
     if (choice) this.enter([choice], step)
@@ -125,6 +137,7 @@ export class PressChain {
   see(reading: PageReading): void {
     const [before, last] = [this.#seen, this.last()]
     this.#seen = reading
+    this.#isSeenSince = true
     if (!before || before === reading) return
     const isOther = reading.document !== before.document
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)

@@ -4,7 +4,7 @@ import { advised, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { labelOf } from '../consequence/fields.ts'
-import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
+import { AGREED, type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { isAction } from '../session/ariaSnapshot.ts'
 import { stageUploads, stagingDir, uploadPaths } from '../uploads.ts'
 import {
@@ -94,6 +94,7 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
     judge: (input, view) => {
       const modal = view.modalState()
       if (input.accept !== true || (modal?.alertOnly && input.promptText === undefined)) return HARMLESS
+      if (view.isAskedAgain()) return AGREED
       // "Are you sure?" says nothing of what it was pressed for.
       const pressed = modal?.dialog?.type === 'beforeunload' ? undefined : view.lastPressed()
       const said = [modal?.dialog?.message ?? '', pressed && isAction(pressed) ? labelOf(pressed) : '']

@@ -158,8 +158,8 @@ export type BrowserMapping = AnyMapping &
 interface AnyMapping extends McpToolMapping, Pick<AnyTool, 'refs' | 'prepare'> {
   /** What tells the step from others. */
   stepOf(input: ToolInput, view: PageView): string
-  /** What may go out for the step while nobody has agreed to it. */
-  trustIn(input: ToolInput, view: PageView): Exclude<Trust, 'agreed'>
+  /** What may go out for the step while nobody was asked about it. */
+  trustIn(input: ToolInput, view: PageView): Trust
   classify(input: ToolInput, view?: PageView): ActionDraft
   toServerArgs(input: ToolInput, view?: PageView): ToolInput
   fromServerResult(answer: McpToolResult, input: ToolInput, facts?: PageFacts): ToolResult
@@ -194,7 +194,9 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
       const pressed = acting?.usesFocus?.(input)
         ? view.focused()
         : view.element(spec.refs?.(input).at(-1) ?? '')
-      const isHarmless = !acting?.enters && !judge(input, view).isOpen && isKnownHarmless(pressed)
+      const { isOpen, isAgreed } = judge(input, view)
+      if (isAgreed) return 'agreed'
+      const isHarmless = !acting?.enters && !isOpen && isKnownHarmless(pressed)
       return isHarmless ? 'harmless' : 'open'
     },
     classify: (input, view = session) => {

@@ -25,6 +25,8 @@ export interface LanguageWords {
   readonly leaves: string
   /** Say no to a question. */
   readonly declines: string
+  /** Ask whether one is sure of what a button says already, and tell nothing more of it. */
+  readonly assures: string
   /** Take the last step back, as programs offer for a few seconds. Some call it as they call leaving a dialog. */
   readonly undoes: string
   /** As harmless, but not where the next page may be the order, nor as the answer to a question. */

@@ -59,6 +59,10 @@ export const DUTCH: LanguageWords = {
   `,
   leaves: 'annuleren, annuleer',
   declines: 'nee',
+  assures: `
+    weet, u, je, zeker, dat, wil, wilt, echt, dit item, deze actie, dit, deze, de, het, doorgaan,
+    bevestigen, bevestig, ja, te, worden, kan niet ongedaan worden gemaakt
+  `,
   undoes: 'ongedaan maken, maak ongedaan, verzenden ongedaan maken, verwijderen ongedaan maken',
   next: 'volgende, volgende stap',
   goesOn: 'doorgaan, bevestigen, ja',

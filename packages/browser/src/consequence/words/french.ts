@@ -58,6 +58,11 @@ export const FRENCH: LanguageWords = {
   `,
   leaves: 'annuler',
   declines: 'non',
+  assures: `
+    êtes, es, vous, tu, sûr, sûre, certain, certaine, de, vouloir, voulez, veux, vraiment, cet élément,
+    cette action, ce, cet, cette, ceci, cela, le, la, l, continuer, veuillez, confirmer, confirmez, oui,
+    est, irréversible, ne peut pas être annulée
+  `,
   undoes:
     "annuler, annuler l'envoi, annuler la suppression, annuler l'archivage, annuler le déplacement, défaire",
   next: 'suivant, suivante, prochain, étape suivante',

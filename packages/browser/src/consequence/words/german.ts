@@ -58,6 +58,11 @@ export const GERMAN: LanguageWords = {
   `,
   leaves: 'abbrechen',
   declines: 'nein',
+  assures: `
+    sind, sie, bist, du, sicher, wirklich, dass, das, möchten, möchtest, wollen, willst, soll, diesen
+    eintrag, dieses element, diese aktion, diesen, diese, dieses, den, die, der, es, zu, bitte, bestätigen,
+    bestätigen sie, fortfahren, ausführen, ja, werden, wird, kann nicht rückgängig gemacht werden
+  `,
   undoes:
     'rückgängig, rückgängig machen, senden rückgängig machen, löschen rückgängig machen, verschieben rückgängig machen, widerrufen',
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',

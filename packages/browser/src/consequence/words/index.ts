@@ -1,4 +1,4 @@
-import { type Matcher, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
+import { type Matcher, madeOf, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
 import type { ConsequenceClass } from '../verdict.ts'
 import { CHINESE } from './chinese.ts'
 import { DUTCH } from './dutch.ts'
@@ -91,6 +91,7 @@ export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const MADE_AT_ONCE: Matcher = wholePhrases(wordsOf(({ madeAtOnce }) => madeAtOnce))
 export const LEAVES: Matcher = wholePhrases(wordsOf(({ leaves }) => leaves))
 export const DECLINES: Matcher = wholePhrases(wordsOf(({ declines }) => declines))
+export const ASSURES: Matcher = madeOf(wordsOf(({ assures }) => assures))
 export const UNDOES: Matcher = wholePhrases(wordsOf(({ undoes }) => undoes))
 /** "Cancel order". */
 export const CALLS_OFF: Matcher = prefixPhrases(wordsOf(({ leaves }) => leaves))

@@ -55,6 +55,11 @@ export const ITALIAN: LanguageWords = {
   `,
   leaves: 'annulla',
   declines: 'no',
+  assures: `
+    sei, sicuro, sicura, di, voler, vuoi, vuole, desidera, desideri, davvero, questo elemento, questa
+    azione, questo, questa, il, la, lo, continuare, procedere, confermare, conferma, sì, è, irreversibile,
+    non può essere annullata
+  `,
   undoes:
     "annulla, annulla invio, annulla l'invio, annulla eliminazione, annulla l'eliminazione, annulla spostamento",
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',

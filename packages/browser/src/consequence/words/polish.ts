@@ -49,6 +49,10 @@ export const POLISH: LanguageWords = {
   `,
   leaves: 'anuluj',
   declines: 'nie',
+  assures: `
+    czy, na pewno, jesteś, pewien, pewna, pewny, że, chcesz, naprawdę, ten element, tę akcję, ten, tę, tego,
+    to, kontynuować, potwierdź, potwierdzić, tak, nie można cofnąć
+  `,
   undoes: 'cofnij, cofnij wysłanie, cofnij wysyłanie, cofnij usunięcie, cofnij przeniesienie',
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',

@@ -61,6 +61,10 @@ export const PORTUGUESE: LanguageWords = {
   `,
   leaves: 'cancelar',
   declines: 'não',
+  assures: `
+    tem, tens, certeza, de, que, deseja, quer, queres, realmente, mesmo, este item, esta ação, este, esta,
+    isto, o, a, continuar, prosseguir, confirmar, confirme, sim, é, irreversível, não pode ser desfeita
+  `,
   undoes:
     'desfazer, anular, desfazer envio, anular envio, desfazer exclusão, desfazer eliminação, anular eliminação',
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',

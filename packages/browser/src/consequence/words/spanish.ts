@@ -56,6 +56,11 @@ export const SPANISH: LanguageWords = {
   `,
   leaves: 'cancelar',
   declines: 'no',
+  assures: `
+    está, estás, seguro, segura, de, que, desea, deseas, quiere, quieres, realmente, este elemento, esta
+    acción, este, esta, esto, el, la, lo, continuar, confirme, confirmar, sí, es, irreversible, no se puede
+    deshacer
+  `,
   undoes: 'deshacer, deshacer envío, deshacer el envío, deshacer eliminación, deshacer borrado',
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',

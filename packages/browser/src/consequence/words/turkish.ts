@@ -51,6 +51,10 @@ export const TURKISH: LanguageWords = {
   `,
   leaves: 'iptal',
   declines: 'hayır',
+  assures: `
+    emin, misiniz, misin, musunuz, musun, istediğinizden, istediğinize, istiyor, gerçekten, bu öğeyi, bu
+    işlemi, bu, bunu, devam, etmek, onaylayın, onayla, evet, geri alınamaz
+  `,
   undoes: 'geri al, göndermeyi geri al, silmeyi geri al, taşımayı geri al, arşivlemeyi geri al',
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
