@@ -74,15 +74,14 @@ export function isCommand(element: SnapshotElement): boolean {
   const isSign = !/[\p{L}\p{N}]/u.test(label)
   if (isSign || isPicture(element) || flags.includes('jumps') || isHarmlessName(label)) return true
   if (role === 'link') return GRAVE(normalizeLabel(label)) && wordsIn(label).length <= MAX_WORDS
-  return (
-    role === 'button' &&
-    !SHOWING.some(flag => flags.includes(flag)) &&
-    isOrder(label) &&
-    !isPerson(element, label)
-  )
+  return role === 'button' && !isShowing(element) && isOrder(label) && !isPerson(element, label)
 }
 
-/** A button that has these shows what is chosen. */
+/** Whether a button shows what is chosen. */
+export function isShowing({ flags }: SnapshotElement): boolean {
+  return SHOWING.some(flag => flags.includes(flag))
+}
+
 const SHOWING = ['opens', 'expanded', 'pressed', 'selected', 'checked']
 
 const MAX_WORDS = 4

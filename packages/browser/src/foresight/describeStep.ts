@@ -87,7 +87,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...hintOf(pressed, reading.hints),
     ...(isPageFirst ? name : []),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
-    ...(isForm && selected.length > 0 ? [...entered, ...thing] : [...thing, ...entered]),
+    ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
     ...aside(sent.standing),

@@ -146,7 +146,7 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
 
 /** The row that names the columns of a table. Where the rest is scrolled below it, it is a table of its own. */
 export function headRow(table: SnapshotElement): SnapshotElement | undefined {
-  const heads = rowsIn(table).filter(({ content }) => content.some(isColumnHead))
+  const heads = rowsIn(table).filter(row => row.content.some(isColumnHead) && !isFormRow(row))
   // Many a row of sums is made of heads, too.
   const [own] = heads.toSorted((a, b) => namesIn(b) - namesIn(a))
   if (own) return own
@@ -163,6 +163,13 @@ function rowsIn(table: SnapshotElement): readonly SnapshotElement[] {
 /** What a cell is called in a calendar or a plan: "Wednesday, 13". */
 export function labelOfCell(cell: SnapshotElement): string {
   return [placeInTable(cell)?.column, rowName(cell)].filter(Boolean).join(', ')
+}
+
+/** A form may have a field's name in a head beside it. A box among the heads of columns selects all rows. */
+function isFormRow({ content }: SnapshotElement): boolean {
+  const cells = content.filter(part => typeof part !== 'string').filter(isDataCell)
+  const fields = cells.flatMap(cell => [...elementsIn(cell)]).filter(({ role }) => FIELD_ROLES.has(role))
+  return fields.length > 1 || fields.some(({ role }) => role !== 'checkbox')
 }
 
 function isColumnHead(part: string | SnapshotElement): boolean {

@@ -4,16 +4,16 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
-import { describeStep } from './describeStep.ts'
+import { type AskedStep, describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { withUnnamed } from './unnamed.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
-function read(outline: string, { isPurchase = false, isKey = false } = {}) {
+function read(outline: string, { isPurchase = false, isKey = false, ...more }: Partial<AskedStep> = {}) {
   const reading = readingOf(outline)
   const pressed = reading.elements.get('e1')
   if (!pressed) throw new Error('There is no e1.')
-  const details = withUnnamed(describeStep({ pressed, isPurchase, isKey }, reading), 'input')
+  const details = withUnnamed(describeStep({ pressed, isPurchase, isKey, ...more }, reading), 'input')
   return details.map(({ label, value }) => `${label}: ${value}`)
 }
 
@@ -74,6 +74,29 @@ it('tells neither what others wrote in a chat nor which folders are beside it', 
   - text: Two people are here
   - button "Leave" [ref=e1]`
   expect(read(chat)).toEqual(['Page: Village', 'The page says: Two people are here'])
+})
+
+it('calls the fields of a form by the heads of their rows, and tells none of the buttons beside its own', () => {
+  const edit = `- main:
+  - heading "Edit members"
+  - table:
+    - row:
+      - rowheader "name"
+      - cell:
+        - combobox:
+          - option "md5"
+      - cell:
+        - textbox: Tom Reed
+    - row:
+      - columnheader "voice"
+      - cell
+      - cell:
+        - radio "alto"
+        - radio "tenor" [checked]
+  - button "Save" [ref=e1]
+  - button "Analyze"
+  - button "Tables and more"`
+  expect(read(edit)).toEqual(['Page: Edit members', 'name: Tom Reed', 'Ticked: voice: tenor'])
 })
 
 it('names the page where a menu alone has the button, and nothing else that the menu offers', () => {
@@ -294,7 +317,11 @@ it('tells what a question is about, and what is selected', () => {
       - cell "Nice garden"
       - button "Approve this comment": Approve
   - button "Edit status": Details`
-  expect(read(comments)).toEqual(['With all selected: Move to bin', 'Selected: Cheap watches'])
+  const entries = [{ label: 'With all selected', value: 'Move to bin', ref: 'e2' }]
+  const told = ['With all selected: Move to bin', 'Selected: Cheap watches']
+  expect(read(comments, { entries })).toEqual(told)
+  // What nobody chose has less to do with it.
+  expect(read(comments)).toEqual(told.toReversed())
 })
 
 it('tells all that a form sends, wherever its button stands', () => {
@@ -796,9 +823,9 @@ it('calls a field by its column, by the text before it, and by a name that opens
         - textbox "YYYY-MM-DD": 2027-05-03`
   expect(read(drawer)).toEqual([
     'Page: Edit 1 item',
+    'Selected: Blue cup',
     'Sold from: 2027-05-03',
     'Ticked: Tell the shop',
-    'Selected: Blue cup',
   ])
 
   const stay = `- generic:

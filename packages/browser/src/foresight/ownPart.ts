@@ -13,7 +13,7 @@ import {
 } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { calendarEntry } from './calendarEntry.ts'
-import { isTool } from './controls.ts'
+import { isShowing, isTool } from './controls.ts'
 import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { hasSum, linesIn } from './ownWords.ts'
@@ -120,9 +120,15 @@ function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): O
   // They are told with what else is chosen there.
   const isOn = ({ role, flags }: SnapshotElement) => role === 'switch' && flags.includes('checked')
   const chosen = kind === 'section' ? [] : elements
-  const names = new Set([...chosen.filter(isOn).map(labelOf), ...chosen.filter(isChecked).map(labelOfBox)])
+  const ticked = chosen.filter(isChecked).map(labelOfBox)
+  // "voice: tenor"
+  const names = new Set([...chosen.filter(isOn).map(labelOf), ...ticked, ...ticked.flatMap(partsOf)])
   const isTold = (text: string) => isToldByField(text) || names.has(text) || help.has(text)
   return { kind, lines: withoutEmptyHeads(linesIn(element, { isOut, isTold }), elements), elements }
+}
+
+function partsOf(label: string): readonly string[] {
+  return label.split(': ')
 }
 
 /**
@@ -178,6 +184,7 @@ function toldByFields(elements: readonly SnapshotElement[]): (text: string) => b
 
 /** What else can be done in place of it: "Reply", "Archive". They may stand in several groups. */
 function buttonsBeside(pressed: SnapshotElement): ReadonlySet<SnapshotElement> {
+  const row = rowOfButtons(pressed)
   // A mere box may hold anything.
   const isOut = (each: SnapshotElement) =>
     each.role === pressed.role && (each.role !== 'generic' || isAction(each))
@@ -188,7 +195,21 @@ function buttonsBeside(pressed: SnapshotElement): ReadonlySet<SnapshotElement> {
     if (inside.some(({ role }) => FIELD_ROLES.has(role)) || linesIn(group, leftOut).length > 0) break
     buttons = inside
   }
-  return new Set([pressed, ...buttons])
+  return new Set([pressed, ...(row.length >= MIN_BUTTONS ? row : []), ...buttons])
+}
+
+const MIN_BUTTONS = 3
+
+/** The buttons on both sides, as far as nothing else stands between them. One that opens a list may show what was chosen there. */
+function rowOfButtons(pressed: SnapshotElement): readonly SnapshotElement[] {
+  const beside = pressed.parent?.content ?? []
+  const isAlike = (part: string | SnapshotElement) =>
+    typeof part !== 'string' && part.role === 'button' && !isShowing(part)
+  const at = beside.indexOf(pressed)
+  const start = beside.slice(0, at).findLastIndex(part => !isAlike(part)) + 1
+  const length = beside.slice(start).findIndex(part => !isAlike(part))
+  const row = beside.slice(start, length < 0 ? undefined : start + length)
+  return row.filter(part => typeof part !== 'string')
 }
 
 const ROW = /^(?:row|listitem|article|option|treeitem)$/

@@ -14,6 +14,8 @@ export interface SentFields {
   readonly entered: readonly ApprovalDetail[]
   /** Stood there already. */
   readonly standing: readonly ApprovalDetail[]
+  /** Whether any of it is new, and not only what the page had put there. */
+  readonly hasNew: boolean
   /** What was entered elsewhere. */
   readonly others: readonly KnownEntry[]
 }
@@ -45,6 +47,7 @@ export function sentFields(
   return {
     entered: told.flatMap(each => each.entered),
     standing: told.flatMap(each => each.standing),
+    hasNew: filled.some(isNew),
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
 }
