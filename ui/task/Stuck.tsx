@@ -15,6 +15,7 @@ const STUCK: readonly TaskCause['kind'][] = [
   'repeated_failure',
   'repeated_step',
   'no_answer',
+  'only_thinks',
   'in_circles',
   'no_room',
 ]
@@ -45,7 +46,7 @@ export function Stuck({ task: { agentId, cause } }: { readonly task: TaskView })
           </>
         ) : current === OWN_KEY ? (
           <button type="button" className="button small" onClick={() => appStore.go(effortRoute(agentId))}>
-            Let Claude think more
+            {cause?.kind === 'only_thinks' ? 'Let Claude think less' : 'Let Claude think more'}
           </button>
         ) : (
           <button type="button" className="button small" onClick={() => appStore.go({ view: 'models' })}>

@@ -1,4 +1,4 @@
-import type { JsonRecord, RoomTaken, StopReason } from '@velmora/core/types'
+import type { JsonRecord, NoProgress, RoomTaken, StopReason } from '@velmora/core/types'
 
 /** A piece of an answer that streams. The last one is always "done". */
 export type AnswerPiece =
@@ -15,8 +15,7 @@ export interface Answer extends AnswerEnd {
   readonly text: string
   readonly reasoning: string
   readonly calls: readonly ToolCall[]
-  /** It was cut off while it only thought or repeated itself. */
-  readonly gotNowhere: boolean
+  readonly gotNowhere: NoProgress | undefined
   readonly roomTaken?: RoomTaken | undefined
 }
 

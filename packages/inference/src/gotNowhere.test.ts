@@ -11,21 +11,29 @@ const licence = (i: number) =>
   `Copyright ${2000 + (i % 9)} ${(i * 7919).toString(36)}. Permission is hereby granted, free of charge, to any person who has a copy.`
 
 test.each([
-  ['thoughts without an answer', { reasoning: 'Let me see.' }, true],
-  ['the same few sentences', { text: ROUND.repeat(30) }, true],
+  ['thoughts without an answer', { reasoning: 'Let me see.' }, 'thinks'],
+  ['the same few sentences', { text: ROUND.repeat(30) }, 'repeats'],
   [
     'a call that never ends',
     { calls: [{ id: '1', name: 'write', args: { text: '0, '.repeat(900) } }] },
-    true,
+    'repeats',
   ],
-  ['thoughts in circles behind a first word', { text: 'Sure.', reasoning: inCircles }, true],
-  ['code', { calls: [{ id: '1', name: 'write', args: { text: numbered(rule) } }] }, false],
-  ['a list of licences', { calls: [{ id: '1', name: 'write', args: { text: numbered(licence) } }] }, false],
-  ['a long list', { text: numbered(i => `${i}. ${i * i} boats left port ${i % 7} on day ${i * 3}.`) }, false],
-  ['a table', { text: numbered(i => `| ${i} | ${i * 17} | open | ${i * 31} |`) }, false],
-  ['a short refrain', { text: ROUND.repeat(3) }, false],
-])('%s that is cut off gets nowhere: %o', (_, part, expected) => {
+  ['thoughts in circles behind a first word', { text: 'Sure.', reasoning: inCircles }, 'repeats'],
+  ['code', { calls: [{ id: '1', name: 'write', args: { text: numbered(rule) } }] }, undefined],
+  [
+    'a list of licences',
+    { calls: [{ id: '1', name: 'write', args: { text: numbered(licence) } }] },
+    undefined,
+  ],
+  [
+    'a long list',
+    { text: numbered(i => `${i}. ${i * i} boats left port ${i % 7} on day ${i * 3}.`) },
+    undefined,
+  ],
+  ['a table', { text: numbered(i => `| ${i} | ${i * 17} | open | ${i * 31} |`) }, undefined],
+  ['a short refrain', { text: ROUND.repeat(3) }, undefined],
+])('%s that is cut off gets nowhere: %s', (_, part, expected) => {
   const answer = { text: '', reasoning: '', calls: [], usage: null, ...part }
   expect(gotNowhere({ ...answer, stopReason: 'max_tokens' })).toBe(expected)
-  expect(gotNowhere({ ...answer, stopReason: 'end_turn' })).toBe(false)
+  expect(gotNowhere({ ...answer, stopReason: 'end_turn' })).toBeUndefined()
 })

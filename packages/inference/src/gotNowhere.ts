@@ -1,4 +1,5 @@
 import { brotliCompressSync, constants } from 'node:zlib'
+import type { NoProgress } from '@velmora/core/types'
 import type { Answer } from './Answer.ts'
 
 /** A shorter text may well say something twice. */
@@ -8,18 +9,16 @@ const NEWS_IN_LOOPS = 0.0075
 /** Who thinks in circles says the same sentences in any order. */
 const NEWS_IN_CIRCLES = 0.08
 
-/** Whether an answer reached its longest length while it only thought or repeated itself: going on would help nobody. */
-export function gotNowhere({ stopReason, text, reasoning, calls }: Omit<Answer, 'gotNowhere'>): boolean {
-  if (stopReason !== 'max_tokens') return false
-  return (calls.length === 0 && text === '') || repeatsItself({ text, reasoning, calls })
+/** How an answer reached its longest length in vain, if it did: going on would help nobody. */
+export function gotNowhere(answer: Omit<Answer, 'gotNowhere'>): NoProgress | undefined {
+  const { stopReason, text, calls } = answer
+  if (stopReason !== 'max_tokens') return undefined
+  if (repeatsItself(answer)) return 'repeats'
+  return calls.length === 0 && text === '' ? 'thinks' : undefined
 }
 
 /** Whether the latter half of an answer says hardly anything that the first didn't. */
-export function repeatsItself({
-  text,
-  reasoning,
-  calls,
-}: Pick<Answer, 'text' | 'reasoning' | 'calls'>): boolean {
+function repeatsItself({ text, reasoning, calls }: Pick<Answer, 'text' | 'reasoning' | 'calls'>): boolean {
   // A file may hold the same sentences over and over, as a list of licences does.
   if (calls.length > 0) return newsIn(JSON.stringify(calls.map(({ args }) => args))) < NEWS_IN_LOOPS
   return [text, reasoning].some(said => newsIn(said) < (isProse(said) ? NEWS_IN_CIRCLES : NEWS_IN_LOOPS))

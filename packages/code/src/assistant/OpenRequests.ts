@@ -38,8 +38,12 @@ class Declined extends Error {
 /** Ends a request whose model is no help, with what the user can do about that. */
 export function refuseUseless({ declined, gotNowhere }: Pick<Reply, 'declined' | 'gotNowhere'>): void {
   if (declined) throw new Declined()
-  if (gotNowhere)
-    throw new Error('The model only repeats itself and gets no further. Try again, or choose another model.')
+  if (gotNowhere) throw new Error(`${NO_PROGRESS[gotNowhere]} Try again, or choose another model.`)
+}
+
+const NO_PROGRESS = {
+  thinks: 'The model only thinks and comes to no answer.',
+  repeats: 'The model only repeats itself and gets no further.',
 }
 
 export const NO_ANSWER = 'The model gave no answer. Try again, or choose another model.'

@@ -43,8 +43,8 @@ export async function agent(
     if (text !== '') tell({ t: 'delta', content: step === 1 ? text : `\n\n${text}` })
     // Code may repeat itself, too. A call that was cut off can be made in smaller steps.
     const isLost = reply.gotNowhere && (wasLost || calls.length === 0)
-    refuseUseless({ ...reply, gotNowhere: isLost })
-    wasLost = reply.gotNowhere
+    refuseUseless({ ...reply, gotNowhere: isLost ? reply.gotNowhere : undefined })
+    wasLost = reply.gotNowhere !== undefined
     // After its work, a model may leave it at that.
     if (step === 1 && text === '' && calls.length === 0) throw new Error(NO_ANSWER)
     turns.push({ role: 'assistant', content: text, calls })

@@ -1,4 +1,4 @@
-import type { Counted } from '@velmora/core'
+import type { Counted, NoProgress } from '@velmora/core'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { ToolCall } from '@velmora/inference'
 
@@ -54,7 +54,7 @@ export interface Reply extends Counted {
   /** The model won't answer that, or go on with it. */
   readonly declined: boolean
   /** The answer was cut off while the model only thought or repeated itself. */
-  readonly gotNowhere: boolean
+  readonly gotNowhere: NoProgress | undefined
 }
 
 /** One step of an agent. When it was cut, the last call may lack its end. */

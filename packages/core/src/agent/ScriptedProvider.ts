@@ -5,6 +5,7 @@ import type {
   ModelRefusal,
   ModelRequest,
   ModelStep,
+  NoProgress,
   Readiness,
   RoomTaken,
   StopReason,
@@ -17,7 +18,7 @@ export interface ScriptedTurn {
   readonly toolCalls?: readonly { readonly name: string; readonly input: JsonRecord }[]
   readonly progress?: readonly string[]
   readonly stopReason?: StopReason
-  readonly gotNowhere?: boolean
+  readonly gotNowhere?: NoProgress
   readonly roomTaken?: RoomTaken
   readonly refusal?: ModelRefusal
   readonly costUsd?: number
@@ -71,7 +72,7 @@ export class ScriptedProvider implements ModelProvider {
       text: turn.text ?? '',
       progress: turn.progress ?? [],
       stopReason: turn.stopReason ?? (toolCalls.length > 0 ? 'tool_use' : 'end_turn'),
-      ...(turn.gotNowhere && { gotNowhere: true }),
+      gotNowhere: turn.gotNowhere,
       ...(turn.roomTaken && { roomTaken: turn.roomTaken }),
       ...(turn.refusal && { refusal: turn.refusal }),
       usage: {

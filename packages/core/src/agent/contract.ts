@@ -88,6 +88,9 @@ export interface ModelUsage {
   readonly costUsd: number
 }
 
+/** What a model did until its answer was cut off. More room wouldn't have helped one that only repeats itself. */
+export type NoProgress = 'thinks' | 'repeats'
+
 export interface ModelStep {
   /** To be stored as it is. */
   readonly assistant: TranscriptMessage
@@ -95,10 +98,7 @@ export interface ModelStep {
   readonly text: string
   readonly progress: readonly string[]
   readonly stopReason: StopReason
-  /** It was cut off while it only thought or repeated itself. */
-  readonly gotNowhere?: boolean
-  /** Then more room wouldn't have helped it. */
-  readonly repeatsItself?: boolean
+  readonly gotNowhere?: NoProgress | undefined
   readonly roomTaken?: RoomTaken | undefined
   readonly refusal?: ModelRefusal
   readonly usage: ModelUsage

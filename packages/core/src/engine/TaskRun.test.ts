@@ -42,8 +42,8 @@ const FULL = { tokens: 8_000, context: 8_192, cutAnswer: true }
 
 it.each<[string, ScriptedTurn, number]>([
   ['gave no answer, 3 times in a row', {}, 3],
-  ['only repeats itself', { stopReason: 'max_tokens', gotNowhere: true }, 2],
-  ['only repeats itself', { ...call('look'), stopReason: 'max_tokens', gotNowhere: true }, 2],
+  ['only thinks', { stopReason: 'max_tokens', gotNowhere: 'thinks' }, 2],
+  ['only repeats itself', { ...call('look'), stopReason: 'max_tokens', gotNowhere: 'repeats' }, 2],
   // Each answer is asked for once more, in case a shorter request leaves it more room.
   ['has too little room left to answer', { text: 'First', stopReason: 'max_tokens', roomTaken: FULL }, 4],
 ])('pauses when the model %s, and goes on when the user resumes it', async (words, turn, steps) => {

@@ -13,7 +13,7 @@ import { askInRoom, CROWDED, lacksRoom } from '../conversation/askInRoom.ts'
 import { TaskTalk } from '../conversation/TaskTalk.ts'
 import type { StoredMessage } from '../store/records.ts'
 import type { Task } from '../types/task.ts'
-import type { RepeatedFailure, RepeatedStep } from '../types/taskCause.ts'
+import type { RepeatedFailure, RepeatedStep, WithoutResult } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { callModel } from './callModel.ts'
 import { alikeSteps } from './calls/alikeSteps.ts'
@@ -42,6 +42,8 @@ import type { WorkTime } from './WorkTime.ts'
 
 /** Answers in a row that got nowhere, before the user decides. */
 const MAX_LOST = 2
+
+const IN_VAIN = { thinks: 'only_thinks', repeats: 'in_circles' } as const
 
 /** The tools of these press and type, and what comes of that doesn't stand in their results. */
 const HANDS = ['browser', 'desktop']
@@ -254,10 +256,11 @@ export class TaskRun {
     // A model that lost itself finds back once at most, and meanwhile other tasks on this computer wait for it.
     if (this.#lost === MAX_LOST) {
       // Who thinks on and on with most of the room free isn't short of it.
-      const isTooLong = lacksRoom(step, 0.5) && !step.repeatsItself
+      const isTooLong = lacksRoom(step, 0.5) && step.gotNowhere !== 'repeats'
       const crowded = isTooLong && crowdedOut(this.#engine, this.#taskId, this.#model)
       if (crowded) pauseNow(this.#engine, this.#taskId, 'error', crowded)
-      else this.#pauseForModel(isTooLong ? 'no_room' : 'in_circles', this.#lost)
+      else
+        this.#pauseForModel(isTooLong || !step.gotNowhere ? 'no_room' : IN_VAIN[step.gotNowhere], this.#lost)
       return false
     }
     if (this.#turn.length > 0 || step.gotNowhere) return true
@@ -274,7 +277,7 @@ export class TaskRun {
     return this.#model.id === 'local'
   }
 
-  #pauseForModel(kind: 'no_answer' | 'in_circles' | 'no_room', times: number): void {
+  #pauseForModel(kind: WithoutResult['kind'], times: number): void {
     pauseNow(this.#engine, this.#taskId, 'error', { kind, times, isLocal: this.#isLocal })
   }
 

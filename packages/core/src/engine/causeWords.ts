@@ -87,6 +87,10 @@ export function causeWords(cause: TaskCause): CauseWords {
       }
     case 'no_answer':
       return { told: `The model gave no answer, ${cause.times} times in a row. ${anotherModel(cause)}` }
+    case 'only_thinks': {
+      const next = cause.isLocal ? ANOTHER_MODEL : 'let the agent think less by lowering its effort'
+      return { told: `The model only thinks and comes to no answer. Resume to try again, or ${next}.` }
+    }
     case 'in_circles':
       return { told: `The model only repeats itself and gets no further. ${anotherModel(cause)}` }
     case 'no_room':
@@ -166,9 +170,11 @@ export const HOW_UNDONE: Readonly<Record<UndoneStep['how'], string>> = {
 }
 
 function anotherModel({ isLocal }: { readonly isLocal: boolean }): string {
-  const where = isLocal ? 'pick another model in Models' : 'let the agent think more by raising its effort'
+  const where = isLocal ? ANOTHER_MODEL : 'let the agent think more by raising its effort'
   return `Resume to try again, or ${where}.`
 }
+
+const ANOTHER_MODEL = 'pick another model in Models'
 
 const STOPPED: Readonly<Record<StopSource, string>> = {
   window: 'Stopped from the Velmora window.',

@@ -33,15 +33,7 @@ export type TaskCause = (
   | ModelTrouble
   | { readonly kind: 'key_rejected' }
   | { readonly kind: 'answers_break_off'; readonly times: number }
-  /**
-   * The model ended its turns with nothing, or was cut off: while it only thought or repeated itself, or because the task
-   * left it no room to answer.
-   */
-  | {
-      readonly kind: 'no_answer' | 'in_circles' | 'no_room'
-      readonly times: number
-      readonly isLocal: boolean
-    }
+  | WithoutResult
   | RepeatedFailure
   | RepeatedStep
   | { readonly kind: 'resource'; readonly resource: string; readonly holder: string }
@@ -55,6 +47,16 @@ export type TaskCause = (
 ) & {
   /** The step before may have taken effect, so that the task doesn't go on by itself. */
   readonly lastStepUnsure?: true
+}
+
+/**
+ * The model ended its turns with nothing, or was cut off: while it only thought or repeated itself, or because the task
+ * left it no room to answer.
+ */
+export interface WithoutResult {
+  readonly kind: 'no_answer' | 'only_thinks' | 'in_circles' | 'no_room'
+  readonly times: number
+  readonly isLocal: boolean
 }
 
 /** The task waits for one that it delegated, and that waits for the user. */

@@ -208,7 +208,7 @@ test('after an answer without a word, a model is asked not to think first, and f
   const { server, model } = await start([{ progress: ['Hm.'], stopReason: 'max_tokens' }, { text: 'Done.' }])
   const task = model.userMessage('Hi')
   const { assistant, gotNowhere } = await model.step(request(task), signal)
-  expect(gotNowhere).toBe(true)
+  expect(gotNowhere).toBe('thinks')
   await model.step(request(task, assistant, model.userMessage('Go on.')), signal)
   expect(server.requests).toMatchObject([
     { max_tokens: 8_192 },

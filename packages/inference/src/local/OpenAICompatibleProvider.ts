@@ -12,7 +12,6 @@ import type {
 } from '@velmora/core'
 import { noteText, stripThinking } from '@velmora/core'
 import { numberIn } from '@velmora/ground'
-import { repeatsItself } from '../gotNowhere.ts'
 import { ModelFailure } from '../ModelFailure.ts'
 import { askLocal, NO_THINKING, readLocal } from './askLocal.ts'
 import { type ChatMessage, toChat, toolText, toWire } from './chatMessages.ts'
@@ -132,7 +131,6 @@ export class OpenAICompatibleProvider implements ModelProvider {
       progress: reasoning ? [shorten(reasoning)] : [],
       stopReason: answer.stopReason,
       gotNowhere: answer.gotNowhere,
-      repeatsItself: answer.gotNowhere && repeatsItself(answer),
       roomTaken: answer.roomTaken,
       usage: {
         model: answer.model,
