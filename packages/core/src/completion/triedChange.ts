@@ -7,7 +7,7 @@ import { commandOf, programKey, runsInlineCode } from '../tools/builtin/terminal
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { onlyComputes } from './onlyComputes.ts'
-import { triedRequest } from './triedRequest.ts'
+import { receiversIn, triedRequest } from './triedRequest.ts'
 
 export interface TriedChange {
   /** The thing under all its names: once one of them is done, it is. */
@@ -79,7 +79,11 @@ export function triedChange(
         // After a "no" with words, the next one is as the user wanted it.
         return { things: [`${tool.name} ${place}`], ...(!isCorrected(call) && { sent }) }
       }
-      return soundsLikeLook(tool.name) ? undefined : { things: [`${tool.name} ${firstName(input)}`] }
+      if (soundsLikeLook(tool.name)) return undefined
+      return {
+        things: [`${tool.name} ${firstName(input)}`],
+        ...(!isCorrected(call) && { sent: receiversIn(input) }),
+      }
     }
   }
 }

@@ -22,11 +22,35 @@ export function triedRequest(input: JsonRecord): TriedRequest | undefined {
   }
 }
 
-/** Whether two requests for the same place are tries of one: the second may have another address, or a mended text. */
+/**
+ * Whether two requests for the same place are tries of one: the second may have a mended text, or name the same receiver
+ * in another way. One that names another receiver in the same way goes to somebody else.
+ */
 export function sendsTheSame(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
-  const shorter = Math.min(one.size, other.size)
-  const shared = [...one].filter(word => other.has(word))
-  return shorter === 0 || shared.length > shorter / 2
+  const own = [...one].filter(word => !other.has(word)).map(receiverKind)
+  const others = [...other].filter(word => !one.has(word)).map(receiverKind)
+  if (own.some(kind => kind && others.includes(kind))) return false
+  const said = [...one].filter(word => !receiverKind(word))
+  const otherSaid = [...other].filter(word => !receiverKind(word))
+  const shorter = Math.min(said.length, otherSaid.length)
+  return shorter === 0 || said.filter(word => other.has(word)).length > shorter / 2
+}
+
+/** Whoever is named among all that a call says. */
+export function receiversIn(input: JsonRecord): ReadonlySet<string> {
+  return new Set(wordsOf(input).filter(receiverKind))
+}
+
+/** How a word names somebody, if it does. */
+function receiverKind(word: string): string | undefined {
+  return Object.entries(RECEIVERS).find(([, form]) => form.test(word))?.[0]
+}
+
+const RECEIVERS = {
+  mail: /^[^@]+@[^@]+$/,
+  name: /^[@#]/,
+  /** Also a phone number. In no date do so many letters and numbers stand together. */
+  id: /^(?=\D*\d\D*\d)[+a-z\d]{7,}(?:-|$)/,
 }
 
 const CHANGES = ['POST', 'PUT', 'PATCH', 'DELETE']

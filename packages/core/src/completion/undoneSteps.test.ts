@@ -92,6 +92,19 @@ it.each<[string, ToolCall[], string[]]>([
     ['chat_request'],
   ],
   [
+    'one of two people who were to get the same message',
+    [message('U024BE7LH', 'Lunch is at twelve', 'failed'), message('U0G9QFTRT', 'Lunch is at twelve')],
+    ['chat_request'],
+  ],
+  [
+    'one of two people who were to get the same mail',
+    [
+      step('mail_send', { text: 'Lunch is at twelve', to: 'ana@home.example' }, 'failed'),
+      step('mail_send', { text: 'Lunch is at twelve', to: 'ben@home.example' }),
+    ],
+    ['mail_send'],
+  ],
+  [
     'one of two things that are closed by the same words',
     [
       request('PATCH', '/issues/5', { state: 'closed' }, 'failed'),
