@@ -18,7 +18,9 @@ type Sender =
   | 'page'
   /** A program that an agent wrote. */
   | 'program'
-  /** A question to a service that the user chose, such as a search engine or a connection. */
+  /** What a search engine is asked for. */
+  | 'search'
+  /** A question to a service that the user connected. */
   | 'question'
 
 /** What is about to go to somebody. */
@@ -51,13 +53,14 @@ interface ReadText {
 }
 
 /**
- * How much may go unasked, at once and in sum, in letters. Of an address, that is less than a sentence; people search for
- * the whole message of an error.
+ * How much may go unasked, at once and in sum, in letters. Of an address, that is less than a sentence; of a search, as
+ * much as a name, a title or a few words in a row have.
  */
 const LIMITS: Readonly<Record<Sender, readonly [atOnce: number, inSum: number]>> = {
   address: [48, 160],
   page: [96, 160],
   program: [96, 160],
+  search: [60, 240],
   question: [144, 480],
 }
 /** What tells little one by one, such as the names in a list, may go together up to so many times that. */
@@ -161,7 +164,7 @@ export class ReadTexts {
       return [...pieces.keys()].every(piece => known.some(each => each.includes(piece)))
     }
     const unasked = told.filter(each => !isAgreed(each) && !isKnown(each))
-    const [atOnce, inSum] = LIMITS[by]
+    const [atOnce, inSum] = LIMITS[by === 'search' && isFromProgram(sending.text) ? 'question' : by]
     const tooMuch = unasked.find(each => {
       const { letters, pieces } = each
       const isLong = letters >= atOnce * (by === 'address' ? 1 : TOGETHER) || sumOf(pieces) >= atOnce
@@ -228,7 +231,9 @@ export class ReadTexts {
 
   #secretsIn(readings: readonly string[], to: string, by: Sender): ReturnType<Secrets['toldTo']> {
     if (by === 'page') return this.#secrets.sentByPage(readings)
-    return by === 'question' ? this.#secrets.askedFor(readings) : this.#secrets.toldTo(to, readings)
+    return by === 'question' || by === 'search'
+      ? this.#secrets.askedFor(readings)
+      : this.#secrets.toldTo(to, readings)
   }
 
   #addRead(text: string, action: Action, origin: Exclude<Origin, 'web'>): void {
@@ -313,6 +318,14 @@ function beyond(address: string, texts: readonly string[]): string {
   })
   return address.slice(end ?? 0)
 }
+
+/** People search for the whole message of an error. Of its words, some are such as nobody writes by hand. */
+function isFromProgram(text: string): boolean {
+  const words = text.split(/\s+/)
+  return words.filter(word => CODE_WORD.test(word)).length >= words.length / 12
+}
+
+const CODE_WORD = /\p{Ll}\p{Lu}|\p{Lu}{8}|\p{L}[_@:/\\=(]+[\p{L}\d]|\d\p{L}+\d|\d\.\d+\.\d/u
 
 /** Whether most of a text stands in short parts, such as the names and numbers of a table. */
 function isList(text: string): boolean {

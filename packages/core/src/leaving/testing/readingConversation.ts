@@ -32,7 +32,7 @@ export function readingConversation() {
   const goes = (receiver: string, text = '', written = '') => {
     const wroteSite = (path: string) => path === written
     const [kind, to = receiver] = receiver.split(' ')
-    const by = kind === 'page' || kind === 'program' ? kind : 'question'
+    const by = kind === 'page' || kind === 'program' || kind === 'search' ? kind : 'question'
     const leaves = texts.leaving(text ? { to, text, by } : addressSent(receiver), wroteSite)
     return leaves?.isAgreed ? undefined : leaves
   }

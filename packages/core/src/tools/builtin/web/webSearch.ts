@@ -22,7 +22,7 @@ export const webSearch = webTool({
     summary: `Search the web for "${defaultRedactor.beginningOf(textIn(input, 'query').replace(/\s+/g, ' '), 120, '…')}"`,
     targets: [],
   }),
-  sends: input => ({ to: 'DuckDuckGo or Bing', text: textIn(input, 'query'), by: 'question' }),
+  sends: input => ({ to: 'DuckDuckGo or Bing', text: textIn(input, 'query'), by: 'search' }),
 
   async run(input, { signal }, web) {
     const query = textIn(input, 'query').trim().toWellFormed()
