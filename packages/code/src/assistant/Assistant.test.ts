@@ -96,7 +96,7 @@ test('no secret of the project reaches the model, and none is lost from the file
       call('read_file', { path: '.pgpass' }),
       call('search', { query: '5432' }),
       () => call('edit_file', edit()),
-      () => call('run_command', { command: `echo '${seen()}'` }),
+      () => call('run_command', { command: `echo '${seen()}' > copy.txt` }),
       () => ({ text: `It is '${seen()}' still.` }),
     ],
     files,
@@ -104,6 +104,8 @@ test('no secret of the project reaches the model, and none is lost from the file
   const events = await ask({ autoRun: true, context: { activeFile: 'get.sh' } })
   expect(textOf(events).trim()).toBe(`It is '${password}' still.`)
   expect(readFileSync(join(root, 'config.php'), 'utf8')).toBe(config.replace('old', 'new'))
+  // The shell would write the mark in place of the password.
+  expect(existsSync(join(root, 'copy.txt'))).toBe(false)
   const sent = JSON.stringify(server.requests)
   expect([password, 'hunter22'].filter(secret => sent.includes(secret))).toEqual([])
 })

@@ -222,6 +222,7 @@ export class ToolRunner {
     const title = `Run ${plainText(command)}`
     tell({ title, state: 'running' })
     if (command === '') throw new Error('No command given.')
+    if (hiddenSecrets.reveal(command) !== command) throw new Error(HIDDEN)
     if (isWindows() && /[\r\n]/.test(command))
       throw new Error('On Windows a command must be one line; join steps with &&.')
     if (!autoRun) {
@@ -277,6 +278,10 @@ export class ToolRunner {
 
 const ONLY_BY_COMMAND =
   'Installed packages are changed only by a command, which the user allows. Nothing was changed.'
+
+/** The shell would write the mark itself, and read a secret as a part of the command. */
+const HIDDEN =
+  'The command holds the mark of a secret that is hidden from you, and would write that mark. Nothing was run. Write it with edit_file or write_file, which put the secret back, or let the command take it from its file.'
 
 /** A call that lacks it was cut off or misunderstood; an empty text would delete what is there. */
 function requiredText(args: JsonRecord, name: string): string {

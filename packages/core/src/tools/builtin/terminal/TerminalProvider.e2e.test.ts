@@ -94,6 +94,21 @@ it('asks nobody about a folder that is not there', async () => {
   })
 })
 
+it('lets no program write the mark of a hidden secret, unless the agent has read none', async () => {
+  const write = 'require("fs").writeFileSync(".env", "KEY=[REDACTED]")'
+  const input = { program: 'node', args: ['-e', write], cwd: root }
+  const ctx = toolContext({ directories: [root] })
+  const provider = new TerminalProvider()
+  const hiddenBefore = () => ({ files: new Map(), hasLine: () => true })
+  const refused = { error: expect.stringContaining('Write such a line with files_write') }
+  expect(await provider.foresee('terminal_run', input, { ...ctx, hiddenBefore })).toMatchObject({
+    result: refused,
+  })
+  expect(await provider.execute('terminal_run', input, { ...ctx, hiddenBefore })).toMatchObject(refused)
+  expect(existsSync(join(root, '.env'))).toBe(false)
+  expect(await provider.foresee('terminal_run', input, ctx)).toMatchObject({ possible: true })
+})
+
 it('runs only the script that the user was asked about, also where that starts other programs', async () => {
   const script = join(root, 'build.js')
   writeFileSync(script, "require('child_process')")

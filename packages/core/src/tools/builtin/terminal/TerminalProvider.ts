@@ -1,6 +1,14 @@
 import { realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { AgreedPrograms, agentsGitEnvironment, type GitRun, type PreparedGit, prepareGit } from '@velmora/git'
+import {
+  AgreedPrograms,
+  agentsGitEnvironment,
+  type GitRun,
+  gitLine,
+  isLook,
+  type PreparedGit,
+  prepareGit,
+} from '@velmora/git'
 import {
   defaultRedactor,
   isExecutable,
@@ -8,6 +16,7 @@ import {
   isWithin,
   messageOf,
   numberIn,
+  REDACTED,
   type Redactor,
   scrubEnv,
   withProgramPath,
@@ -112,8 +121,10 @@ export class TerminalProvider extends BuiltInProvider {
     this.#redactor = redactor ?? defaultRedactor
   }
 
-  async foresee(_name: string, input: ToolInput, { grants, signal }: ForeseeContext): Promise<Foresight> {
+  async foresee(_name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
+    const { grants, signal } = ctx
     const command = commandOf(input)
+    if (holdsHidden(command, ctx)) return { possible: false, result: refusal(HIDDEN) }
     const file = await this.#fileOf(command.program)
     if (!file.ok) return { possible: false, result: refusal(file.error) }
     if (needsNoFolder(command)) return { possible: true, details: await ownProgram(file.file) }
@@ -163,6 +174,7 @@ export class TerminalProvider extends BuiltInProvider {
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     if (name !== TERMINAL_RUN.name) return refusal(`Unknown terminal tool "${name}".`)
     const given = commandOf(input)
+    if (holdsHidden(given, ctx)) return refusal(HIDDEN)
     // Also a single answer holds for the files as they were when it was asked for.
     const before = ctx.permitted ?? ctx.approved?.action.lasting
     const found = await this.#fileOf(given.program, before?.starts)
@@ -277,6 +289,21 @@ export class TerminalProvider extends BuiltInProvider {
     }
   }
 }
+
+/** Whether a program would write a mark in place of a secret that the agent couldn't see. */
+function holdsHidden(
+  { program, args }: Command,
+  { hiddenBefore }: Pick<ForeseeContext, 'hiddenBefore'>,
+): boolean {
+  if (!args.some(arg => arg.includes(REDACTED))) return false
+  const onlyLooks = programKey(program) === 'git' && isLook(gitLine(args))
+  return !onlyLooks && hiddenBefore?.().hasLine(REDACTED) === true
+}
+
+const HIDDEN = advised(
+  `The command holds ${REDACTED}, which stands where Velmora hid a secret from you. Nothing was run.`,
+  'A program would write that word in place of the secret. Write such a line with files_write, which puts the secret back, or let the program take it from its file. If nothing was hidden there, use another word, such as [removed].',
+)
 
 function environment({ program }: Pick<Command, 'program'>): Promise<NodeJS.ProcessEnv> {
   const isGit = programKey(program) === 'git'
