@@ -229,7 +229,10 @@ function actionsIn([name, value]: Parameter): readonly Words[] {
   const words = wordsOf(name)
   // "?thread-9.html" is called so.
   const isAction =
-    value === undefined ? /^[a-z_]+$/i.test(name) : value !== 'false' && words.some(isActingName)
+    value === undefined
+      ? /^[a-z_]+$/i.test(name)
+      : // "on_delete" only says what is to happen then.
+        value !== 'false' && words.some((word, at) => isActingName(word) && words[at - 1] !== 'on')
   return [
     ...(isAction ? [words] : []),
     ...(value !== undefined && isActionName(name) ? [wordsOf(value)] : []),

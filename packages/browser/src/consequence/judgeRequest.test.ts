@@ -143,6 +143,7 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', '', '', '[3,53,"sendToHost",["getLogs","restart",200]]', 'message'],
   // What is no text.
   ['communicate', '', '', '', 'message'],
+  ['communicate', 'POST', '/tables', 'name=singers&fields[1][on_delete]='],
 ]
 
 it.each(HARMLESS_ONES.map(sent => ({ sent })))('lets go its way: $sent', ({ sent }) => {

@@ -88,9 +88,11 @@ export class Foreseer {
     const modal = this.#session.modalState()
     if (modal) {
       const isLeaving = modal.dialog?.type === 'beforeunload'
-      const last = this.#session.chain.last()
+      const { chain } = this.#session
+      const last = chain.last()
+      const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
       // What was typed last would be lost, too.
-      const asked = { pressed: last?.element, isPurchase: false, isKey: isLeaving }
+      const asked = { pressed: last?.element, isPurchase: false, isKey: isLeaving, lastPressed }
       const details = last ? withUnnamed(describeStep({ ...asked, ...last }, last.reading), 'input') : []
       const message = modal.dialog?.message ?? ''
       // A shorter one stands on the card already.
@@ -226,8 +228,8 @@ export class Foreseer {
     const isPurchase = now.class === 'purchase'
     const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
     const asked = { pressed, isPurchase, isKey: usesFocus, onto, opening, lastPressed }
-    const entries = chain.entries()
-    const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, entries }, reading))
+    const [entries, taken] = [chain.entries(), chain.taken()]
+    const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, entries, taken }, reading))
     return { view, reading, pressed, action: now, isConsequential, tell }
   }
 

@@ -16,6 +16,7 @@ import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, PressChain } from '../session/PressChain.ts'
 import { isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
+import type { TakenRow } from '../session/TakenRow.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
@@ -48,6 +49,8 @@ export interface AskedStep {
   readonly lastPressed?: PressChain['lastPressed']
   /** What was entered and chosen on the way to it. */
   readonly entries?: readonly KnownEntry[]
+  /** The rows that were taken out of forms on the way to it. */
+  readonly taken?: readonly TakenRow[]
 }
 
 type Details = readonly ApprovalDetail[]
@@ -108,6 +111,8 @@ interface Scene {
   /** The fields that the step sends. */
   readonly fields: readonly SnapshotElement[]
   readonly sent: SentFields
+  /** The rows that were taken out of its form. */
+  readonly taken: readonly string[]
   /** What the presses before it tell of the thing. */
   readonly led: Details
   /** Whether a row or a press before tells the thing. */
@@ -126,7 +131,8 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const isSent = (field: SnapshotElement) =>
     FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
   const fields = part.kind === 'section' ? [] : part.elements.filter(isSent)
-  const sent = sentFields(fields, entries, reading)
+  const taken = takenFor(asked, part)
+  const sent = sentFields(fields, entries, reading, taken.length > 0)
   // The nearest comes first: only where that says nothing, another page is about what led to it.
   const isSilent = part.lines.length === 0 && sent.entered.length === 0
   const isRow = part.kind === 'row' && part.lines.length > 0
@@ -138,7 +144,7 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && openerOf(opening)
   const title = titleOf(opener || (part.kind === 'form' && fields[0]) || pressed, reading.title)
-  return { asked, reading, part, fields, sent, led, hasThing, selected, title }
+  return { asked, reading, part, fields, sent, taken, led, hasThing, selected, title }
 }
 
 /** What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields. */
@@ -222,7 +228,7 @@ function openNow({ reading, part, hasThing, selected, title }: Scene): string {
 
 /** What was entered and chosen for the step, and what it costs. */
 function givenIn(scene: Scene): Details {
-  const { asked, reading, part, fields, sent } = scene
+  const { asked, reading, part, fields, sent, taken } = scene
   const { pressed, isPurchase, opensMenu } = asked
   const isRow = part.kind === 'row'
   const isPriced =
@@ -234,12 +240,21 @@ function givenIn(scene: Scene): Details {
     ...(isPurchase && !isPriced
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
       : []),
+    ...detail('Taken out', taken.join('\n')),
     ...sent.entered,
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
     ...detail('No longer ticked', untickedFor(scene).map(labelOfBox).join(', ')),
     ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
   ]
+}
+
+function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly string[] {
+  if (opensMenu) return []
+  const isHere = (list: string) => part.kind === 'form' && part.elements.some(({ ref }) => ref === list)
+  return taken
+    .filter(({ field, list }) => isOfSameForm(field, pressed) || isHere(list))
+    .map(({ told }) => told)
 }
 
 /** The boxes of the button's form that a press before took the tick from. With rows selected, that only chose among them. */

@@ -1,5 +1,5 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
-import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
+import { isCredentialField, isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -8,6 +8,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
 
@@ -136,12 +137,21 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const cells = row.content.filter(part => typeof part !== 'string')
   const saying = cells.find(each => each !== cell && ![...elementsIn(each)].some(isControl) && rowName(each))
   const [start] = cells
-  // What is written in a row isn't its name yet.
-  const first = saying ?? (start && holdsField(start) ? undefined : start)
+  const first = saying ?? start
   return {
-    row: first && first !== cell ? rowName(first) : '',
+    row: first && first !== cell ? (holdsField(first) ? writtenName(first, row) : rowName(first)) : '',
     column: typeof head === 'object' ? labelOf(head) || shownText(head) : '',
   }
+}
+
+/** What is written first in a row names it among several. In a single one, it is no name yet. */
+function writtenName(cell: SnapshotElement, { parent, role }: SnapshotElement): string {
+  const isWritten = (part: string | SnapshotElement) =>
+    typeof part !== 'string' && part.role === role && [...elementsIn(part)].some(isEditable)
+  if ((parent?.content ?? []).filter(isWritten).length < 2) return ''
+  const [field] = [...elementsIn(cell)].filter(isEditable)
+  const name = field && !isCredentialField(field) ? field.text : ''
+  return /\p{L}/u.test(name) ? clipText(name, MAX_LABEL) : ''
 }
 
 /** The row that names the columns of a table. Where the rest is scrolled below it, it is a table of its own. */
@@ -150,6 +160,10 @@ export function headRow(table: SnapshotElement): SnapshotElement | undefined {
   // Many a row of sums is made of heads, too.
   const [own] = heads.toSorted((a, b) => namesIn(b) - namesIn(a))
   if (own) return own
+  const [first, ...groups] = table.content.filter(part => typeof part !== 'string')
+  const [head, ...others] = first?.role === 'rowgroup' ? rowsIn(first) : []
+  // Some programs make only the first of its cells a head.
+  if (head && others.length === 0 && groups.length > 0 && isHeadRow(head)) return head
   const beside = table.parent?.content ?? []
   const before = beside[beside.indexOf(table) - 1]
   const [only, ...more] = typeof before === 'object' && before.role === 'table' ? rowsIn(before) : []
@@ -172,6 +186,11 @@ function isFormRow({ content }: SnapshotElement): boolean {
   return fields.length > 1 || fields.some(({ role }) => role !== 'checkbox')
 }
 
+function isHeadRow({ content }: SnapshotElement): boolean {
+  const [first, ...others] = content.filter(part => typeof part !== 'string')
+  return first?.role === 'rowheader' && others.every(cell => ![...elementsIn(cell)].some(isEditable))
+}
+
 function isColumnHead(part: string | SnapshotElement): boolean {
   return typeof part !== 'string' && part.role === 'columnheader'
 }
@@ -189,8 +208,9 @@ function rowName(cell: SnapshotElement): string {
 export function labelOfField(field: SnapshotElement): string {
   const place = placeInTable(field)
   const name = nameOf(field)
+  const own = FORMAT.test(name) || holdsChips(field) ? '' : name
   let label =
-    (FORMAT.test(name) || holdsChips(field) ? '' : name) ||
+    (own && place?.row && isInEachRow(field) && !isSaidBy(own, place.row) ? `${place.row}: ${own}` : own) ||
     (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : headOfRow(field))
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
@@ -219,6 +239,15 @@ export function labelOfField(field: SnapshotElement): string {
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
   return clipText(withoutIcons(label || name), MAX_LABEL)
+}
+
+/** Whether the other rows of a table have a field of the same name. */
+function isInEachRow(field: SnapshotElement): boolean {
+  const row = [...elementsAround(field)].find(({ role }) => role === 'row')
+  const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const has = (each: SnapshotElement) =>
+    [...elementsIn(each)].some(({ role, name }) => role === field.role && name === field.name)
+  return rows.some(each => each !== row && has(each))
 }
 
 /** Many a form is a table with the name of each field in the head of its row. */

@@ -99,6 +99,31 @@ it('calls the fields of a form by the heads of their rows, and tells none of the
   expect(read(edit)).toEqual(['Page: Edit members', 'name: Tom Reed', 'Ticked: voice: tenor'])
 })
 
+it('tells of a long table of fields what is new, with the row in which it stands', () => {
+  const columns = ['id', 'name', 'email', 'voice', 'joined', 'fee', 'paid', 'notes', 'seat']
+  const rows = columns.map((column, index) => {
+    const box = `${index === 2 ? ' [checked]' : ''} [form=0]`
+    return `    - row:
+      - rowheader:
+        - textbox "Column" [form=0]: ${column}
+      - cell:
+        - textbox "Length" [form=0] [ref=e${index + 10}]: "${index + 80}"
+      - cell:
+        - checkbox "Empty"${box}`
+  })
+  const table = `- main:
+  - heading "Members"
+  - table:
+${rows.join('\n')}
+  - button "Save" [form=0] [ref=e1]`
+  const entries = [{ label: 'Length', value: '85', ref: 'e15' }]
+  const told = (more: Partial<AskedStep>) => read(table, more).slice(0, 3)
+  expect(told({ entries })).toEqual(['Page: Members', 'fee: Length: 85', 'Ticked: email: Empty'])
+  const field = { ...readingOf('- textbox [form=0] [ref=e9]').elements.get('e9') } as SnapshotElement
+  const taken = [{ told: 'hat size', field, by: 'e8', list: 'e7' }]
+  expect(told({ taken })).toEqual(['Page: Members', 'Taken out: hat size', 'Ticked: email: Empty'])
+})
+
 it('names the page where a menu alone has the button, and nothing else that the menu offers', () => {
   const links = ['Reply', 'Comment', 'Forward'].map(
     name => `      - listitem:\n        - link "${name}":\n          - /url: /${name}`,

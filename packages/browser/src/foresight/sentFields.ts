@@ -7,6 +7,7 @@ import { changedLines } from '../tools/textChanges.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
 import { contentOf, labelOfField, unitOf, withoutMark } from './fieldContent.ts'
+import { hasSum } from './ownWords.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
 export interface SentFields {
@@ -24,6 +25,7 @@ export function sentFields(
   fields: readonly SnapshotElement[],
   entries: readonly KnownEntry[],
   { firstTexts }: PageReading,
+  isChanged: boolean,
 ): SentFields {
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
   const isNew = (field: SnapshotElement | undefined) =>
@@ -35,13 +37,20 @@ export function sentFields(
     field.role === 'combobox' &&
     [filled[index - 1], filled[index + 1]].some(other => isNew(other) && isCount(other))
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
-  const told = filled.map(field => {
+  // Where nothing is new, the step sends what the page had filled in.
+  const isRead = (field: SnapshotElement, index: number, told: string) =>
+    !isLong(field.text) &&
+    (filled.length <= MAX_FIELDS || (!isChanged && (index < MAX_FIELDS / 2 || hasSum(told))))
+  const told = filled.map((field, index) => {
     const label = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
     const whole = detail(label, contentOf(field) + unitOf(field))
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
-    const isEntered = entered.includes(field) || (entered.length === 0 && !isLong(field.text))
+    const isEntered =
+      entered.includes(field) ||
+      (entered.length === 0 &&
+        isRead(field, index, whole.map(({ label, value }) => `${label}: ${value}`).join()))
     return isEntered ? { entered: whole, standing: [] } : { entered: [], standing: whole }
   })
   return {
@@ -53,6 +62,8 @@ export function sentFields(
 }
 
 const MAX_LINES = 10
+/** Nobody reads more of them. */
+const MAX_FIELDS = 16
 
 function isLong(text: string): boolean {
   return text.split('\n').length > MAX_LINES
@@ -61,7 +72,8 @@ function isLong(text: string): boolean {
 function isEntryOf({ ref, label, value }: KnownEntry, field: SnapshotElement): boolean {
   if (ref === field.ref) return true
   // The page may have drawn it anew.
-  return ['', labelOfField(field)].includes(withoutMark(label)) && isAmong([contentOf(field)], value)
+  const [name, own] = [withoutMark(label), labelOfField(field)]
+  return (['', own].includes(name) || own.endsWith(`: ${name}`)) && isAmong([contentOf(field)], value)
 }
 
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */

@@ -123,3 +123,29 @@ it('takes a button for what it was that the page draws anew', () => {
   expect(owner(anew, [LIST, 'e42'])).toBeUndefined()
   expect(owner(anew.replace('"Delete"', '"Delete now"'), [LIST, 'e42'])).toBeUndefined()
 })
+
+it('knows which rows were taken out of a form, also where the page writes the others into their places', () => {
+  const bill = (...lines: readonly string[]) =>
+    page(
+      `- table [ref=e1]:\n${lines
+        .map((line, index) => {
+          const ref = 10 * (index + 1)
+          return `  - row [ref=e${ref}]:
+    - textbox [ref=e${ref + 1}]: ${line}
+    - button "x" [ref=e${ref + 2}]`
+        })
+        .join('\n')}\n  - button "Add" [ref=e2]`,
+    )
+  const chain = new PressChain()
+  const press = (ref: string, before: PageReading, after: PageReading) => {
+    chain.press(before.elements.get(ref), before)
+    chain.see(after)
+  }
+  press('e2', bill('Tea'), bill('Tea', 'Bread', 'Milk'))
+  expect(chain.taken()).toEqual([])
+  press('e12', bill('Tea', 'Bread', 'Milk'), bill('Bread', 'Milk'))
+  press('e22', bill('Bread', 'Milk'), bill('Bread'))
+  expect(chain.taken().map(({ told }) => told)).toEqual(['Tea', 'Milk'])
+  chain.sent(({ value }) => value === 'Tea')
+  expect(chain.taken().map(({ told }) => told)).toEqual(['Milk'])
+})

@@ -9,6 +9,7 @@ import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { PageReading } from './PageReading.ts'
 import { secretsOn, signInOn } from './signIn.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { type TakenRow, takenBy } from './TakenRow.ts'
 
 /** A press, and the page as it was just before. */
 export interface Press {
@@ -19,6 +20,7 @@ export interface Press {
   readonly opening: Opening | undefined
   /** What was entered and chosen on the way there. */
   readonly entries: readonly KnownEntry[]
+  readonly taken: readonly TakenRow[]
   readonly isConsequential: boolean
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
@@ -55,6 +57,7 @@ const MAX_PRESSES = 12
 export class PressChain {
   readonly entered = new Entries()
   #presses: readonly Press[] = []
+  #taken: readonly TakenRow[] = []
   #seen: PageReading | undefined
   #isSeenSince = false
 
@@ -71,6 +74,11 @@ export class PressChain {
   /** What the user agreed to with the last press, as long as nobody has seen what came of it. */
   get justAgreed(): AgreedStep | undefined {
     return this.#isSeenSince ? undefined : this.last()?.agreed
+  }
+
+  /** The rows that presses took out of a form which hasn't gone out yet. */
+  taken(): readonly TakenRow[] {
+    return this.#taken
   }
 
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
@@ -105,6 +113,7 @@ export class PressChain {
       reading,
       opening: opening && withoutRest(opening, MAX_PRESSES),
       entries: this.entries(),
+      taken: this.#taken,
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
       leaves: isEscape || (element !== undefined && LEAVES(nameOf(element))),
@@ -125,12 +134,15 @@ export class PressChain {
   /** The last press turned out to have consequences. */
   askedAbout(): void {
     const last = this.last()
-    if (last) this.#presses = [...this.#presses.slice(0, -1), { ...last, isConsequential: true }]
+    if (!last) return
+    this.#presses = [...this.#presses.slice(0, -1), { ...last, isConsequential: true }]
+    this.#taken = this.#taken.filter(({ by }) => by !== last.element?.ref)
   }
 
   /** Something that the user agreed to went out, and these entries with it. Its page may ask once more before it does it. */
   sent(isMeant: (entry: KnownEntry) => boolean = () => true): void {
     this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
+    this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
   }
 
   /** The page as it is now. Whatever shows another thing begins a new chain. */
@@ -143,6 +155,9 @@ export class PressChain {
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
     if (isOther) this.#presses = []
     else if (showsOther) this.#presses = this.#presses.slice(-1)
+    if (isOther || showsOther) this.#taken = []
+    const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
+    if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
     // Many a page gives itself an address once it has saved what still stands there.
     const isGone = ({ ref }: Entry) => isOther || !reading.elements.has(ref)
     if ((isOther || showsOther) && !isNext(last?.element)) this.entered.leave(isGone)
@@ -154,6 +169,7 @@ export class PressChain {
 
   forget(): void {
     this.#presses = []
+    this.#taken = []
     this.entered.leave()
     this.#seen = undefined
   }

@@ -1,0 +1,52 @@
+import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
+import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { PageReading } from './PageReading.ts'
+import { rowAround, rowText } from './rows.ts'
+import { elementsIn } from './surroundings.ts'
+
+/** A row of fields that a press took out of its form: a line of a bill, or a column of a table. */
+export interface TakenRow {
+  readonly told: string
+  /** One of its fields, which knows its form, without the page around it. */
+  readonly field: SnapshotElement
+  /** What was pressed in it, by reference. */
+  readonly by: string
+  /** What held it, by reference. */
+  readonly list: string
+}
+
+/** As much as tells it from the others. */
+const MAX_TEXTS = 3
+
+/** Where a press took its row away, what that was. */
+export function takenBy(pressed: SnapshotElement, now: PageReading): TakenRow | undefined {
+  const row = rowAround(pressed)
+  const list = row?.parent
+  const told = row && textOf(row, pressed)
+  const field = row && [...elementsIn(row)].find(isEditable)
+  if (!told || !field || !list) return undefined
+  // Many a page keeps the boxes, and writes what is left into the first of them.
+  const rowsOf = ({ content }: SnapshotElement) =>
+    content.filter(part => typeof part !== 'string').filter(({ role }) => role === row.role)
+  const there = now.elements.get(list.ref)
+  const left = there ? rowsOf(there) : []
+  const isGone = there && left.length < rowsOf(list).length && left.every(each => textOf(each) !== told)
+  if (!isGone) return undefined
+  return { told, field: { ...field, content: [], parent: null }, by: pressed.ref, list: list.ref }
+}
+
+function textOf(row: SnapshotElement, pressed?: SnapshotElement): string {
+  const fields = [...elementsIn(row)].filter(isEditable)
+  const entered = fields.filter(field => !isCredentialField(field)).map(contentOf)
+  // That holds secrets, too.
+  const texts = entered.length === fields.length ? rowText(row, pressed).split(' · ') : []
+  return [...new Set([...texts.filter(text => !entered.includes(text)), ...entered])]
+    .filter(text => /[\p{L}\p{N}]/u.test(text))
+    .slice(0, MAX_TEXTS)
+    .join(' · ')
+}
+
+function contentOf(field: SnapshotElement): string {
+  const chosen = [...elementsIn(field)].find(({ flags }) => flags.includes('selected'))
+  return field.text || (chosen ? labelOf(chosen) : '')
+}
