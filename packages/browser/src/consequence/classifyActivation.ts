@@ -10,7 +10,7 @@ import { cellsPressedAlone, rowAround } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton, mayAskItself } from './classifyButton.ts'
 import { classifyLink, type PageLinks, readLinks } from './classifyLink.ts'
-import { isInContentList } from './contentList.ts'
+import { opensContent } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
 import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
@@ -92,7 +92,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
   return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
-    : classifyContent(element, labels)
+    : classifyContent(element, labels, page)
 }
 
 /** What asking for the address of a link is likely to cause, by all that the page says of it. */
@@ -161,8 +161,12 @@ function wordCount(label: string): number {
   return label.split(/\s+/).length
 }
 
-function classifyContent(element: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
-  if (isInContentList(element)) return HARMLESS
+function classifyContent(
+  element: SnapshotElement,
+  labels: readonly string[],
+  page: PageState,
+): ConsequenceVerdict {
+  if (opensContent(element, page)) return HARMLESS
   if (isShowing(element) && !isHeading(element)) {
     const commands = labels.filter(label => element.role === 'option' || isShort(label))
     const isChoice = element.role === 'option' || isInList(element)

@@ -3,7 +3,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { elementsAround, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
-import { isInContentList } from './contentList.ts'
+import { opensContent } from './contentList.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
@@ -68,7 +68,7 @@ export function classifyButton(
       // "Cancel" leaves a form, or calls off the booking that it stands beside.
       return names.some(LEAVES) ? CALLS_OFF_OR_LEAVES : HARMLESS
     }
-    if (!isAsked && (isInContentList(element) || isInFolderList(element))) return HARMLESS
+    if (!isAsked && (opensContent(element, page) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
   const announced = announcedBy([...names, question])

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
+import { type PageReading, readingOf } from '../session/PageReading.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyDrop } from './classifyDrop.ts'
@@ -297,6 +298,31 @@ describe('pressing', () => {
     expect(open(mails, '3 days', 'Approve')).toBe('communicate')
     expect(open(mails, '12 €')).toBe('communicate')
     expect(open(['9:00', '9:30', '10:00'], '30 minutes with Dr Brown')).toBe('communicate')
+  })
+
+  it('opens a mail that is left of a list which was searched', () => {
+    const list = (...names: readonly string[]) =>
+      readingOf(
+        `- list:\n${names.map(name => `  - listitem:\n    - button "${name}" [ref=e${name.length}]\n    - generic: ${name}`).join('\n')}`,
+      )
+    const [inbox, found] = [list('Keys', 'Saturday', 'Choir'), list('Keys')]
+    const press = (earlier: readonly PageReading[]) =>
+      clsOf(classifyActivation(found.elements.get('e4'), { ...PAGE, reading: found, earlier }))
+    expect([press([inbox]), press([])]).toEqual(['input', 'tried'])
+  })
+
+  it('opens the only row of a table that its page draws, and takes no card of a shop for one', () => {
+    const press = (head: readonly string[], ...texts: readonly string[]) => {
+      const shown = (lines: readonly string[]) => lines.map(line => `\n      - text: ${line}`).join('')
+      const row = `- generic [ref=e1] [cursor=pointer]:${shown(texts)}\n      - button "Menu"`
+      const outline = `- generic:\n  - generic:\n    - generic:${shown(head)}\n    ${row}`
+      return clsOf(classifyActivation(element(outline), PAGE))
+    }
+    const head = ['Name', 'Payee', 'Next date', 'Recurring']
+    expect(press(head, 'Phone bills', 'Village phone', '1 May')).toBe('input')
+    expect(press(head, 'Phone bills', 'Village phone', 'Pay now')).toBe('purchase')
+    expect(press(['Blue shoes'], 'Size 42', '30 €', 'Two left')).toBe('tried')
+    expect(press(['9 May', '10 May', '11 May'], 'Ann', 'Free', 'Ben')).toBe('tried')
   })
 
   it('opens a folder of a mailbox, and takes no button beside it for one', () => {

@@ -1,4 +1,5 @@
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageState } from '../session/BrowserSession.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'
@@ -12,13 +13,21 @@ const MIN_WORDS_WITHOUT_BLANKS = 6
 
 const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
+/** Whether an element opens what it shows, or did so before the list that it stands in was searched. */
+export function opensContent(element: SnapshotElement, page: PageState): boolean {
+  const earlier = page.kind === 'page' ? (page.earlier ?? []) : []
+  const before = earlier.flatMap(({ elements }) => elements.get(element.ref) ?? [])
+  return isInContentList(element) || before.some(isInContentList)
+}
+
 /**
  * Whether an element is one of a list of mails, tickets, products or the like, which open when they are pressed. Their
  * names are long, and differ: "Approve expenses of Ann" and "Approve expenses of Ben" are commands. A few may sound like
  * commands, as "Pay the movers" does.
  */
-export function isInContentList(element: SnapshotElement): boolean {
+function isInContentList(element: SnapshotElement): boolean {
   if (element.role.startsWith('menuitem')) return false
+  if (isUnderHead(element)) return !textsIn(element).some(isCommand)
   const path: Step[] = []
   let row = element
   for (const list of elementsAround(element)) {
@@ -29,6 +38,26 @@ export function isInContentList(element: SnapshotElement): boolean {
     if (items.length >= MIN_ITEMS) return isContent(items.map(labelOf))
     path.unshift(stepTo(row, list))
     row = list
+  }
+  return false
+}
+
+const MIN_COLUMNS = 3
+/** A list often has one around its rows, and one around those that scrolls. */
+const MAX_AROUND = 3
+
+/** Whether an element shows what the head of a table names, column by column: a row, also if it is the only one. */
+function isUnderHead(element: SnapshotElement): boolean {
+  const columns = element.content.filter(part => typeof part === 'string' || !isAction(part)).length
+  if (columns < MIN_COLUMNS) return false
+  for (const each of [element, ...elementsAround(element)].slice(0, MAX_AROUND)) {
+    const beside = each.parent?.content ?? []
+    const head = beside[beside.indexOf(each) - 1]
+    if (typeof head !== 'object' || head.role !== 'generic') continue
+    const titles = textsIn(head)
+    const isTitled = titles.length >= columns && titles.length <= columns + 2
+    if (isTitled && titles.every(title => title.split(' ').length < MIN_WORDS && !/\d/.test(title)))
+      return true
   }
   return false
 }

@@ -34,6 +34,8 @@ export type PageState =
       readonly isWrittenOn?: boolean
       /** What it showed when it was last read. */
       readonly reading?: PageReading
+      /** What it showed before the presses that led to this. */
+      readonly earlier?: readonly PageReading[]
     }
   | { readonly kind: 'unknown'; readonly reason: string }
 
@@ -97,7 +99,7 @@ export class BrowserSession implements PageView {
     return {
       ...this.#page,
       ...(this.chain.entries().length > 0 && { isWrittenOn: true }),
-      ...(this.#reading && { reading: this.#reading }),
+      ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
     }
   }
 

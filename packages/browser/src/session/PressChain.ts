@@ -66,6 +66,11 @@ export class PressChain {
     return this.#presses.at(-1)
   }
 
+  /** The page as it was before each of them. */
+  get readings(): readonly PageReading[] {
+    return this.#presses.map(({ reading }) => reading)
+  }
+
   /** What was typed or chosen on the way to what the page shows, and hasn't gone out itself. */
   entries(): readonly KnownEntry[] {
     return this.entered.waiting
