@@ -228,16 +228,17 @@ function graveIn(actions: readonly Words[], asLink: Deed['asLink']): Consequence
 function actionsIn([name, value]: Parameter): readonly Words[] {
   const words = wordsOf(name)
   // "?thread-9.html" is called so.
-  const isAction =
-    value === undefined
-      ? /^[a-z_]+$/i.test(name)
-      : // "on_delete" only says what is to happen then.
-        value !== 'false' && words.some((word, at) => isActingName(word) && words[at - 1] !== 'on')
+  const isTold = (word: string, at: number) =>
+    isActingName(word) && !words.slice(0, at).some(each => ONLY_NAMES.test(each))
+  const isAction = value === undefined ? /^[a-z_]+$/i.test(name) : value !== 'false' && words.some(isTold)
   return [
     ...(isAction ? [words] : []),
     ...(value !== undefined && isActionName(name) ? [wordsOf(value)] : []),
   ]
 }
+
+/** "on_delete" says what is to happen then, and "grants[delete]=1" who may do it. */
+const ONLY_NAMES = /^(?:on|can|may|grants?|rights?|permissions?|perms?|privileges?|capabilities|acl)$/
 
 /** "deleted=0" filters. */
 function isActingName(word: string): boolean {

@@ -144,6 +144,7 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   // What is no text.
   ['communicate', '', '', '', 'message'],
   ['communicate', 'POST', '/tables', 'name=singers&fields[1][on_delete]='],
+  ['communicate', 'POST', '/users', 'user=clara&grants[2][DELETE]=1'],
 ]
 
 it.each(HARMLESS_ONES.map(sent => ({ sent })))('lets go its way: $sent', ({ sent }) => {

@@ -57,7 +57,8 @@ const PAGES: Pages = {
   ],
   '/letter': () => [
     'Letter',
-    `<div contenteditable aria-label="Text" onfocus="if (textContent === 'Type here') textContent = ''">Type here</div><button>Send</button>`,
+    `<div contenteditable aria-label="Text" onfocus="if (textContent === 'Type here') textContent = ''">Type here</div>
+     <pre contenteditable style="height: 2em"><span></span></pre><button>Send</button>`,
   ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
@@ -148,13 +149,16 @@ test('goes on beside a window that the page opened, whatever the page asks', asy
   expect(await reads()).toContain('Dear Ann')
 })
 
-test('tells all that was written where the page’s own hint went first', async () => {
+test('tells all that was written where the page’s own hint went first, or nothing stood there', async () => {
   const { ask, step, opens, reads, ref } = await browse({}, PAGES)
   await opens('/letter')
   await reads()
   await step('type', { ref: ref('"Text"'), text: 'The trees are here' })
   await reads()
-  expect((await ask('click', { ref: ref('"Send"') })).reads).toContain('Text: The trees are here')
+  await step('type', { ref: ref('textbox [ref'), text: 'Bring gloves' })
+  await reads()
+  const { reads: told } = await ask('click', { ref: ref('"Send"') })
+  expect(told).toEqual(expect.arrayContaining(['Text: The trees are here', 'Entered: Bring gloves']))
 })
 
 test('calls buttons what they show, presses links without an address, and asks about no dialog that isn’t there', async () => {

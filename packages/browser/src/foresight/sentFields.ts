@@ -40,7 +40,8 @@ export function sentFields(
   // Where nothing is new, the step sends what the page had filled in.
   const isRead = (field: SnapshotElement, index: number, told: string) =>
     !isLong(field.text) &&
-    (filled.length <= MAX_FIELDS || (!isChanged && (index < MAX_FIELDS / 2 || hasSum(told))))
+    (filled.length <= (isChanged ? MAX_FIELDS / 2 : MAX_FIELDS) ||
+      (!isChanged && (index < MAX_FIELDS / 2 || hasSum(told))))
   const told = filled.map((field, index) => {
     const label = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
     const whole = detail(label, contentOf(field) + unitOf(field))

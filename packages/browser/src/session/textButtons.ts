@@ -10,6 +10,9 @@ const TEXTS = ['a:not([href])', 'span', 'div', 'b', 'i', 'u', 'font']
 const WHOLES = `a[href], button, label, summary, select, [contenteditable], [role=button], [role=link], [role=option],
   [role=tab], [role=treeitem], [role=switch], [role=checkbox], [role=radio], [role=combobox], [role^=menuitem]`
 
+/** What one writes in without its saying so. */
+const EDITORS = '[contenteditable]:not([contenteditable=false i], [role], [contenteditable] *)'
+
 /** Beside these, a text is more than a text. */
 const PARTS = ':not(b, strong, i, em, u, font, small, img, svg, svg *, span)'
 
@@ -18,6 +21,7 @@ interface TextSearch {
   readonly parts: string
   readonly wholes: string
   readonly tiny: string
+  readonly editors: string
   /** Where an outline shows something to press. */
   readonly shown: readonly string[]
 }
@@ -29,6 +33,7 @@ export function searchForTexts(outline: string): TextSearch {
     parts: PARTS,
     wholes: WHOLES,
     tiny: SIZELESS_ENTRY,
+    editors: EDITORS,
     shown: [...pressed].map(([, place = '']) => place),
   }
 }
@@ -39,10 +44,11 @@ declare const getComputedStyle: (element: PageElement) => { readonly cursor: str
 
 /**
  * Many a button is a mere text under which the mouse pointer becomes a hand. Outlines often take it for a part of what
- * stands around it, so nobody could press it. Runs in the page, calls such texts buttons there, gives fields without a size
- * one, and tells whether there were any.
+ * stands around it, so nobody could press it, and they leave out an editor in which nothing stands yet. Runs in the page,
+ * calls such texts buttons there, and such editors text boxes, gives fields without a size one, and tells whether there were
+ * any.
  */
-export function nameTextButtons({ texts, parts, wholes, tiny, shown }: TextSearch): boolean {
+export function nameTextButtons({ texts, parts, wholes, tiny, editors, shown }: TextSearch): boolean {
   const hasHand = (element: PageElement | null) =>
     element !== null && getComputedStyle(element).cursor === 'pointer'
   const isMissing = (element: PageElement) => {
@@ -69,5 +75,9 @@ export function nameTextButtons({ texts, parts, wholes, tiny, shown }: TextSearc
   for (const text of found) text.setAttribute('role', 'button')
   const fields = [...document.querySelectorAll(tiny)].filter(({ style }) => !style.cssText.includes('min-'))
   for (const { style } of fields) style.cssText += '; min-width: 1px; min-height: 1px'
-  return found.length + fields.length > 0
+  const isEmpty = (editor: PageElement) =>
+    !/\S/.test(editor.textContent) && !editor.querySelector('img') && editor.getClientRects().length > 0
+  const empty = [...document.querySelectorAll(editors)].filter(isEmpty)
+  for (const editor of empty) editor.setAttribute('role', 'textbox')
+  return found.length + fields.length + empty.length > 0
 }
