@@ -256,7 +256,10 @@ it('leaves ordinary texts as they are for the model', () => {
     <password>\${db.password}</password> <token>string</token> token => token.id
     IDENTIFIED BY '\${PASSWORD}', mysql -u root -p shop, mysql -P3306
     <label for="b">Passwort:</label> <label>Contraseña: <input type="password"></label> printf("Passwort: %s\\n", passwort)
-    $password = $_POST['password']; $senha = $_POST['senha']; 'password' => 'required|string|min:8'
+    $password = $_POST['password']; $senha = $_POST['senha']; 'password' => 'required|string|min:8', 'password' => 'hashed'
+    Passwort: erforderlich
+    Mot de passe : obligatoire
+    Password: required
     (name, password, email), one, two
     ${hex(40)} ${hex(64)}`
   expect(new Redactor().redact(text, 'model')).toBe(text)

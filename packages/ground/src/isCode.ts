@@ -1,3 +1,5 @@
+import { SAID_OF_PASSWORDS } from './passwordWords.ts'
+
 /**
  * Whether what stands after "token:" or "password =" is a part of a program: a word, a type, a member, a call or a
  * template, such as `string):`, `self.token`, `read(file)` or `{token}`. A value with digits or marks, such as
@@ -22,6 +24,13 @@ export function isQuotedCode(value: string, name: string): boolean {
 export function isPlaceholder(value: string): boolean {
   return PLACEHOLDER.test(value)
 }
+
+/** Whether it only tells how a password is kept, or that one is needed. */
+export function isSaidOfPassword(value: string): boolean {
+  return SAID.test(value)
+}
+
+const SAID = new RegExp(`^(?:${SAID_OF_PASSWORDS})[.)]*$`, 'iu')
 
 const PLACEHOLDER =
   /^(?:\$\w+|[$%#]?\{.*\}\W*|%\w|\*+|x+|\.+|(?:my|your)?[_-]?(?:pass|password|passwd|pwd|secret|token))$/i

@@ -1,4 +1,4 @@
-import { isCode, isPlaceholder } from './isCode.ts'
+import { isCode, isPlaceholder, isSaidOfPassword } from './isCode.ts'
 import { isRecord } from './json.ts'
 import { textIn } from './members.ts'
 import { LIKELY_PASSWORD_WORDS, PASSWORD_WORDS } from './passwordWords.ts'
@@ -36,6 +36,7 @@ function isNoted(found: Readonly<Record<string, unknown>>, value: string): boole
   const link = textIn(found, 'link')
   // Only the label of a field on a page, or of a question in a program.
   if (value.replace(/<[^<>]*>?|\\[nrt]$/g, '').length < SHORTEST) return false
+  if (isSaidOfPassword(value)) return false
   const isWord = /^[\p{L}.()]+$/u.test(value)
   // Programs write "password: string" and "passwort: string".
   const isInCode = /^\p{Ll}+$/u.test(`${certain ?? likely ?? english}`)

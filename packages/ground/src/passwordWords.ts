@@ -7,3 +7,11 @@ export const PASSWORD_WORDS = [
 
 /** These may also be a motto, a queue's number or a cipher. */
 export const LIKELY_PASSWORD_WORDS = 'senha|hasło|heslo|jelszó|şifre|parola|סיסמה'
+
+/** What forms and programs say of a password: how it is kept, or that it has to be given. */
+export const SAID_OF_PASSWORDS = [
+  'hash(?:ed)?|encrypted|hidden|masked|nullable|confirmed|required|optional|incorrect|changed|expired|unknown',
+  'erforderlich|notwendig|verschlüsselt|falsch|geändert|abgelaufen|unbekannt|requis|obligatoire|facultatif|obligatori[ao]',
+  'requerid[ao]|opcional|obbligatori[ao]|facoltativ[ao]|obrigatóri[ao]|verplicht|optioneel|krävs|valfritt|påkrævet|påkrevd',
+  'pakollinen|obavezn[ao]|wymagane|povinné|povinný|kötelező|zorunlu|обязательно|обязателен|обов’язковий|υποχρεωτικός|必填|必須|필수',
+].join('|')

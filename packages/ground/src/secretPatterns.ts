@@ -1,4 +1,4 @@
-import { isCode, isPlaceholder, isQuotedCode } from './isCode.ts'
+import { isCode, isPlaceholder, isQuotedCode, isSaidOfPassword } from './isCode.ts'
 import { NOTED_HINT, withoutNotedPasswords } from './notedPasswords.ts'
 import { SERVICE_KEYS } from './serviceKeys.ts'
 
@@ -167,7 +167,7 @@ function redactAssigned(
   if (!quote) return isCode(bare) ? all : word + link + REDACTED
   const end = at + word.length
   const name = text.slice(Math.max(end - quoted.length, 0), end)
-  return isQuotedCode(quoted, name) ? all : word + link + quote + REDACTED + quote
+  return isQuotedCode(quoted, name) || isSaidOfPassword(quoted) ? all : word + link + quote + REDACTED + quote
 }
 
 export const PATTERNS_FOR: Readonly<Record<Reader, readonly Pattern[]>> = {
