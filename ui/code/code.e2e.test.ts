@@ -206,14 +206,15 @@ test('a list of words that opens leaves the next line alone, until somebody choo
   await editorHasFocus(page)
   const cases = [
     { typed: 'import sys', keys: ['Enter'], written: 'import sys\n' },
-    { typed: 'chosen = val', keys: ['ArrowDown', 'Enter', 'Enter'], written: 'chosen = ValueError\n' },
     { typed: 'first = val', keys: ['Tab', 'Enter'], written: 'first = ValueError\n' },
-    { typed: 'second = val', keys: ['ArrowDown', 'Tab', 'Enter'], written: 'second = ValueError\n' },
+    // As in other editors, the way down leads on from the first one.
+    { typed: 'second = val', keys: ['ArrowDown', 'Enter', 'Enter'], written: 'second = eval\n' },
+    { typed: 'third = val', keys: ['ArrowDown', 'ArrowUp', 'Tab', 'Enter'], written: 'third = ValueError\n' },
     { typed: 'ghost = val', shows: '.cm-ghost', keys: ['Tab', 'Enter'], written: 'ghost = value\n' },
     // The fields of a snippet come before the list.
     {
       typed: 'whil',
-      keys: ['ArrowDown', 'ArrowDown', 'Enter', 'v', 'a', 'l', 'Tab', 'x'],
+      keys: ['ArrowDown', 'Enter', 'v', 'a', 'l', 'Tab', 'x'],
       written: 'while val:\n    x',
     },
   ]
@@ -229,6 +230,32 @@ test('a list of words that opens leaves the next line alone, until somebody choo
   }
   await page.keyboard.press('Control+s')
   await expect.poll(() => project.files.get('a.py')).toBe(cases.map(({ written }) => written).join(''))
+})
+
+test('a new file is indented as its neighbours are, and Tab goes on within a line', async ({ open }) => {
+  const project = new CodeProject({
+    'old/a.ts': 'f(() => {\n  a()\n})\n',
+    'src/b.ts': 'f(() => {\n\ta()\n})\n',
+    'src/new.tsx': '',
+    'src/notes.txt': '',
+  })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'src').click()
+  for (const [name, typed] of [
+    ['new.tsx', 'a\t= 1\n\tb'],
+    ['notes.txt', 'a = 1\n  b'],
+  ] as const) {
+    await inTree(page, name).click()
+    await page.getByRole('button', { name: `Close src/${name}` }).waitFor()
+    await editorHasFocus(page)
+    await page.keyboard.type('a')
+    await page.keyboard.press('Tab')
+    await page.keyboard.type('= 1\n')
+    await page.keyboard.press('Tab')
+    await page.keyboard.type('b')
+    await page.keyboard.press('Control+s')
+    await expect.poll(() => project.files.get(`src/${name}`)).toBe(typed)
+  }
 })
 
 test('what is quoted within a text in triple quotes stays in it', async ({ open }) => {

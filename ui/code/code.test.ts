@@ -2,7 +2,7 @@ import { Text } from '@codemirror/state'
 import { expect, test, vi } from 'vitest'
 import { CLAUDE, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { createEditorState } from './editor/createEditorState.ts'
-import { indentationOf } from './editor/indentation.ts'
+import { indentationIn, usualIndentation } from './editor/indentation.ts'
 import { languageFor } from './editor/languageFor.ts'
 import { newLine } from './editor/newLine.ts'
 import { placeIn, rankFiles } from './panels/rankFiles.ts'
@@ -33,7 +33,8 @@ test.each([
   ['a.go', 'package a', '\t', 4],
   ['a.json', '{}', '  ', 4],
 ])('in %s, %j is indented by %j, with tabs of %i columns', (name, text, unit, tabSize) => {
-  expect(indentationOf(text, name)).toMatchObject({ unit, tabSize })
+  const shown = indentationIn(Text.of(text.split('\n')), name)
+  expect(shown ?? usualIndentation(name)).toMatchObject({ unit, tabSize })
 })
 
 test.each([

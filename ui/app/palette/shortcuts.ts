@@ -28,6 +28,7 @@ export const CODE_SHORTCUTS: readonly Shortcut[] = [
   { keys: ['Ctrl', 'Shift', 'F'], text: 'Search in all files' },
   { keys: ['Ctrl', 'G'], text: 'Go to a line' },
   { keys: ['Ctrl', '`'], text: 'To the terminal, and back' },
+  { keys: ['Ctrl', 'W'], text: 'In the terminal’s line: delete the word before the cursor' },
   { keys: ['Ctrl', 'Shift', 'I'], text: 'To the assistant, and back' },
   { keys: ['Ctrl', 'K'], text: 'Edit with AI, in the editor' },
   { keys: ['Ctrl', 'L'], text: 'Send the selection to the assistant' },

@@ -1,6 +1,5 @@
 import {
   acceptCompletion,
-  autocompletion,
   closeBrackets,
   closeBracketsKeymap,
   completionKeymap,
@@ -40,7 +39,7 @@ import { EDITOR_HIGHLIGHT, EDITOR_THEME } from './editorTheme.ts'
 import { clearGhostText, ghostTextField } from './ghostText.ts'
 import { goToLine } from './goToLine.ts'
 import { grammarInTime } from './grammarInTime.ts'
-import { indentationOf } from './indentation.ts'
+import { type Indentation, indentationIn, usualIndentation } from './indentation.ts'
 import { indentBetween } from './indentBetween.ts'
 import { indentText } from './indentText.ts'
 import { type Complete, inlineCompletion } from './inlineCompletion.ts'
@@ -52,6 +51,7 @@ import { quotesWithin } from './quotesWithin.ts'
 import { reviewSlot } from './review.ts'
 import { tabKeys } from './tabKeys.ts'
 import { typedTags } from './typedTags.ts'
+import { wordList } from './wordList.ts'
 
 export interface EditorCallbacks {
   readonly onUpdate: (update: ViewUpdate) => void
@@ -66,12 +66,11 @@ export interface EditorCallbacks {
 /** What depends on the file's name. */
 const pathSlot = new Compartment()
 
-/** In characters. More would hold up the opening of a long file. */
-const SHOWS_INDENTATION = 64_000
+const indentationSlot = new Compartment()
 
 /** The editor's state for one file. */
 export function createEditorState(text: Text, path: string, callbacks: EditorCallbacks): EditorState {
-  const { unit, tabSize, isMixed } = indentationOf(text.sliceString(0, SHOWS_INDENTATION), nameOf(path))
+  const name = nameOf(path)
   return EditorState.create({
     doc: text,
     extensions: [
@@ -86,9 +85,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       dropCursor(),
       EditorState.allowMultipleSelections.of(true),
       indentOnInput(),
-      indentUnit.of(unit),
-      EditorState.tabSize.of(tabSize),
-      isMixed ? mixedTabs : [],
+      indentationSlot.of(by(indentationIn(text, name) ?? usualIndentation(name))),
       indentText,
       indentBetween,
       syntaxHighlighting(EDITOR_HIGHLIGHT),
@@ -99,8 +96,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       quotesWithin,
       // Before the pop-up, whose Escape would otherwise leave the ghost text standing.
       ownKeys(callbacks),
-      // Who goes on to the next line hasn't chosen anything.
-      autocompletion({ selectOnOpen: false }),
+      wordList,
       rectangularSelection(),
       crosshairCursor(),
       highlightActiveLine(),
@@ -130,6 +126,13 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
 }
 
 export const setPath = (path: string): StateEffect<unknown> => pathSlot.reconfigure(forPath(path))
+
+export const setIndentation = (indentation: Indentation): StateEffect<unknown> =>
+  indentationSlot.reconfigure(by(indentation))
+
+function by({ unit, tabSize, isMixed }: Indentation): Extension {
+  return [indentUnit.of(unit), EditorState.tabSize.of(tabSize), isMixed ? mixedTabs : []]
+}
 
 function forPath(path: string): Extension {
   return [

@@ -126,6 +126,10 @@ export const EDITOR_THEME = EditorView.theme({
     backgroundColor: v('ed-selection'),
     color: v('ed-fg'),
   },
+  // Tab takes it while none is chosen.
+  '.cm-tooltip-autocomplete ul:not(:has([aria-selected])) > li:first-child': {
+    boxShadow: `inset 0 0 0 1px ${v('ed-line')}`,
+  },
   '.cm-panels': { backgroundColor: v('ed-panel'), color: v('ed-fg') },
   '.cm-panels.cm-panels-bottom': { borderTop: `1px solid ${v('ed-line')}` },
   '.cm-panel.cm-search': { padding: '8px 32px 8px 14px', fontFamily: v('font'), fontSize: '12.5px' },

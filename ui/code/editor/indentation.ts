@@ -1,3 +1,5 @@
+import type { Text } from '@codemirror/state'
+
 /** How a file is indented. */
 export interface Indentation {
   /** Of one level: a tab, or so many blanks. */
@@ -17,25 +19,32 @@ const MIXED_TAB = 8
 /** Fewer lines may only quote a text of somebody else's. */
 const LEAST_SHARE = 0.05
 
-/** As the beginning of the file shows it, or else as its language has it. */
-export function indentationOf(text: string, name: string): Indentation {
+/** In characters. More would hold up the opening of a long file. */
+const SHOWS_INDENTATION = 64_000
+
+/** As the beginning of the file shows it, if it does. */
+export function indentationIn(text: Text, name: string): Indentation | undefined {
   const starts = text
+    .sliceString(0, SHOWS_INDENTATION)
     .replace(BLOCK_COMMENT, '')
     .split('\n')
     .flatMap(line => /^([ \t]*)\S/.exec(line)?.[1] ?? [])
   const step = commonestStep(starts.map(start => widthOf(start)))
-  const usual = usualUnit(name)
-  if (step === undefined) return { unit: usual, tabSize: USUAL_TAB, isMixed: false }
-
+  if (step === undefined) return undefined
   const deep = starts.filter(start => widthOf(start) >= MIXED_TAB)
   const using = (sign: string) => starts.filter(start => start.includes(sign)).length
   const fillsTabs = 2 * deep.filter(start => start.includes(TAB)).length > deep.length
-  const isByTabs = usual === TAB || (fillsTabs && step % MIXED_TAB === 0)
+  const isByTabs = usualUnit(name) === TAB || (fillsTabs && step % MIXED_TAB === 0)
   return {
     unit: isByTabs ? TAB : ' '.repeat(step),
     tabSize: using(TAB) > 0 && using(' ') > LEAST_SHARE * starts.length ? MIXED_TAB : USUAL_TAB,
     isMixed: fillsTabs && !isByTabs,
   }
+}
+
+/** As the file's language has it. */
+export function usualIndentation(name: string): Indentation {
+  return { unit: usualUnit(name), tabSize: USUAL_TAB, isMixed: false }
 }
 
 /** Its lines stand under its first word, and not a level further in. */

@@ -1,10 +1,17 @@
 import { type ChangeDesc, EditorState, type Text, type TransactionSpec } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
 import type { FileVersion } from '../../../src/shared/bridge/index.ts'
-import { createEditorState, type EditorCallbacks, setPath } from '../editor/createEditorState.ts'
+import {
+  createEditorState,
+  type EditorCallbacks,
+  setIndentation,
+  setPath,
+} from '../editor/createEditorState.ts'
 import { goToLine } from '../editor/goToLine.ts'
+import { indentationIn } from '../editor/indentation.ts'
+import { indentationBeside } from './indentationBeside.ts'
 import { OpenFile } from './OpenFile.ts'
-import { isWithin } from './paths.ts'
+import { isWithin, nameOf } from './paths.ts'
 
 export interface EditorTab {
   readonly path: string
@@ -112,7 +119,14 @@ export class EditorTabs {
     })
     const file = new OpenFile(path, state, version)
     this.#files.set(path, file)
+    if (!indentationIn(text, nameOf(path))) void this.#indentAsOthers(file)
     return file
+  }
+
+  async #indentAsOthers(file: OpenFile): Promise<void> {
+    const indentation = await indentationBeside(file.path)
+    const hasOwn = indentationIn(file.state.doc, nameOf(file.path)) !== undefined
+    if (indentation && !hasOwn) this.apply(file, { effects: setIndentation(indentation) })
   }
 
   activate(file: OpenFile): void {
