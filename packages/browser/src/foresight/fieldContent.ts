@@ -134,24 +134,31 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
   if (!cell || !row || !rows) return undefined
   const heads = headRow(rows)
   const head = heads?.content[row.content.indexOf(cell)]
-  const cells = row.content.filter(part => typeof part !== 'string')
-  const saying = cells.find(each => each !== cell && ![...elementsIn(each)].some(isControl) && rowName(each))
-  const [start] = cells
-  const first = saying ?? start
   return {
-    row: first && first !== cell ? (holdsField(first) ? writtenName(first, row) : rowName(first)) : '',
+    row: nameOfRow(row, cell),
     column: typeof head === 'object' ? labelOf(head) || shownText(head) : '',
   }
 }
 
-/** What is written first in a row names it among several. In a single one, it is no name yet. */
-function writtenName(cell: SnapshotElement, { parent, role }: SnapshotElement): string {
+/** What tells the row of a cell from others, unless it is that cell. */
+function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
+  const cells = row.content.filter(part => typeof part !== 'string')
+  const isSaying = (each: SnapshotElement) =>
+    each !== cell && ![...elementsIn(each)].some(isControl) && rowName(each) !== ''
+  const [start] = cells
+  const first = cells.find(isSaying) ?? start
+  if (first && !holdsField(first)) return first === cell ? '' : rowName(first)
+  const field = nameFieldIn(row)
+  return field && ![...elementsIn(cell)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
+}
+
+/** Among several rows to write in, each is known by the first words written there. In a single one, they are no name yet. */
+export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
   const isWritten = (part: string | SnapshotElement) =>
-    typeof part !== 'string' && part.role === role && [...elementsIn(part)].some(isEditable)
-  if ((parent?.content ?? []).filter(isWritten).length < 2) return ''
-  const [field] = [...elementsIn(cell)].filter(isEditable)
-  const name = field && !isCredentialField(field) ? field.text : ''
-  return /\p{L}/u.test(name) ? clipText(name, MAX_LABEL) : ''
+    typeof part !== 'string' && part.role === row.role && [...elementsIn(part)].some(isEditable)
+  if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined
+  const fields = [...elementsIn(row)].filter(field => isEditable(field) && !isCredentialField(field))
+  return fields.find(({ text }) => /\p{L}/u.test(text))
 }
 
 /** The row that names the columns of a table. Where the rest is scrolled below it, it is a table of its own. */

@@ -105,7 +105,7 @@ it('tells of a long table of fields what is new, with the row in which it stands
     const box = `${index === 2 ? ' [checked]' : ''} [form=0]`
     return `    - row:
       - rowheader:
-        - textbox "Column" [form=0]: ${column}
+        - textbox "Column" [form=0] [ref=e${index + 30}]: ${column}
       - cell:
         - textbox "Length" [form=0] [ref=e${index + 10}]: "${index + 80}"
       - cell:
@@ -119,6 +119,8 @@ ${rows.join('\n')}
   const entries = [{ label: 'Length', value: '85', ref: 'e15' }]
   const told = (more: Partial<AskedStep>) => read(table, more).slice(0, 3)
   expect(told({ entries })).toEqual(['Page: Members', 'fee: Length: 85', 'Ticked: email: Empty'])
+  const renamed = [{ label: 'Column', value: 'fee', ref: 'e35', before: 'price' }]
+  expect(told({ entries: renamed })[1]).toBe('price: Column: fee')
   const field = { ...readingOf('- textbox [form=0] [ref=e9]').elements.get('e9') } as SnapshotElement
   const taken = [{ told: 'hat size', field, by: 'e8', list: 'e7' }]
   expect(told({ taken })).toEqual(['Page: Members', 'Taken out: hat size', 'Ticked: email: Empty'])

@@ -3,10 +3,11 @@ import { isCredentialField } from '../consequence/fields.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { elementsAround } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
-import { contentOf, labelOfField, unitOf, withoutMark } from './fieldContent.ts'
+import { contentOf, isChecked, labelOfField, nameFieldIn, unitOf, withoutMark } from './fieldContent.ts'
 import { hasSum } from './ownWords.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
@@ -41,9 +42,12 @@ export function sentFields(
   const isRead = (field: SnapshotElement, index: number, told: string) =>
     !isLong(field.text) &&
     (filled.length <= (isChanged ? MAX_FIELDS / 2 : MAX_FIELDS) ||
-      (!isChanged && (index < MAX_FIELDS / 2 || hasSum(told))))
+      (!isChanged && !isInNamedRow(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const told = filled.map((field, index) => {
-    const label = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
+    const own = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
+    // What a row is known by was something else until now.
+    const known = isNameOfRow(field) ? entries.find(entry => isEntryOf(entry, field))?.before : ''
+    const label = known ? `${known}: ${own}` : own
     const whole = detail(label, contentOf(field) + unitOf(field))
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
@@ -54,12 +58,29 @@ export function sentFields(
         isRead(field, index, whole.map(({ label, value }) => `${label}: ${value}`).join()))
     return isEntered ? { entered: whole, standing: [] } : { entered: [], standing: whole }
   })
+  const rows = new Set([...entered, ...fields.filter(isChecked)].map(rowOf))
+  const isBeside = (index: number) => rows.has(rowOf(filled[index]))
+  const standing = [...told.entries()].toSorted(([a], [b]) => Number(isBeside(b)) - Number(isBeside(a)))
   return {
     entered: told.flatMap(each => each.entered),
-    standing: told.flatMap(each => each.standing),
+    standing: standing.flatMap(([, each]) => each.standing),
     hasNew: filled.some(isNew),
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
+}
+
+function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
+  return field && [...elementsAround(field)].find(({ role }) => role === 'row')
+}
+
+function isInNamedRow(field: SnapshotElement): boolean {
+  const row = rowOf(field)
+  return row !== undefined && nameFieldIn(row) !== undefined
+}
+
+function isNameOfRow(field: SnapshotElement): boolean {
+  const row = rowOf(field)
+  return row !== undefined && nameFieldIn(row) === field
 }
 
 const MAX_LINES = 10
