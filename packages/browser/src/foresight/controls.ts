@@ -95,6 +95,12 @@ function isOrder(label: string): boolean {
   return isDeed || isKnown || /(?:…|\.{3})$/.test(label) || consequenceOfLabel(label).length > 0
 }
 
+/** "Add a device", and not a name. */
+export function addsThing(label: string): boolean {
+  const words = wordsIn(label)
+  return [words[0], words.at(-1)].some(word => word && deedsOf(word).some(({ asLink }) => asLink === 'adds'))
+}
+
 /** "Can edit" is a right. */
 const MAY = /^(?:can|may|kann|darf|peut|puede|puo|pode|kan|mag|moze|может|μπορει)$/
 

@@ -25,7 +25,7 @@ import { contentOf, isChecked, isDataCell, isHidden, labelOfBox } from './fieldC
 import { isOfOtherForm, isOfSameForm } from './formAround.ts'
 import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
-import { atGlance, hasSum, isTotal, shortened } from './ownWords.ts'
+import { atGlance, BETWEEN, hasSum, isTotal, shortened } from './ownWords.ts'
 import { menuOf, openIn, titleOf } from './pageTitle.ts'
 import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
@@ -69,7 +69,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const own = thingIn(scene)
   const given = givenIn(scene)
   const words = saysMore(scene) ? wordsOf(scene) : []
-  const page = words.some(({ value }) => value.includes(title)) ? [] : detail('Page', title)
+  const isTitled = ({ value }: ApprovalDetail) => value.replaceAll(BETWEEN, ' ').includes(title)
+  const page = [...words, ...led].some(isTitled) ? [] : detail('Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   const before = notIn(told, led)
   const inFields = new Set([...sent.entered, ...sent.standing])
@@ -79,7 +80,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
 
   const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
   // What stands on its tab names many a page that has no heading.
-  const name = page.length > 0 || isNamed || opensMenu ? page : detail('Page', reading.title)
+  const name = title || isNamed || opensMenu ? page : detail('Page', reading.title)
   const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))
   const isPageFirst = isForm || part.isAlone || [...selected, ...before, ...rowIn(scene)].length === 0
   const thing = [...before.filter(isPlain), ...own]
@@ -124,7 +125,7 @@ interface Scene {
 function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const { pressed, isPurchase, opening, entries = [] } = asked
   const counts = fieldsSentBy(asked)
-  const way = opening ? leadingTo(opening, describeStep) : []
+  const way = opening ? leadingTo(opening, describeStep).filter(each => each !== UNNAMED) : []
   const opened = opening && belongsTo(opening, way) ? opening.part : undefined
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
@@ -143,7 +144,8 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && openerOf(opening)
-  const title = titleOf(opener || (part.kind === 'form' && fields[0]) || pressed, reading.title)
+  const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
+  const title = titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) || titleAt(pressed)
   return { asked, reading, part, fields, sent, taken, led, hasThing, selected, title }
 }
 
@@ -241,9 +243,10 @@ function givenIn(scene: Scene): Details {
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
       : []),
     ...detail('Taken out', taken.join('\n')),
+    // The rest may have stood there already.
+    ...detail('No longer ticked', untickedFor(scene).map(labelOfBox).join(', ')),
     ...sent.entered,
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
-    ...detail('No longer ticked', untickedFor(scene).map(labelOfBox).join(', ')),
     ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
   ]
@@ -257,17 +260,25 @@ function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnP
     .map(({ told }) => told)
 }
 
-/** The boxes of the button's form that a press before took the tick from. With rows selected, that only chose among them. */
-function untickedFor({ asked, reading, selected }: Scene): readonly SnapshotElement[] {
+/**
+ * The boxes of the button's form or dialog that a press before took the tick from. With rows selected, that only chose among
+ * them.
+ */
+function untickedFor({ asked, reading, part, selected }: Scene): readonly SnapshotElement[] {
   const { pressed, lastPressed, opensMenu } = asked
   if (opensMenu || selected.length > 0) return []
-  // Of a box that isn't ticked now, only the press tells the form.
-  const wasTicked = ({ ref }: SnapshotElement) =>
+  const inside = new Set(part.kind === 'dialog' ? part.elements : [])
+  // A hint that shows since gives a box another name, and with that another reference.
+  const isIt = (each: SnapshotElement, box: SnapshotElement) =>
+    each.ref === box.ref || (isTicked(each) && isAtPlaceOf(each, box))
+  // Of one that isn't ticked now, only the press tells the form.
+  const whenTicked = (box: SnapshotElement) =>
     lastPressed?.(
-      each => each.ref === ref && each.flags.includes('checked') && isOfSameForm(each, pressed),
-    ) !== undefined
+      each =>
+        isIt(each, box) && each.flags.includes('checked') && (inside.has(box) || isOfSameForm(each, pressed)),
+    )
   const boxes = [...reading.elements.values()].filter(each => isTicked(each) && each.role !== 'radio')
-  return boxes.filter(each => !isChecked(each) && wasTicked(each))
+  return boxes.flatMap(each => (isChecked(each) ? [] : (whenTicked(each) ?? [])))
 }
 
 /** Whether the page says anything there that has to do with the step, and isn't told yet. */

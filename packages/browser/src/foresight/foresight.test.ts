@@ -894,6 +894,7 @@ test.each([
   ['3 mugs', '4 mugs', false],
   ['Film · 3.0 MiB · 75.2%', 'Film · 3.0 MiB · 80.1%', true],
   ['Interest: 1.2%', 'Interest: 9.9%', false],
+  ['Ben’s laptop · 0 B/s (492 B)', 'Ben’s laptop · 12 KiB/s (3.1 MiB)', true],
 ])('%s is the same as %s half a minute later: %s', (before, after, isSame) => {
   expect(isSameMeanwhile(before, after, 30_000)).toBe(isSame)
 })
@@ -1037,4 +1038,71 @@ it('tells which tick was taken away', () => {
     label: 'No longer ticked',
     value: 'Codes',
   })
+})
+
+/** A program that shares folders, with several panels of the same rank and a dialog to change one of them. */
+const FOLDERS = `  - navigation:
+    - list:
+      - listitem:
+        - link "Actions" [opens] [ref=e2]
+        - list:
+          - listitem:
+            - link "Show ID"
+          - listitem:
+            - link "Shutdown" [ref=e3]
+  - generic:
+    - heading "Set a password" [level=3]
+    - text: Nobody has set one yet.
+    - button "Settings"
+    - button "OK"
+  - generic:
+    - heading "New folder" [level=3]
+    - text: Ben wants to share "Songs". Add it?
+    - button "Add" [ref=e4]
+    - button "Ignore"
+  - generic:
+    - heading "New folder" [level=3]
+    - text: Ben wants to share "Films". Add it?
+    - button "Add"
+    - button "Ignore"`
+
+it('tells of a panel or a menu nothing that stands in another panel', () => {
+  const { elements, root, ...rest } = readingOf(`- generic:\n${FOLDERS}`)
+  const told = (ref: string) => {
+    const asked = { pressed: elements.get(ref), isPurchase: false, isKey: false }
+    return describeStep(asked, { ...rest, elements, root, title: 'Folders' })
+  }
+  expect(told('e4').map(({ value }) => value)).toEqual([
+    'Folders',
+    'New folder\nBen wants to share "Songs". Add it?',
+  ])
+  expect(told('e3')).toEqual([{ label: 'Page', value: 'Folders' }])
+})
+
+it('tells all that is ticked and no longer ticked in a dialog whose button stands outside its form', () => {
+  const row = (name: string, ref: string, state: string) => `        - generic:
+          - generic [cursor=pointer]:
+            - checkbox "${name}"${state} [ref=${ref}]
+            - text: ${name}
+          - textbox "Password, if untrusted" [form=1]`
+  const dialog = (states: readonly string[]) => `- generic:
+${FOLDERS}
+  - dialog:
+    - heading "Edit folder (Songs)" [level=4]
+    - form:
+      - paragraph: Choose with whom to share it.
+      - generic:
+${['Laptop', 'Phone', 'Server'].map((name, index) => row(name, `e1${index}`, states[index] ?? '')).join('\n')}
+    - button "Save" [ref=e1]`
+  const chain = new PressChain()
+  const before = readingOf(dialog(['', '', ' [checked]']))
+  chain.press(before.elements.get('e12'), before)
+  const now = readingOf(dialog([' [checked]', ' [checked]']))
+  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
+  const told = describeStep({ ...asked, lastPressed: isMeant => chain.lastPressed(isMeant) }, now)
+  expect(told.slice(0, 3)).toEqual([
+    { label: 'Page', value: 'Edit folder (Songs)' },
+    { label: 'No longer ticked', value: 'Server' },
+    { label: 'Ticked', value: 'Laptop, Phone' },
+  ])
 })

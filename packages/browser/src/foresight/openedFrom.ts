@@ -7,9 +7,10 @@ import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
-import { isRow, isSaidBy, rowAround, rowText } from '../session/rows.ts'
+import { isRow, isSaidBy, menuIn, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
+import { addsThing } from './controls.ts'
 import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
 import { selectedAround, selectedBeside } from './selectedRows.ts'
@@ -29,7 +30,10 @@ export function leadingTo(
   if (isConsequential) {
     const told = describe(asked, reading).filter(({ label }) => label !== 'Hint')
     const isAbout = ({ label }: ApprovalDetail) => label !== SAYS && label !== 'Page'
-    return told.some(isAbout) ? told.filter(isAbout) : told
+    if (told.some(isAbout)) return told.filter(isAbout)
+    // "Ben wants to share Songs. Add it?"
+    const isShort = ({ value }: ApprovalDetail) => value.split('\n').length <= MAX_SAID
+    return told.map(each => (isShort(each) ? { label: each.label, value: each.value } : each))
   }
   // A bar that comes with what is selected works on all of it.
   const selects = isTicked(element) || (maySelect && selectedAround(part, true) !== '')
@@ -44,6 +48,9 @@ export function leadingTo(
   if (!isMenu || selected.length > 0) return selected
   return describe({ ...asked, entries: [], opensMenu: true }, reading).filter(({ label }) => label !== 'Hint')
 }
+
+/** As many lines as are read at a glance. */
+const MAX_SAID = 3
 
 /** What was pressed to bring a question, which may ask no more than whether one is sure. */
 export function deedOf({ element }: Press): readonly ApprovalDetail[] {
@@ -85,7 +92,7 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   if (day) return { details: [{ label: 'Which day', value: day }] }
   const around = isRow(element) ? element : rowAround(element)
   const row = around && (calendarEntry(element, around) ?? around)
-  const said = row ? rowText(row, element) : ''
+  const said = row ? rowText(row, menuIn(row, element) ?? element) : ''
   const text = isHarmlessName(said) ? '' : said
   const name =
     isName(element) && !(text && isInEachRow(element, around)) ? withoutDrawnSigns(labelOf(element)) : ''
@@ -115,6 +122,7 @@ function isName(element: SnapshotElement): boolean {
     /\p{L}/u.test(label) &&
     !/(?:…|\.{3})$/.test(label) &&
     !isHarmlessName(label) &&
+    !addsThing(label) &&
     !GRAVE(normalizeLabel(label)) &&
     !GOES_ON(normalizeLabel(label))
   )

@@ -1,7 +1,7 @@
 import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { repeatedRow, rowAround, rowText } from '../session/rows.ts'
+import { menuIn, repeatedRow, rowAround, rowText } from '../session/rows.ts'
 import {
   elementsAround,
   elementsIn,
@@ -65,10 +65,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const row = found && isOwnRow(found) ? found : undefined
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
-  // "Reply", "Forward" and the like say nothing of the thing.
-  const menu = around
-    .slice(0, row && around.indexOf(row))
-    .find(({ role }) => role === 'list' || role === 'menu')
+  const menu = row && menuIn(row, pressed)
   const text = thing ? rowText(thing, (isAlone && menu) || pressed) : ''
   const said = isHarmlessName(text) ? '' : text
   // Many a button is a box within another, which says nothing either.
@@ -273,7 +270,9 @@ function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {
     const part = partOf('section', element, isOut)
     if (!isSentence(nearest?.lines.join(' ') ?? '')) nearest = part
   }
-  return nearest ?? { kind: 'section', lines: [], elements: [] }
+  // What stands around a page's own menu says nothing of what that does.
+  const isOfPage = [...elementsAround(pressed)].some(({ role }) => role === 'navigation')
+  return nearest && !isOfPage ? nearest : { kind: 'section', lines: [], elements: [] }
 }
 
 /** What stands under the headings above a button, from the nearest outward, or else under the first below it. */
@@ -289,7 +288,11 @@ function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: T
   for (const heading of headings.filter(each => (placeOf.get(each) ?? 0) < at).toReversed()) {
     if (levelOf(heading) < levelOf(above.at(-1))) above.push(heading)
   }
-  return (above.length > 0 ? above : headings.slice(0, 1)).map(heading => {
+  // Of several alike, the first is about no more than its own part.
+  const isOfAll = (heading: SnapshotElement) =>
+    !inside.some(each => each !== heading && each.role === 'heading' && levelOf(each) <= levelOf(heading))
+  const below = headings.slice(0, 1).filter(isOfAll)
+  return (above.length > 0 ? above : below).map(heading => {
     const start = placeOf.get(heading) ?? 0
     const holding = new Set(elementsAround(heading))
     const isNext = (each: SnapshotElement) =>
@@ -310,7 +313,7 @@ function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: T
   })
 }
 
-function levelOf(heading: SnapshotElement | undefined): number {
+export function levelOf(heading: SnapshotElement | undefined): number {
   if (!heading) return Number.POSITIVE_INFINITY
   return Number(heading.flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
 }

@@ -170,7 +170,7 @@ function fixedField(field: SnapshotElement): readonly string[] {
 }
 
 /** Parts what stands side by side. */
-const BETWEEN = ' · '
+export const BETWEEN = ' · '
 /** It is one line, up to here. */
 const MAX_JOINED = 160
 const MAX_ROW = 400

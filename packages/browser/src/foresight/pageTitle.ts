@@ -9,7 +9,7 @@ import {
   isFoldBeside,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
-import { rowsWithButtons } from './ownPart.ts'
+import { levelOf, rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
@@ -38,7 +38,13 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const [main, ...more] = headings.filter(isMain)
   // Others may be the name of one thing among others.
   const titles = headings.filter(each => ![...elementsAround(each)].some(isOfRow))
-  const title = more.length === 0 && main ? main : (titles.find(isMain) ?? titles.at(-1))
+  // Below the heading of its own row, a button has nothing to do with another part of the page.
+  const around = [...elementsAround(pressed)]
+  const own = headings.findLast(each =>
+    [...elementsAround(each)].some(part => isOfRow(part) && around.includes(part)),
+  )
+  const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : titles.at(-1)
+  const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
   return title ? labelOf(title) || shownText(title, 200) : ''
 }
 

@@ -53,6 +53,8 @@ const PAGES: Pages = {
     'Members',
     `<button onclick="sure.showModal()"><span><svg aria-hidden="true" width="9" height="9"></svg></span>Leave the club</button>
      <dialog id="sure"><p>Leave the club?</p><button style="text-transform: uppercase"><span><svg aria-hidden="true" width="9" height="9"></svg></span>Confirm</button></dialog>
+     <button onclick="more.hidden = false">Details</button>
+     <div id="more" style="position: fixed; inset: 0" hidden><div style="margin: 99px; background: white"><p>Since 1987</p><button onclick="more.hidden = true">Close</button></div></div>
      <p>The <a onclick="document.title = 'Rules'">rules</a> are short. <a id="fees">Fees</a> are due in May. <a href="#fees">Why?</a></p>`,
   ],
   '/letter': () => [
@@ -161,12 +163,16 @@ test('tells all that was written where the page’s own hint went first, or noth
   expect(told).toEqual(expect.arrayContaining(['Text: The trees are here', 'Entered: Bring gloves']))
 })
 
-test('calls buttons what they show, presses links without an address, and asks about no dialog that isn’t there', async () => {
+test('calls buttons what they show, presses links without an address, and knows a dialog by its place', async () => {
   const { ask, step, opens, reads, ref } = await browse({}, PAGES)
   await opens('/members')
   expect(await reads()).not.toContain('button "Fees"')
   expect(await step('click', { ref: ref('button "rules"') })).toMatchObject({ data: { title: 'Rules' } })
   expect(await ask('handle_dialog', { accept: true })).toMatchObject({ seen: { possible: false } })
+  await step('click', { ref: ref('button "Details"') })
+  expect(await reads()).toMatch(/- dialog.*\n.*Since 1987/)
+  await step('click', { ref: ref('button "Close"') })
+  await reads()
   await (await ask('click', { ref: ref('button "Leave the club"') })).approve()
   expect(await reads()).toContain('button "Confirm"')
 })

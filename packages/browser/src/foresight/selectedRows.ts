@@ -100,12 +100,24 @@ function isHead({ content }: SnapshotElement): boolean {
   return content.every(part => typeof part === 'string' || part.role === 'columnheader')
 }
 
-/** Others like it stand beside it, each with a box and with something to press, which no mere choice has. */
+/**
+ * Others like it stand beside it, each with a box and with something to press, which no mere choice has. What else is entered
+ * there is the same in all of them, and not in the parts of a form.
+ */
 function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
+  // Over the label of a box, the mouse pointer is that over a button.
+  const isItsLabel = (other: SnapshotElement) =>
+    ['', box.name].includes(labelOf(other)) || [...elementsIn(other)].some(isTicked)
   const hasActions = (each: SnapshotElement) =>
-    [...elementsIn(each)].some(other => isAction(other) && !['', box.name].includes(labelOf(other)))
+    [...elementsIn(each)].some(other => isAction(other) && !isItsLabel(other))
   const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const fieldsOf = (each: SnapshotElement) =>
+    [...elementsIn(each)].flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : [])).join()
   const isAlike = (other: SnapshotElement) =>
-    other !== element && other.role === element.role && boxesIn(other).length === 1 && hasActions(other)
+    other !== element &&
+    other.role === element.role &&
+    boxesIn(other).length === 1 &&
+    hasActions(other) &&
+    fieldsOf(other) === fieldsOf(element)
   return hasActions(element) && rowText(element) !== '' && beside.some(isAlike)
 }

@@ -6,8 +6,8 @@ declare const innerHeight: number
 declare const getComputedStyle: (element: PageElement) => { readonly position: string }
 
 /**
- * Many a dialog is a mere box beside an empty one that covers the rest of the page. Runs in the page, and gives the places
- * of such dialogs, as an outline tells them.
+ * Many a dialog is a mere box that stands in or beside one that covers the rest of the page. Runs in the page, and gives the
+ * places of such dialogs, as an outline tells them.
  */
 export function findDrawnDialogs(): readonly string[] {
   const isAbove = (element: PageElement) => /^(?:fixed|absolute)$/.test(getComputedStyle(element).position)
@@ -17,15 +17,21 @@ export function findDrawnDialogs(): readonly string[] {
   // Maps and drawings show something.
   const isEmpty =
     cover?.matches('div') && !cover.textContent.trim() && !cover.querySelector('canvas, img, svg, video')
-  if (!cover || !isCovered || !isEmpty || !isAbove(cover)) return []
-  const beside = [...(cover.parentElement?.children ?? [])]
+  if (!cover || !isCovered || !isAbove(cover)) return []
+  // Around what it holds, nothing else shows, and there is more of the page below it.
+  const isAround = () =>
+    [document.elementFromPoint(1, innerHeight - 2), document.elementFromPoint(innerWidth / 2, 1)].every(
+      seen => seen === cover,
+    ) && document.body.innerText.trim().length > cover.innerText.trim().length
+  if (!isEmpty && !isAround()) return []
+  const beside = isEmpty ? [...(cover.parentElement?.children ?? [])] : [...cover.children]
   const isCoveredToo = (box: PageElement) => {
     const { left, top, width, height } = box.getBoundingClientRect()
     const seen = document.elementFromPoint(left + width / 2, top + height / 2)
     return seen !== null && !box.contains(seen)
   }
   const dialogs = beside.filter(
-    each => each !== cover && each.innerText.trim() && isAbove(each) && !isCoveredToo(each),
+    each => each !== cover && each.innerText.trim() && (!isEmpty || isAbove(each)) && !isCoveredToo(each),
   )
   // An outline leaves out a box that holds nothing but another.
   const chainFrom = (box: PageElement): readonly PageElement[] => {

@@ -15,9 +15,12 @@ const COUNTER = new RegExp(
 const SPEED = /(?<![\d.,])[\d.,]+\s?(?:[KMGT]i?)?B\/s/g
 const SHARE = /(?<![\d.,])[\d.,]+\s?%/g
 const SIZE = /\d\s?[KMGT]i?B/
+/** "3 kB/s (2.1 MiB)" */
+const SPEED_AND_SUM = /(?<![\d.,])[\d.,]+\s?(?:[KMGT]i?)?B\/s\s?\([\d.,]+\s?(?:[KMGT]i?)?B\)/gi
 
 function withoutProgress(text: string): string {
-  return SIZE.test(text) ? text.replace(SPEED, '').replace(SHARE, '') : text
+  const rest = text.replace(SPEED_AND_SUM, '')
+  return SIZE.test(rest) ? rest.replace(SPEED, '').replace(SHARE, '') : rest
 }
 
 /** Whether two texts say the same, but for a clock that has gone on as long as the time between them. */

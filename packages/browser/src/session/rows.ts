@@ -86,6 +86,14 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   return texts.join(' · ') || textBefore(row)
 }
 
+/** What else a menu offers says nothing of the row that it is in. */
+export function menuIn(row: SnapshotElement, element: SnapshotElement): SnapshotElement | undefined {
+  const around = [...elementsAround(element)]
+  return around
+    .slice(0, Math.max(0, around.indexOf(row)))
+    .find(({ role }) => role === 'list' || role === 'menu')
+}
+
 interface RowActions {
   readonly ofRow: ReadonlyMap<SnapshotElement, ReadonlySet<string>>
   /** In how many rows each of them is. */
