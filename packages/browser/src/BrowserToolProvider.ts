@@ -179,6 +179,10 @@ export class BrowserToolProvider extends McpToolProvider {
     if (isNeeded) this.#turns.run(call).catch(() => {})
   }
 
+  isInVain(taskId: string, toolCallId: string): boolean {
+    return this.#pages.find(taskId)?.isInVain(toolCallId) === true
+  }
+
   /** What a step would do depends on what its page shows. */
   #offered(tool: ToolDescriptor): ToolDescriptor {
     const classify: ToolDescriptor['classify'] = (input, { task, carries }) => {

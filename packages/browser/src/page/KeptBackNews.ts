@@ -3,7 +3,7 @@ import type { ToldStep } from '../session/Entries.ts'
 import type { KeptBack } from '../trial/Door.ts'
 
 interface News {
-  readonly kind: KeptBack | 'gaveUp'
+  readonly kind: KeptBack | 'gaveUp' | 'gaveUpUnasked'
   readonly step: ToldStep | undefined
 }
 
@@ -20,9 +20,9 @@ export class KeptBackNews {
     this.#news = this.#news.filter(({ kind, step }) => kind !== 'refused' || step?.id !== id)
   }
 
-  /** What the user agreed to in vain. The rest doesn't matter at the end. */
+  /** What never happened, though nobody said no to it. The rest doesn't matter at the end. */
   takeInVain(): string | undefined {
-    const inVain = this.#news.find(({ kind }) => kind === 'gaveUp')
+    const inVain = this.#news.find(({ kind }) => kind.startsWith('gaveUp'))
     this.#news = []
     return inVain && textOf(inVain)
   }
@@ -43,5 +43,7 @@ function textOf({ kind, step }: News): string {
       return `Of an earlier step${named}, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.`
     case 'gaveUp':
       return `The user agreed to what the page wanted to send for an earlier step${named}, but it had given up by then, so that was not sent. Take a new snapshot, and repeat that step if it is still needed.`
+    case 'gaveUpUnasked':
+      return `What the page wanted to send for an earlier step${named} had to wait for the user, and the page gave it up before they had decided. It was not sent: take a new snapshot, and repeat that step if it is still needed.`
   }
 }

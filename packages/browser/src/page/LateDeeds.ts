@@ -26,8 +26,12 @@ export class LateDeeds {
 
   /** Waits for what the page has put off, and takes it that the user said no to a step that was asked about and isn't made. */
   async await(next: BrowserMapping | undefined, input: ToolInput, signal: AbortSignal): Promise<void> {
-    const { door, server } = this.#page
-    if (door.held) await this.#refuse(door.held.wanted, signal)
+    const { door, server, news } = this.#page
+    if (this.#asked.length > 0) door.noteTakenBack(this.#asked)
+    this.#asked = []
+    if (door.held && door.isHeldLost) door.noteTakenBack(door.held.wanted)
+    else if (door.held) await this.#refuse(door.held.wanted, signal)
+    for (const step of door.takeGivenUp()) news.add('gaveUpUnasked', step)
     if (next?.readOnly || this.#isUndoing(next, input)) return
     // A page that doesn't answer sends nothing either, and the step finds out.
     const rest = (code: string) =>
@@ -88,6 +92,11 @@ export class LateDeeds {
     session.chain.sent(isToldBy((step && questions.get(step)?.details) ?? []))
     await this.#runs(signal)(REST_A_MOMENT)
     await readAgain(this.#page, signal)
+  }
+
+  /** Whether the page has given up what the user is asked about. */
+  get isInVain(): boolean {
+    return this.#asked.length > 0 && this.#page.door.hasGivenUp(this.#asked)
   }
 
   #ask(wanted: readonly JudgedRequest[]): LateDeed | undefined {

@@ -262,7 +262,12 @@ export class TaskPage {
     if (inVain || !this.isShown()) return inVain
     await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(undefined, {}, signal)
-    return this.#late.find(undefined, {})
+    return this.#late.find(undefined, {}) ?? this.#news.takeInVain()
+  }
+
+  /** Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. */
+  isInVain(toolCallId: string): boolean {
+    return this.#door.heldFor(toolCallId) ? this.#door.isHeldLost : this.#late.isInVain
   }
 
   /** The user has decided about what came late. */

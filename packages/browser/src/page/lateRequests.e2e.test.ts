@@ -53,6 +53,34 @@ test('asks in the words of the step that entered a text, whatever was pressed si
   expect(site.received).toEqual([])
 })
 
+test.each(['fetch("/kept", { method: "POST", body: note.value })', 'axios(note.value)'])(
+  'asks about a text that its page saves in the very moment of a harmless press: %s',
+  async save => {
+    const editor = `<textarea aria-label="Note"></textarea> <button>Help</button><script>
+      const note = document.querySelector('textarea')
+      let isDue = false
+      addEventListener('pointerdown', () => { isDue = true })
+      const axios = body => Promise.resolve().then(() => {
+        const request = new XMLHttpRequest()
+        request.open('POST', '/kept')
+        request.send(body)
+      })
+      setInterval(() => {
+        if (isDue) ${save}
+        isDue = false
+      }, 200)
+    </script>`
+    const { site, step, opens, reads, ref } = await browse({}, { '/editor': () => ['Editor', editor] })
+    await opens('/editor')
+    await reads()
+    await step('type', { ref: ref('textbox "Note"'), text: TEXT })
+    await step('click', { ref: ref('button "Help"') })
+    expect(site.received).toEqual([])
+    const { late } = await step('hover', { ref: ref('button "Help"') })
+    expect(late?.action.summary).toMatch(/^Type "The key lies under the stone" into textbox "Note"/)
+  },
+)
+
 test('has a page that waits for its site go on, and names on the next question what else it lets out', async () => {
   const slow = `<button onclick="setTimeout(prepare, 4000)">Orchard 7</button> <p id="said"></p>
     <label><input type="checkbox" onchange="setTimeout(send, 4000, 'receipt')"> Return receipt</label>

@@ -1,4 +1,5 @@
 import type { Sending } from '@velmora/core/tools'
+import { digestOf } from '@velmora/ground'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { HARMLESS } from '../consequence/verdict.ts'
 import { Entries, type ToldStep } from '../session/Entries.ts'
@@ -114,6 +115,65 @@ test('says when the page no longer wants to send what the user agreed to', async
   const held = await press('open', () => send('/seats/7/book', { isGone: true }))
   expect(await door.release(held)).toBe(false)
   expect(sent).toEqual([])
+})
+
+test('asks about nothing that its page has given up, and says so once', async () => {
+  const { door, gate, send, press } = await begin()
+  const held = await press('open', () => send('/seats/7/book'))
+  gate.giveUp(1)
+  await expect.poll(() => door.isEmpty).toBe(true)
+  expect(gate.countsOf('own').waiting).toBe(0)
+  later(20)
+  expect([door.hasGivenUp(held.wanted), door.isHeldLost]).toEqual([true, false])
+  door.noteEnd(page.url)
+  expect(door.isHeldLost).toBe(true)
+  expect([door.takeGivenUp(), door.takeGivenUp()]).toEqual([[undefined], []])
+})
+
+test('keeps to a "no" to what its page had given up by then', async () => {
+  const { door, gate, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book')
+  await press('open', book)
+  gate.giveUp(1)
+  await expect.poll(() => door.isEmpty).toBe(true)
+  expect(door.refuse()).toBe('refused')
+  expect([await book(), sent]).toEqual(['refuse', []])
+})
+
+/** What a page tries again and again by its own clock, each time with a number of its own. */
+const TRIES: readonly (readonly [
+  string,
+  (at: number) => { readonly path: string; readonly body?: string },
+])[] = [
+  ['a time in the address', at => ({ path: `/seats/7/book?at=${Date.now() + at}` })],
+  ['a counter', at => ({ path: '/seats/7/book', body: `{"seat":7,"n":${at}}` })],
+  ['a number that is drawn', at => ({ path: '/book', body: `id=${digestOf(at).slice(0, 8)}&seat=7` })],
+]
+
+test.each(TRIES)('takes what is tried each second for one thing: %s', async (_, tryOf) => {
+  const { door, sent, send, press } = await begin()
+  const tries = async (from: number, to: number) => {
+    const became = new Set<string>()
+    for (let at = from; at < to; at++) {
+      later(1)
+      const { path, body = '' } = tryOf(at)
+      became.add(await send(path, { body }))
+    }
+    return [...became]
+  }
+  const { wanted } = await press('open', () => tries(0, 1))
+  await tries(1, 60)
+  expect(door.wanted.length).toBeLessThan(40)
+  expect(await door.release({ wanted })).toBe(true)
+  expect(sent).toHaveLength(1)
+
+  await press('open', () => tries(60, 61))
+  await tries(61, 63)
+  door.refuse()
+  expect(await tries(63, 90)).toEqual(['refuse'])
+  await press('harmless', () => tries(90, 92), 'Help')
+  expect([await tries(92, 95), door.isEmpty]).toEqual([['refuse'], true])
+  expect(sent).toHaveLength(1)
 })
 
 test('keeps to a "no" until somebody agrees to the same step', async () => {
@@ -302,6 +362,10 @@ test('trusts nothing that comes late after a "no", and no connection over which 
   expect(door.isCutOff).toBe(true)
   await door.open(async () => door.noteEnd(page.url))
   expect([door.isCutOff, await send('/alive')]).toEqual([false, 'go'])
+  // The next page tries it again.
+  const request = { method: '', url: '', kind: 'message', body: '{"say":"hello"}', to: SITE }
+  expect(await gate.ask({ pages: [page.url], owner: 'own', request })).toMatchObject({ decision: 'refuse' })
+  expect(door.isCutOff).toBe(true)
 })
 
 test('lets nothing that was refused go out with a "yes" to something else', async () => {

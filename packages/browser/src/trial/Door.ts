@@ -1,13 +1,14 @@
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { REASONS } from '../consequence/verdict.ts'
+import { HARMLESS, REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
-import type { Entries, KnownEntry } from '../session/Entries.ts'
+import type { Entries, KnownEntry, ToldStep } from '../session/Entries.ts'
 import { EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
-import { Habits } from './Habits.ts'
+import { Habits, placeOf } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
+import { isTriedAgain } from './isTriedAgain.ts'
 import { allows, judgeSent } from './judgeSent.ts'
 import { type KnownPress, KnownPresses, type Origin } from './KnownPresses.ts'
 import type { Press, Trust } from './Press.ts'
@@ -36,9 +37,20 @@ export const REFUSE: Decision = { decision: 'refuse' }
 const SENDING_MS = 15_000
 /** The step that the user agreed to waits for it. */
 const BEFORE_STEP_MS = 10_000
+/** Who gives up a request often tries it again after a while. */
+const TRIES_AGAIN_MS = 10_000
+const MAX_GIVEN_UP = 50
+
+interface GivenUp extends JudgedRequest {
+  /** The agent knows. */
+  isTold?: true
+}
+
 /** Something that a page wants to send, and where it comes from. */
 export interface Wish extends Origin {
   readonly request: SentRequest
+  /** A timer sends it that was running before anybody pressed. */
+  readonly isByClock?: boolean
 }
 
 /** What the presses of several tasks ask for, where nobody knows from which of their pages something comes. */
@@ -70,6 +82,9 @@ export class Door {
   /** The user refused what the page wanted to send for it. Until they agree to it, nothing counts as the page's own life. */
   #distrusted: { readonly step: string | undefined } | undefined
   #isCutOff = false
+  /** What pages gave up before the user had decided. Until then, it isn't to go out at another try either. */
+  #givenUp: readonly GivenUp[] = []
+  #gaveUpAt = 0
 
   constructor(entered: Entries, habits = new Habits()) {
     this.#entered = new EnteredHere(entered, habits)
@@ -78,7 +93,8 @@ export class Door {
 
   /** What the user is to be asked about. */
   get wanted(): readonly JudgedRequest[] {
-    return this.#waiting.all.filter(({ isQuiet }) => !isQuiet)
+    const wanted = this.#waiting.all.filter(({ isQuiet }) => !isQuiet)
+    return wanted.filter((each, index) => !wanted.slice(0, index).some(other => isTriedAgain(other, each)))
   }
 
   /** What waits for a "yes" to something else. */
@@ -92,7 +108,7 @@ export class Door {
 
   /** Nothing waits, and the page has done all that it put off. */
   get isAtRest(): boolean {
-    return !this.#mayPutOff && this.isEmpty
+    return !this.#mayPutOff && this.isEmpty && this.#givenUp.every(({ isTold }) => isTold)
   }
 
   /** Something that the user agreed to may yet go out. */
@@ -123,6 +139,36 @@ export class Door {
     this.#held = step
   }
 
+  /** Whether the page has gone which had done it, so that a "yes" would lead nowhere. */
+  get isHeldLost(): boolean {
+    const isLeft = this.#presses.last?.isOver === true
+    return this.#held !== undefined && isLeft && !this.#waiting.has(this.#held.wanted)
+  }
+
+  /** The question was taken back, since the page had given it up. The agent knows. */
+  noteTakenBack(wanted: readonly JudgedRequest[]): void {
+    this.#held = undefined
+    for (const each of this.#givenUp) if (isForSame(each, wanted)) each.isTold = true
+  }
+
+  /** Whether the page no longer wants to send what the user is asked about, and doesn't try it again either. */
+  hasGivenUp(wanted: readonly JudgedRequest[]): boolean {
+    return !this.#waiting.has(wanted) && Date.now() - this.#gaveUpAt > TRIES_AGAIN_MS
+  }
+
+  /** The steps for which pages have given up something that mattered, before the user was asked about it. */
+  takeGivenUp(): readonly (ToldStep | undefined)[] {
+    const isAt = (place: string) => (each: JudgedRequest) => placeOf(each.request) === place
+    // Many a page asks its site again and again, and gives up each time.
+    const told = this.#givenUp.filter(({ isTold }) => isTold)
+    const isMissing = (gone: GivenUp) =>
+      ![...told, ...this.#waiting.all].some(isAt(placeOf(gone.request))) &&
+      !(gone.isForEntry && this.#isSettled(gone))
+    const missing = this.#givenUp.filter(isMissing)
+    for (const each of this.#givenUp) each.isTold = true
+    return [...new Set(missing.map(({ step }) => step))]
+  }
+
   /** What something holds that was entered, and that nobody has agreed to. */
   unsettledIn(request: SentRequest): readonly KnownEntry[] {
     return this.#entered.in(request).filter(isUnsettled)
@@ -130,8 +176,7 @@ export class Door {
 
   /** Whether the user said no to the same, and hasn't agreed since to what was entered there. */
   hasRefused(request: SentRequest): boolean {
-    const carried = this.#entered.in(request)
-    if (carried.length > 0 && !carried.some(isUnsettled)) this.#refusals.forgetEntered(request)
+    this.#forgetAgreed(request)
     return this.#refusals.has(request)
   }
 
@@ -153,7 +198,10 @@ export class Door {
     this.#entered.learnUsual()
     this.#pressedAt = Date.now()
     this.#isAgreed = trust === 'agreed'
-    if (this.#isAgreed) this.#agreedAt = Date.now()
+    if (this.#isAgreed) {
+      this.#agreedAt = Date.now()
+      this.#givenUp = this.#givenUp.filter(each => each.step?.id !== press.told?.id)
+    }
     if (this.#isAgreed && step === this.#distrusted?.step) this.#distrusted = undefined
     this.#doing = 'press'
     try {
@@ -175,7 +223,7 @@ export class Door {
    * have a consequence of its own. Gives whether the page still wanted to send any of what they agreed to.
    */
   async release({ wanted }: Pick<HeldStep, 'wanted'>): Promise<boolean> {
-    this.#held = undefined
+    this.#noteDecided(wanted)
     this.#isAgreed = true
     this.#agreedAt = Date.now()
     this.#mayPutOff = true
@@ -230,12 +278,14 @@ export class Door {
 
   /** The user didn't agree to this, and so to nothing else that waits for the same step. Gives whether there was anything. */
   refuse(wanted: readonly JudgedRequest[] = this.#held?.wanted ?? this.wanted): KeptBack | undefined {
+    if (wanted.length === 0) return undefined
     const held = this.#held
-    this.#held = undefined
+    this.#noteDecided(wanted)
     const isOfSame = ({ step }: JudgedRequest) =>
       step !== undefined && wanted.some(other => other.step === step)
-    const refused = this.#drop(this.#waiting.all.filter(each => wanted.includes(each) || isOfSame(each)))
-    if (refused.length === 0) return undefined
+    const dropped = this.#drop(this.#waiting.all.filter(each => wanted.includes(each) || isOfSame(each)))
+    // The page may have given it up, and try it again later.
+    const refused = [...wanted.filter(each => !dropped.includes(each)), ...dropped]
     const step = this.#stepOf(refused)
     const requests = refused.map(({ request }) => request)
     this.#refusals.add(refused, step)
@@ -279,6 +329,14 @@ export class Door {
     this.#trustAgain()
   }
 
+  /** Whoever wanted to send something no longer waits for an answer. */
+  noteGivenUp(id: number): void {
+    const gone = this.#waiting.giveUp(id)
+    if (!gone) return
+    this.#gaveUpAt = Date.now()
+    this.#givenUp = [...this.#givenUp, { ...gone }].slice(-MAX_GIVEN_UP)
+  }
+
   noteOutcome(id: number, isSent: boolean): void {
     this.#waiting.noteOutcome(id, isSent)
   }
@@ -286,20 +344,19 @@ export class Door {
   decide(id: number, wish: Wish, others?: Caution): Decision | Later {
     const { request } = wish
     const press = this.#presses.for(wish)
-    const isActing = this.#doing === 'press' && press !== undefined
     const carried = this.#entered.in(request)
     const unsettled = carried.filter(isUnsettled)
+    // A page may save a text in the very moment of a press that has nothing to do with it.
+    const isSaving = wish.isByClock && unsettled.length > 0 && press?.trust === 'harmless'
+    const isActing = this.#doing === 'press' && press !== undefined && !isSaving
     // What was entered belongs to the step that entered it, whatever was pressed since.
     const cause = isActing ? press : (this.#presses.ofStep(unsettled) ?? press)
-    // What a page needs to begin may have been refused along with a step on the one before it.
-    if (!cause && this.#habits.isFree(request)) return this.#letGo(request, true)
-    const isRefused = this.hasRefused(request)
-    if (this.#refusals.holdsBack(request, { step: this.#presses.last?.step, at: this.#pressedAt }))
-      return REFUSE
-    const isOpening = this.#doing === 'open' && request.kind === 'document'
-    // A page that nobody has acted on may try again what was refused on the one before it.
-    if (!cause && !isOpening && isRefused) return REFUSE
-    if (!cause || isOpening) return this.#letGo(request, !cause)
+    if (!cause) return this.#decideFree(request)
+    if (this.#doing === 'open' && request.kind === 'document' && request.method === 'GET')
+      return this.#letGo(request)
+    const last = { step: this.#presses.last?.step, at: this.#pressedAt }
+    this.#forgetAgreed(request)
+    if (this.#refusals.holdsBack(request, last)) return this.refuseAtOnce(request)
 
     const trust = isActing
       ? trustNow(press, request, carried, others)
@@ -312,22 +369,60 @@ export class Door {
     const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
     if (press && isAgreed) press.hasSentAgreed = true
     const isHabit = isUsual && !verdict.leaves
-    if (isHabit || isAgreed || (!wasRefused && allows(trust, verdict, cause.page))) {
+    const judged = {
+      request,
+      verdict,
+      ...(cause.told && { step: cause.told }),
+      ...(!isActing && { lateAt: Date.now() }),
+    }
+    const isUndecided = !isActing && this.#isUndecided(judged)
+    const isOpen = wasRefused || isUndecided
+    if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause.page))) {
       if (isActing && trust === 'agreed') this.#entered.noteSent(request)
       else if (isActing && trust === 'harmless') this.#entered.noteGiven(request)
       return this.#letGo(request)
     }
-    const judged = { request, verdict, ...(cause.told && { step: cause.told }) }
     // What the user has read once isn't asked about again.
     const isKnown =
-      unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !wasRefused && !this.#distrusted
+      unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !isOpen && !this.#distrusted
     const isUnsure = isOnlyUnsure(judged)
-    const isSaving = !isActing || cause.isFilling === true
     return this.#waiting.add(id, {
       ...judged,
       isQuiet: isUnsure && !isActing && isKnown,
-      isForEntry: isUnsure && isSaving && unsettled.length > 0,
+      isForEntry: isUnsure && (!isActing || cause.isFilling === true) && unsettled.length > 0,
     })
+  }
+
+  /** The user has said no to it already. */
+  refuseAtOnce({ kind }: SentRequest): Decision {
+    this.#isCutOff ||= kind === 'message'
+    return REFUSE
+  }
+
+  /** A page that nobody has acted on sends what it likes, but tries in vain what was refused on the one before it. */
+  #decideFree(request: SentRequest): Decision {
+    // What it needs to begin may have been refused along with a step.
+    const isKeptBack = this.hasRefused(request) || this.#isUndecided({ request, verdict: HARMLESS })
+    const isRefused = isKeptBack && !this.#habits.isFree(request)
+    return isRefused ? this.refuseAtOnce(request) : this.#letGo(request, true)
+  }
+
+  /** The user may have agreed to a text on another card than the one that they refused. */
+  #forgetAgreed(request: SentRequest): void {
+    const carried = this.#entered.in(request)
+    if (carried.length > 0 && !carried.some(isUnsettled)) this.#refusals.forgetEntered(request)
+  }
+
+  /** Whether the page tries something again about which the user is being asked, or is to be. */
+  #isUndecided(judged: JudgedRequest): boolean {
+    const asked = [...this.#waiting.all, ...(this.#held?.wanted ?? []), ...this.#givenUp]
+    return asked.some(each => !each.isQuiet && isTriedAgain(each, judged))
+  }
+
+  /** The user has been asked about it. */
+  #noteDecided(wanted: readonly JudgedRequest[]): void {
+    this.#held = undefined
+    this.#givenUp = this.#givenUp.filter(each => !isForSame(each, wanted))
   }
 
   #letGo(request: SentRequest, isFree = false): Decision {
@@ -394,6 +489,10 @@ function trustNow(
   // The question showed another text.
   const isMore = trust === 'agreed' && carried.some(isUnsettled)
   return isMore || (trust === 'harmless' && isSavedOnLeaving) ? 'open' : (others?.trust ?? trust)
+}
+
+function isForSame({ step }: JudgedRequest, others: readonly JudgedRequest[]): boolean {
+  return others.some(other => other.step?.id === step?.id)
 }
 
 function isOnlyUnsure({ verdict }: JudgedRequest): boolean {

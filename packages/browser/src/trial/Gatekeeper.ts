@@ -77,6 +77,9 @@ export class Gatekeeper {
       case 'rests':
         for (const door of doors) door.notePutOff(inMs)
         return null
+      case 'gaveUp':
+        for (const door of this.#doors.values()) door.noteGivenUp(id)
+        return null
       case 'outcome':
         for (const door of this.#doors.values()) door.noteOutcome(id, said.isSent === true)
         return null
@@ -104,7 +107,8 @@ export class Gatekeeper {
     const trusts = pressed.map(door => door.trustFor(wish))
     const [door = doors[0]] = pressed
     // A "no" holds whichever task acted last.
-    if (doors.some(each => each !== door && each.hasRefused(wish.request))) return REFUSE
+    const refusing = doors.find(each => each !== door && each.hasRefused(wish.request))
+    if (refusing) return refusing.refuseAtOnce(wish.request)
     const trust = TRUSTS.find(each => trusts.includes(each))
     const others = pressed.length > 1 ? { trust, isSoon: pressed.some(each => each.isSoon(wish)) } : undefined
     return door?.decide(id, wish, others) ?? GO
@@ -127,6 +131,7 @@ function wishIn(said: JsonRecord): Wish {
   const request = recordIn(said, 'request')
   return {
     ...originIn(said),
+    isByClock: said.isByClock === true,
     request: {
       method: textIn(request, 'method'),
       url: textIn(request, 'url'),

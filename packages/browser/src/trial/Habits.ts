@@ -1,6 +1,6 @@
 import type { KnownEntry } from '../session/Entries.ts'
 import { carriedBy } from './carriedBy.ts'
-import { isSameRequest } from './isSameRequest.ts'
+import { isCountedOn, isSameRequest } from './isSameRequest.ts'
 import type { SentRequest } from './SentRequest.ts'
 
 const MAX_KNOWN = 200
@@ -66,6 +66,6 @@ export class Habits {
   }
 
   #find(request: SentRequest): Habit | undefined {
-    return this.#known.find(({ last }) => isSameRequest(last, request, true))
+    return this.#known.find(({ last }) => isSameRequest(last, request, isCountedOn))
   }
 }

@@ -1,7 +1,12 @@
-import { isSameRequest } from './isSameRequest.ts'
+import { isMadeUp, isSameRequest } from './isSameRequest.ts'
+import { isTriedAgain } from './isTriedAgain.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 
-interface Refused extends Pick<JudgedRequest, 'request' | 'isForEntry'> {
+interface Refused extends Pick<JudgedRequest, 'isForEntry'> {
+  /** As the page last tried it. */
+  request: SentRequest
+  /** The places in it where the page puts a number of its own at each try. */
+  readonly numbered: Set<number>
   readonly step: string | undefined
   readonly since: number
   /** When the page last tried it again by itself. */
@@ -18,8 +23,13 @@ export class Refusals {
 
   add(requests: readonly JudgedRequest[], step: string | undefined): void {
     const since = Date.now()
-    const refused = requests.map(({ request, isForEntry = false }) => {
-      return { request, isForEntry, step, since, triedAt: 0 }
+    const isFirst = (each: JudgedRequest, index: number) =>
+      !requests.slice(0, index).some(other => isTriedAgain(other, each))
+    const refused = requests.filter(isFirst).map(first => {
+      const { request, isForEntry = false } = first
+      const known: Refused = { request, isForEntry, numbered: new Set(), step, since, triedAt: 0 }
+      for (const each of requests) if (isTriedAgain(first, each)) follow(known, each.request)
+      return known
     })
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
   }
@@ -30,12 +40,17 @@ export class Refusals {
 
   /** Whether the page tries something again that nobody has pressed for since. */
   holdsBack(request: SentRequest, last: { readonly step: string | undefined; readonly at: number }): boolean {
+    // Nobody but the page itself can have changed anything since.
+    for (const each of this.#refused) if (last.at < each.since) follow(each, request)
     const refused = this.#of(request)
     // Not every press means what a page tries again by itself.
     const isPressedFor = ({ step, since, triedAt }: Refused) =>
       last.at >= since && (step === last.step || Date.now() - triedAt > TRIED_AGAIN_MS)
     if (refused.length === 0 || refused.some(isPressedFor)) return false
-    for (const each of refused) each.triedAt = Date.now()
+    for (const each of refused) {
+      each.request = request
+      each.triedAt = Date.now()
+    }
     return true
   }
 
@@ -57,6 +72,20 @@ export class Refusals {
   }
 
   #of(request: SentRequest): readonly Refused[] {
-    return this.#refused.filter(each => isSameRequest(each.request, request))
+    return this.#refused.filter(each => {
+      const isNumbered = (before: string, now: string, place: number) =>
+        each.numbered.has(place) && isMadeUp(before, now)
+      return isSameRequest(each.request, request, isNumbered)
+    })
   }
+}
+
+/** Learns from another try which numbers are the page's own. */
+function follow(refused: Refused, request: SentRequest): void {
+  const numbered: number[] = []
+  const isNumbered = (before: string, now: string, place: number) =>
+    isMadeUp(before, now) && numbered.push(place) > 0
+  if (!isSameRequest(refused.request, request, isNumbered)) return
+  for (const place of numbered) refused.numbered.add(place)
+  refused.request = request
 }

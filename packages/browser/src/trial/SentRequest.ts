@@ -26,4 +26,6 @@ export interface JudgedRequest {
   readonly isQuiet?: boolean
   /** It only saves what was entered, which nobody had agreed to by then. */
   readonly isForEntry?: boolean
+  /** When it came by the page's own clock. Nothing for what came while somebody acted. */
+  readonly lateAt?: number
 }

@@ -1,5 +1,5 @@
 import { Deferred } from '@velmora/ground'
-import { isSameRequest } from './isSameRequest.ts'
+import { isTriedAgain } from './isTriedAgain.ts'
 import type { JudgedRequest } from './SentRequest.ts'
 
 /** What becomes of a request. */
@@ -20,8 +20,9 @@ interface Waiting extends JudgedRequest {
   readonly outcome: Deferred<boolean>
 }
 
-/** Some pages ask every second, and the user may take a night. */
-const MAX_SAME = 30
+// Some pages ask every second, and the user may take a night.
+const MAX_TRIES = 30
+const MAX_LATE = 1_000
 
 /** What pages want to send, and the user hasn't decided about. */
 export class WaitingRequests {
@@ -34,12 +35,26 @@ export class WaitingRequests {
   }
 
   add(id: number, judged: JudgedRequest): Later {
-    const same = this.#waiting.filter(({ request }) => isSameRequest(request, judged.request))
-    if (same.length >= MAX_SAME) this.#take(each => each === same[0])[0]?.decide({ decision: 'refuse' })
+    const tries = this.#waiting.filter(each => isTriedAgain(each, judged))
+    const late = this.#waiting.filter(({ lateAt }) => lateAt !== undefined)
+    const [oldest] = tries.length >= MAX_TRIES ? tries : late.length >= MAX_LATE ? late : []
+    if (oldest) this.giveUp(oldest.id)
     const later = new Promise<Decision>(decide => {
       this.#waiting = [...this.#waiting, { ...judged, id, decide, outcome: new Deferred() }]
     })
     return { later, isQuiet: judged.isQuiet === true }
+  }
+
+  /** Whether pages still want any of this. */
+  has(told: readonly JudgedRequest[]): boolean {
+    return this.#waiting.some(each => told.some(other => isTriedAgain(other, each)))
+  }
+
+  /** Nobody waits for its answer any more. Gives what it was. */
+  giveUp(id: number): JudgedRequest | undefined {
+    const [gone] = this.#take(each => each.id === id)
+    gone?.decide({ decision: 'refuse' })
+    return gone
   }
 
   /** Whether it went out, or whoever wanted to send it has given up. */
@@ -48,30 +63,26 @@ export class WaitingRequests {
     this.#leaving.delete(id)
   }
 
-  /**
-   * Lets out each thing that was told, once: the newest request for it that its page still waits for. The others get its
-   * answer.
-   */
+  /** Lets out each thing that was told, once: the latest try that its page still waits for. The others get its answer. */
   async letOut(told: readonly JudgedRequest[], noteSent: () => void): Promise<void> {
-    for (const [index, { request }] of told.entries()) {
-      const isTold = told.slice(0, index).some(other => isSameRequest(other.request, request))
-      if (isTold) continue
-      const same = this.#take(each => isSameRequest(request, each.request)).toReversed()
-      while (same.length > 0) {
-        const newest = same.shift()
-        if (!newest) break
-        this.#leaving.set(newest.id, newest)
-        newest.decide({ decision: 'go' })
-        if (!(await newest.outcome.promise)) continue
+    for (const [index, each] of told.entries()) {
+      if (told.slice(0, index).some(other => isTriedAgain(other, each))) continue
+      const tries = this.#take(other => isTriedAgain(each, other)).toReversed()
+      while (tries.length > 0) {
+        const latest = tries.shift()
+        if (!latest) break
+        this.#leaving.set(latest.id, latest)
+        latest.decide({ decision: 'go' })
+        if (!(await latest.outcome.promise)) continue
         noteSent()
-        for (const each of same.splice(0)) each.decide({ decision: 'go', sharedBy: newest.id })
+        for (const other of tries.splice(0)) other.decide({ decision: 'go', sharedBy: latest.id })
       }
     }
   }
 
   /** None of it ever goes out. */
   refuse(told: readonly JudgedRequest[] = this.all): readonly JudgedRequest[] {
-    const refused = this.#take(({ request }) => told.some(each => isSameRequest(each.request, request)))
+    const refused = this.#take(each => told.some(other => isTriedAgain(other, each)))
     for (const each of refused) each.decide({ decision: 'refuse' })
     return refused
   }

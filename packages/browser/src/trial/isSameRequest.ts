@@ -7,21 +7,50 @@ const MADE_ANEW =
 const DAY_MS = 86_400_000
 const MAX_STEP = 1_000
 
+/** Whether one value may stand in the place of another in what counts as the same. */
+type MayDiffer = (before: string, now: string, place: number) => boolean
+
 /**
- * Whether a page sends the same once more, but for times and tokens. What it does again and again by itself may also count
- * on; for anything else, another number means another thing.
+ * Whether a page sends the same once more, but for times and tokens. Unless it is said that more may differ, another number
+ * means another thing.
  */
-export function isSameRequest(before: SentRequest, now: SentRequest, mayCount = false): boolean {
+export function isSameRequest(
+  before: SentRequest,
+  now: SentRequest,
+  mayDiffer: MayDiffer = () => false,
+): boolean {
   if (before.method !== now.method || before.kind !== now.kind || outlineOf(before) !== outlineOf(now))
     return false
-  return isSameText(before.url, now.url, mayCount) && isSameText(ownBody(before), ownBody(now), mayCount)
+  if (before.url === now.url && before.body === now.body) return true
+  const [old, parts] = [partsOf(textOf(before)), partsOf(textOf(now))]
+  return (
+    old.length === parts.length &&
+    parts.every((part, place) => {
+      const known = old[place] ?? ''
+      if (part === known || MADE_ANEW.test(parts[place - 2] ?? '')) return true
+      return (isNow(known) && isNow(part)) || mayDiffer(known, part, place)
+    })
+  )
 }
+
+/** As pages number what they send again and again. */
+export function isCountedOn(before: string, now: string): boolean {
+  const step = Number(now) - Number(before)
+  return step > 0 && step <= MAX_STEP
+}
+
+/** As pages tell one try from the next: by a number that counts on, or by one that is drawn. */
+export function isMadeUp(before: string, now: string): boolean {
+  return isCountedOn(before, now) || (DRAWN.test(before) && DRAWN.test(now))
+}
+
+const DRAWN = /^(?:[\da-f]{4,}|(?=.*\d)\w{6,})$/i
 
 const outlines = new WeakMap<SentRequest, string>()
 
 /** Tells most requests apart. Each is compared with hundreds of others, which may be long. */
 function outlineOf(request: SentRequest): string {
-  const known = outlines.get(request) ?? digestOf([request.url, ownBody(request)].map(withoutValues))
+  const known = outlines.get(request) ?? digestOf(withoutValues(textOf(request)))
   outlines.set(request, known)
   return known
 }
@@ -29,30 +58,17 @@ function outlineOf(request: SentRequest): string {
 /** Without numbers, and what is made anew. */
 function withoutValues(text: string): string {
   const parts = partsOf(text)
-  const mayDiffer = (part: string, index: number) =>
-    index % 2 === 0 && (!Number.isNaN(Number(part)) || MADE_ANEW.test(parts[index - 2] ?? ''))
-  return parts.map((part, index) => (mayDiffer(part, index) ? '' : part)).join('')
+  const isValue = (part: string) => !Number.isNaN(Number(part)) || DRAWN.test(part)
+  const mayDiffer = (part: string, place: number) =>
+    place % 2 === 0 && (isValue(part) || MADE_ANEW.test(parts[place - 2] ?? ''))
+  return parts.map((part, place) => (mayDiffer(part, place) ? '' : part)).join('')
 }
 
-/** Calls of a server's functions are numbered, beside what they say. */
-function ownBody({ body }: SentRequest): string {
+function textOf({ url, body }: SentRequest): string {
   const call = parseJson(body)
-  if (!isRecord(call) || !('method' in call) || !('id' in call)) return body
-  return JSON.stringify({ ...call, id: 0 })
-}
-
-function isSameText(before: string, now: string, mayCount: boolean): boolean {
-  if (before === now) return true
-  const [old, parts] = [partsOf(before), partsOf(now)]
-  return (
-    old.length === parts.length &&
-    parts.every((part, index) => {
-      const known = old[index] ?? ''
-      if (part === known || MADE_ANEW.test(parts[index - 2] ?? '')) return true
-      const step = Number(part) - Number(known)
-      return (mayCount && step > 0 && step <= MAX_STEP) || (isNow(known) && isNow(part))
-    })
-  )
+  // Calls of a server's functions are numbered, beside what they say.
+  const isCall = isRecord(call) && 'method' in call && 'id' in call
+  return `${url}\nbody\n${isCall ? JSON.stringify({ ...call, id: 0 }) : body}`
 }
 
 /** Words and numbers, each with what stands before the next. */

@@ -1,6 +1,9 @@
 import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
+import type { Approval } from '../types/approval.ts'
 import { saveStop } from './automation.ts'
+import { givenUpByPage } from './calls/callEndings.ts'
 import { settleLeftExecuting } from './calls/finishCall.ts'
+import { takeBack } from './calls/takeBack.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
 
@@ -11,7 +14,7 @@ export function housekeeping(engine: EngineContext, isClockNew = false): void {
   releaseIdleForeground(engine)
   pauseLostTasks(engine)
   wakeForgottenTasks(engine)
-  keepAwaitedToolsReady(engine)
+  lookAfterQuestions(engine)
 }
 
 /** The call asks anew when its task is resumed. No task is left waiting for an approval that has expired. */
@@ -56,8 +59,15 @@ function wakeForgottenTasks(engine: EngineContext): void {
   if (engine.running.size === 0 && engine.desktop.available) requeueWaiting(engine)
 }
 
-function keepAwaitedToolsReady({ store, registry }: EngineContext): void {
-  const awaited = store.listApprovals({ states: ['pending'] }).map(({ action }) => action.tool)
-  for (const provider of new Set(awaited.map(tool => registry.resolve(tool)?.provider)))
-    provider?.stayReady?.()
+/** What the user decides on stays there as long as they can decide, and where it is gone, they needn't. */
+function lookAfterQuestions(engine: EngineContext): void {
+  const { store, registry } = engine
+  const awaited = store.listApprovals({ states: ['pending'] })
+  const providerOf = ({ action }: Approval) => registry.resolve(action.tool)?.provider
+  for (const provider of new Set(awaited.map(providerOf))) provider?.stayReady?.()
+  for (const approval of awaited) {
+    const { taskId, toolCallId, action } = approval
+    if (providerOf(approval)?.isInVain?.(taskId, toolCallId))
+      engine.atomic(() => takeBack(engine, approval, givenUpByPage(action.summary)))
+  }
 }

@@ -1,10 +1,8 @@
-import { cutByRestart, endedCall, lapsed, lapsedText } from './calls/callEndings.ts'
-import { settleCall } from './calls/finishCall.ts'
-import { withdrawApproval } from './calls/withdrawApproval.ts'
+import { closedByRestart, cutByRestart, endedCall } from './calls/callEndings.ts'
+import { takeBack } from './calls/takeBack.ts'
 import { because } from './causeWords.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { pause, requeue, requeueWaiting } from './lifecycle.ts'
-import { RESOLVED_CALL_STATES } from './states.ts'
+import { pause, requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 
 const ONCE = { cause: { kind: 'restarted' }, passingReason: 'restart' } as const
@@ -33,21 +31,10 @@ export function recover(engine: EngineContext): void {
   requeueWaiting(engine)
 }
 
-/** Takes back the questions about what ended with the last process. Their tasks do it anew, and ask again. */
+/** Takes back the questions about what ended with the last process. */
 function withdrawLapsed(engine: EngineContext): void {
   for (const approval of engine.store.listApprovals({ states: ['pending'] })) {
-    if (!approval.lapses) continue
-    // A database that was damaged may have lost them.
-    const task = engine.store.getTask(approval.taskId)
-    const call = engine.store.getToolCall(approval.toolCallId)
-    const told = lapsedText(approval.action.summary)
-    if (call && !RESOLVED_CALL_STATES.includes(call.state)) settleCall(engine, call, lapsed(told))
-    else {
-      withdrawApproval(engine, { approvalId: approval.id })
-      // What came after the task's last call has no other place.
-      if (task) engine.updateTask(task.id, { pendingNotes: [...task.pendingNotes, told] })
-    }
-    if (task?.state === 'awaiting_approval') requeue(engine, task)
+    if (approval.lapses) takeBack(engine, approval, closedByRestart(approval.action.summary))
   }
 }
 

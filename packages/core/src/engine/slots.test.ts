@@ -124,6 +124,27 @@ it('keeps a tool ready while the user decides about its call', async () => {
   expect(stayReady).toHaveBeenCalledOnce()
 })
 
+it('takes back a question once its page has given up what it is about', async () => {
+  let isInVain = true
+  const tools = new TestTools([testTool('press', { class: 'communicate' })])
+  const { engine, store } = await testEngine({
+    providers: [Object.assign(tools, { id: 'page', isInVain: () => isInVain })],
+    script: [call('press'), call('press')],
+  })
+  const { id } = engine.createTask({ intent: 'Press' })
+  await engine.idle()
+  engine.housekeeping()
+  isInVain = false
+  await engine.idle()
+  engine.housekeeping()
+  expect(engine.getTaskDetail(id)).toMatchObject({
+    task: { state: 'awaiting_approval' },
+    toolCalls: [{ state: 'failed', error: expect.stringContaining('gave this up') }, {}],
+    approvals: [{ state: 'superseded' }, { state: 'pending' }],
+  })
+  expect(JSON.stringify(store.listMessages(id))).toContain('so it never happened')
+})
+
 it('leaves no task waiting for an expired approval when the disk was full for a moment', async () => {
   const { engine, store } = await testEngine({
     tools: [testTool('write', { class: 'write_local' })],

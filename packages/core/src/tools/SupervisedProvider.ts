@@ -84,6 +84,10 @@ export class SupervisedProvider implements ToolProvider {
     this.#inner.stayReady?.()
   }
 
+  isInVain(taskId: string, toolCallId: string): boolean {
+    return this.#inner.isInVain?.(taskId, toolCallId) === true
+  }
+
   async finish(taskId: string, signal: AbortSignal): Promise<string | LateDeed | undefined> {
     return await this.#inner.finish?.(taskId, signal)
   }

@@ -42,9 +42,13 @@ export interface AskedDoor {
   countsOf(owner: string | undefined): Counts
   tell<Told>(said: object): Promise<Told>
   /** Gives the first answer. */
-  ask(wish: Origin & { readonly request: SentRequest }): Promise<Answer & { readonly id: number }>
+  ask(
+    wish: Origin & { readonly request: SentRequest; readonly isByClock?: boolean },
+  ): Promise<Answer & { readonly id: number }>
   /** Gives the last answer, once there is one. */
   decisionOn(id: number): Promise<Answer>
+  /** Whoever wanted to send it no longer waits for an answer. */
+  giveUp(id: number): void
 }
 
 declare const fetch: (url: string, wish: object) => Promise<{ json<Told>(): Promise<Told> }>
@@ -87,6 +91,7 @@ export function askDoor({ url, key }: GateLine): AskedDoor {
       }
       return { ...answer, id }
     },
+    giveUp: id => void tell({ kind: 'gaveUp', id }).catch(() => {}),
     decisionOn: async id => {
       for (;;) {
         // The user may take a night, in which the computer sleeps.

@@ -11,6 +11,8 @@ export interface PageEars {
   hear(page: GatedPage, place: Place, origin: Promise<Origin>, said: PageSaid): Promise<unknown>
   /** Somebody is about to act on a task's page: from now on, it asks about each message. */
   notePress(owner: string): Promise<void>
+  /** Whether a timer that was running before the last press sends the next thing that comes from a task's page. */
+  takeClock(owner: string | undefined): boolean
 }
 
 /** A frame, or what stands for a worker. */
@@ -26,6 +28,15 @@ interface Unpressed {
 export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): PageEars {
   /** By the page and the place in it, where the next document follows. Nothing is left of a page that has closed. */
   const untilPressed = new WeakMap<GatedPage, Map<Place, Unpressed>>()
+  /** The messages that wait for the user. They go with the document that wanted to send them. */
+  const waiting = new Map<number, { readonly page: GatedPage; readonly place: Place }>()
+  const giveUp = (isMeant: (from: { readonly page: GatedPage; readonly place: Place }) => boolean) => {
+    for (const [id, from] of waiting) if (isMeant(from)) door.giveUp(id)
+  }
+  const clocks = new Map<string | undefined, readonly number[]>()
+  const watch = (page: GatedPage) => page.on('close', () => giveUp(from => from.page === page))
+  browser.on('page', watch)
+  for (const page of browser.pages()) watch(page)
   return {
     notePress: async owner => {
       for (const page of browser.pages()) {
@@ -39,9 +50,15 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
         }
       }
     },
+    takeClock: owner => {
+      const [first, ...rest] = (clocks.get(owner) ?? []).filter(at => Date.now() - at < 500)
+      clocks.set(owner, rest)
+      return first !== undefined
+    },
     hear: async (page, place, origin, said) => {
       switch (said.kind) {
         case 'isFree':
+          giveUp(from => from.place === place)
           // A new part of a page has yet to begin.
           door.countsOf((await origin).owner).changedAt = Date.now()
           return await door.tell({ ...said, ...(await origin) })
@@ -58,14 +75,21 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
         }
         case 'decision': {
           // Where the same went out already, nothing more is said.
-          const { decision, sharedBy } = await door.decisionOn(said.id)
+          waiting.set(said.id, { page, place })
+          const { decision, sharedBy } = await door.decisionOn(said.id).finally(() => waiting.delete(said.id))
           return { id: said.id, decision: sharedBy === undefined ? decision : 'refuse' }
         }
+        case 'gaveUp':
+          return door.giveUp(said.id)
         case 'outcome':
           return await door.tell(said)
         case 'rests':
           rest.notePutOff(page, place, (await origin).owner, said.inMs)
           return await door.tell({ ...said, ...(await origin) })
+        case 'sendsByClock': {
+          const { owner } = await origin
+          return void clocks.set(owner, [...(clocks.get(owner) ?? []), Date.now()])
+        }
         case 'ticks':
           return rest.noteClock((await origin).owner)
       }

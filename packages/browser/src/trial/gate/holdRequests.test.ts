@@ -25,6 +25,7 @@ async function begin(decide: (id: number) => Answer) {
     tell: async <Told>(said: object) => void told.push(said) as Told,
     ask: async () => ({ id: ++count, decision: 'wait' }),
     decisionOn: async id => decide(id),
+    giveUp: () => {},
   }
   const tabs = {
     claim: async () => '',
@@ -36,7 +37,11 @@ async function begin(decide: (id: number) => Answer) {
     originOfPage: async () => ({ pages: [] }),
   }
   const mayAct = (url: string) => url.includes('delete')
-  await holdRequests(session as unknown as DevSession, door, tabs, { mayAct, mayTell: () => false })
+  await holdRequests(session as unknown as DevSession, door, tabs, {
+    mayAct,
+    mayTell: () => false,
+    takeClock: () => false,
+  })
   const want = (requestId: string, method: string, url: string, more: Partial<PausedRequest> = {}) =>
     pause({ requestId, frameId: '', resourceType: 'XHR', request: { method, url, headers: {} }, ...more })
   return { done, told, want }

@@ -10,6 +10,8 @@ interface Suspicions {
   readonly mayAct: (url: string, isPart: boolean) => boolean
   /** Whether it may tell what a page was told. */
   readonly mayTell: (url: string) => boolean
+  /** Whether a timer that was running before the last press sends the next thing that comes from a task's page. */
+  readonly takeClock: (owner: string | undefined) => boolean
 }
 
 /** Has every request wait that may do something, until the door has decided about it. */
@@ -17,7 +19,7 @@ export async function holdRequests(
   session: DevSession,
   door: AskedDoor,
   tabs: Tabs,
-  { mayAct, mayTell }: Suspicions,
+  { mayAct, mayTell, takeClock }: Suspicions,
 ): Promise<void> {
   const isToBeJudged = ({ redirectedRequestId, resourceType, request }: PausedRequest) => {
     // What a site leads to is its own answer, and by OPTIONS the browser only asks whether it may send something there.
@@ -71,6 +73,18 @@ export async function holdRequests(
     await session.send('Fetch.continueRequest', { requestId })
   }
 
+  /** A page doesn't tell when it gives up a request. But then, the browser knows it no longer. */
+  const decisionOn = async (id: number, requestId: string) => {
+    const look = async () => {
+      const { message = '' } = await session
+        .send('Fetch.getResponseBody', { requestId })
+        .catch(error => error)
+      if (message.includes('Invalid InterceptionId')) door.giveUp(id)
+    }
+    const timer = setInterval(look, 1_000)
+    return await door.decisionOn(id).finally(() => clearInterval(timer))
+  }
+
   const judge = async (paused: PausedRequest) => {
     const { requestId, frameId, resourceType, request } = paused
     const { method, url, headers, postDataEntries = [] } = request
@@ -81,9 +95,9 @@ export async function holdRequests(
     const [begin, rest] = [body.slice(0, 50_000), body.slice(50_000, 1_000_000)]
     const kind = resourceType.toLowerCase()
     const wish = { method, url, kind, body: begin, rest, isPlain: !isActing(paused) }
-    const first = await door.ask({ ...origin, request: wish })
+    const first = await door.ask({ ...origin, isByClock: takeClock(origin.owner), request: wish })
     const isWaiting = first.decision === 'wait'
-    const { decision, sharedBy } = isWaiting ? await door.decisionOn(first.id) : first
+    const { decision, sharedBy } = isWaiting ? await decisionOn(first.id, requestId) : first
     const answer = sharedBy === undefined ? undefined : await answers.get(sharedBy)
     if (answer) await session.send('Fetch.fulfillRequest', { requestId, ...answer })
     else if (decision === 'refuse') await refuse(paused)

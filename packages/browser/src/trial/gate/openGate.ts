@@ -77,7 +77,11 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   // Sizes, versions and times tell nothing; a text has words, or is a long code.
   const mayTell = (url: string) =>
     isTold && (url.length > 150 || /\?.*(?:[a-z%+]{8}|\d{14}|[\w%+/-]{40})/is.test(url))
-  await parts.holdRequests(session, door, tabs, { mayAct: parts.mayAct, mayTell })
+  await parts.holdRequests(session, door, tabs, {
+    mayAct: parts.mayAct,
+    mayTell,
+    takeClock: pages.takeClock,
+  })
   return {
     closeStuck: async own => {
       const found = await stuck()

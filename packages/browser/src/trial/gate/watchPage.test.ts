@@ -8,6 +8,7 @@ let press = () => {}
 
 class Connection {
   readyState = 1
+  addEventListener() {}
   send(data: unknown) {
     sent.push(data)
   }

@@ -12,10 +12,14 @@ export type PageSaid =
   /** What was decided about one that had to wait, and what became of it. */
   | { readonly kind: 'decision'; readonly id: number }
   | { readonly kind: 'outcome'; readonly id: number; readonly isSent: boolean }
+  /** The connection of one that waits has closed. */
+  | { readonly kind: 'gaveUp'; readonly id: number }
   /** In how many milliseconds each thing is done that the page put off. */
   | { readonly kind: 'rests'; readonly inMs: readonly number[] }
   /** Somebody acts while a timer of the page's own runs. */
   | { readonly kind: 'ticks' }
+  /** A timer that was running before the last press now sends something. */
+  | { readonly kind: 'sendsByClock' }
 
 /** The answers to those, in their order. */
 interface PageVoice {
@@ -34,6 +38,7 @@ interface Connection {
   readonly url?: string
   readonly readyState: number | string
   send(data: unknown): void
+  addEventListener(event: 'close', listener: () => void): void
 }
 
 type Work = (...given: readonly unknown[]) => void
@@ -46,7 +51,14 @@ interface Timers {
   clearInterval(timer?: number): void
 }
 
+interface Sender {
+  send(...given: readonly unknown[]): unknown
+}
+
 declare const self: Timers & {
+  fetch?(...given: readonly unknown[]): unknown
+  readonly XMLHttpRequest?: { readonly prototype: Sender }
+  readonly Navigator?: { readonly prototype: { sendBeacon(...given: readonly unknown[]): unknown } }
   readonly WorkerGlobalScope?: { readonly prototype: Timers }
   readonly WebSocket?: { readonly prototype: Connection }
   readonly RTCDataChannel?: { readonly prototype: Connection }
@@ -59,8 +71,11 @@ export function watchPage(say: PageVoice): void {
   /** Timers of the page's own, for which nobody pressed. */
   const running = new Set<number>()
   let isTicking = false
+  /** What the page does now began before the last press. */
+  let isByClock = false
   const notePress = () => {
     pressedAt = Date.now()
+    isByClock = false
     isFree = false
     if (running.size > 0 && !isTicking) say({ kind: 'ticks' }).catch(() => {})
     isTicking ||= running.size > 0
@@ -92,14 +107,17 @@ export function watchPage(say: PageVoice): void {
     const ask = async (connection: Connection, data: unknown, before: Promise<unknown>) => {
       const first = say({ kind: 'message', text: textOf(data), to: connection.url ?? '' })
       await before
-      const isWaiting = (await first).decision === 'wait'
+      const { id, decision } = await first
+      const isWaiting = decision === 'wait'
+      const isOpen = () => connection.readyState === 1 || connection.readyState === 'open'
+      const giveUp = () => void say({ kind: 'gaveUp', id }).catch(() => {})
+      if (isWaiting && !isOpen()) giveUp()
+      else if (isWaiting) connection.addEventListener('close', giveUp)
       const finish = async () => {
-        const { id, decision } = isWaiting
-          ? await say({ kind: 'decision', id: (await first).id })
-          : await first
-        const isOpen = connection.readyState === 1 || connection.readyState === 'open'
-        if (decision === 'go' && isOpen) send.call(connection, data)
-        if (isWaiting) await say({ kind: 'outcome', id, isSent: decision === 'go' && isOpen })
+        const last = isWaiting ? await say({ kind: 'decision', id }) : { decision }
+        const isSent = last.decision === 'go' && isOpen()
+        if (isSent) send.call(connection, data)
+        if (isWaiting) await say({ kind: 'outcome', id, isSent })
       }
       finish().catch(() => {})
     }
@@ -130,11 +148,28 @@ export function watchPage(say: PageVoice): void {
   /** A worker that hasn't begun yet has some only by what it inherits. */
   const timerIn = <Kind extends keyof Timers>(kind: Kind): Timers[Kind] =>
     self[kind] ?? self.WorkerGlobalScope?.prototype[kind]
+  const setSoon = timerIn('setTimeout')
+  /** Notes at each run whether somebody has pressed since the timer was set. */
+  const asOfNow = (work: Work): Work => {
+    const setAt = isByClock ? 0 : Date.now()
+    return (...values) => {
+      if (setAt <= pressedAt && Date.now() - pressedAt < countedMs) {
+        isByClock = true
+        // By then, it has done all that it does at once.
+        setSoon(() => {
+          isByClock = false
+        })
+      }
+      work(...values)
+    }
+  }
   for (const kind of ['setTimeout', 'setInterval'] as const) {
     const set = timerIn(kind)
-    self[kind] = (work, ms = 0, ...given) => {
-      if (typeof work !== 'function' || ms < leastMs || ms > mostMs) return set(work, ms, ...given)
-      const habit = `${ms} ${String(work).slice(0, 200)}`
+    self[kind] = (task, ms = 0, ...given) => {
+      if (typeof task !== 'function' || ms < leastMs) return set(task, ms, ...given)
+      const work = asOfNow(task)
+      if (ms > mostMs) return set(work, ms, ...given)
+      const habit = `${ms} ${String(task).slice(0, 200)}`
       const isPressed = isPutOffAgain || Date.now() - pressedAt < pressMs
       if (!isPressed || isPutOffAgain) note(habit)
       if (!isPressed || isHabit(habit, ms)) {
@@ -171,4 +206,17 @@ export function watchPage(say: PageVoice): void {
       clear(timer)
     }
   }
+
+  const tellClock = () => {
+    if (isByClock) say({ kind: 'sendsByClock' }).catch(() => {})
+  }
+  const { fetch, XMLHttpRequest, Navigator } = self
+  const telling = <Given extends unknown[], Result>(send: (...given: Given) => Result) =>
+    function (this: unknown, ...given: Given): Result {
+      tellClock()
+      return send.apply(this, given)
+    }
+  if (fetch) self.fetch = telling(fetch)
+  if (XMLHttpRequest) XMLHttpRequest.prototype.send = telling(XMLHttpRequest.prototype.send)
+  if (Navigator) Navigator.prototype.sendBeacon = telling(Navigator.prototype.sendBeacon)
 }

@@ -130,15 +130,24 @@ export function cutByRestart(readOnly: boolean): CallEnding {
       )
 }
 
-/** The last process ended before the user had decided, and took along what they were asked about. */
-export function lapsed(told: string): CallEnding {
-  const error = 'Velmora was restarted before you had decided, which closed the page. Nothing was done.'
-  return { ...failed(told), error }
+/** Why what the user was asked about can't happen any more, though they hadn't decided: for them, and for the agent. */
+export interface Lapse {
+  readonly error: string
+  readonly told: string
 }
 
-/** As the agent reads it. */
-export function lapsedText(summary: string): string {
-  return `Velmora was restarted before the user had decided about "${summary}". It never happened, and the page it was on has closed. Open that page again, enter what is missing there, and take the step once more: the user is then asked anew.`
+export function closedByRestart(summary: string): Lapse {
+  return {
+    error: 'Velmora was restarted before you had decided, which closed the page. Nothing was done.',
+    told: `Velmora was restarted before the user had decided about "${summary}". It never happened, and the page it was on has closed. Open that page again, enter what is missing there, and take the step once more: the user is then asked anew.`,
+  }
+}
+
+export function givenUpByPage(summary: string): Lapse {
+  return {
+    error: 'The page gave this up before you had decided. Nothing was done.',
+    told: `Before the user had decided about "${summary}", the page gave it up, so it never happened, and this step was not run either. Take a new snapshot, and take the step once more if it is still needed: the user is then asked anew.`,
+  }
 }
 
 /** The run was paused or cancelled while the call was executing. */
