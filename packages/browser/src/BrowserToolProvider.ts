@@ -193,7 +193,8 @@ export class BrowserToolProvider extends McpToolProvider {
       return address ? asksBefore(draft, carries?.(address)) : draft
     }
     const timeoutMs = tool.timeoutMs + RECOVERY_MARGIN_MS
-    return { ...tool, timeoutMs, classify, ...(this.#onPage.has(tool.name) && { lapses: true }) }
+    const isOnPage = this.#onPage.has(tool.name)
+    return { ...tool, timeoutMs, classify, ...(isOnPage && { lapses: true }), triesFirst: true }
   }
 
   /** What a page shows that the user has signed in to is theirs. */

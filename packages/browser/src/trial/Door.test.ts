@@ -345,6 +345,18 @@ test('holds back for the next "yes" what may still be for an unknown button, and
   expect(await send('/alive')).toBe('go')
 })
 
+test('has it recorded first when something goes out that may change anything', async () => {
+  const { door, sent, send } = await begin()
+  const before: string[][] = []
+  const takesEffect = () => void before.push([...sent])
+  await door.press({ trust: 'harmless', page, takesEffect }, async () => {
+    await send('/rpc', { body: '{"query":"{ seats }"}' })
+    await send('/receipt/on')
+    return DONE
+  })
+  expect([before, sent]).toEqual([[['/rpc']], ['/rpc', '/receipt/on']])
+})
+
 test('trusts nothing that comes late after a "no", and no connection over which something was refused', async () => {
   const { door, gate, send, press } = await begin()
   await press('open', () => send('/seats/7/book'))

@@ -378,6 +378,7 @@ export class Door {
     const isUndecided = !isActing && this.#isUndecided(judged)
     const isOpen = wasRefused || isUndecided
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause.page))) {
+      if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()
       if (isActing && trust === 'agreed') this.#entered.noteSent(request)
       else if (isActing && trust === 'harmless') this.#entered.noteGiven(request)
       return this.#letGo(request)

@@ -28,6 +28,8 @@ export interface Press extends ToldByPress {
   readonly isText?: boolean
   /** What the user has agreed to already, though the page gave up sending it. */
   readonly agreed?: readonly SentRequest[]
+  /** To be called before anything goes out for it that may change something. */
+  readonly takesEffect?: ToolContext['takesEffect']
   /** What of the user's files something would tell whoever gets it, unless the user has let that go. */
   readonly carries?: ToolContext['carries']
 }

@@ -5,6 +5,7 @@ import { expect, it } from 'vitest'
 import { openNodeSqlite } from '../store/driver.ts'
 import { SqliteStore } from '../store/SqliteStore.ts'
 import { answer, testTool } from '../testing/testTools.ts'
+import type { ToolContext } from '../tools/contract.ts'
 import { call, finish } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 
@@ -39,6 +40,29 @@ it('does nothing that a power cut would make it do again, and lets reading steps
   await engine.idle()
   expect(known).toEqual(['executing', 'approved'])
   expect(syncs).toBe(1)
+})
+
+it.each([
+  [
+    'goes on by itself after a press that was only tried',
+    false,
+    { state: 'paused', passingReason: 'restart' },
+  ],
+  ['waits for the user once something went out', true, { state: 'paused', pauseReason: 'recovery_needed' }],
+])('%s', async (_, hasEffect, found) => {
+  const folder = temporaryFolder()
+  const run = (_: unknown, { takesEffect }: ToolContext) => {
+    if (hasEffect) takesEffect?.()
+    return new Promise<never>(() => {})
+  }
+  const tools = [testTool('press', { class: 'input', triesFirst: true, run })]
+  const first = await testEngine({ file: join(folder, '1'), script: [call('press')], tools })
+  const { id } = first.engine.createTask({ intent: 'Press' })
+  const isPressing = () => first.store.findToolCallsByState(['executing'])[0]?.isOnlyTried
+  await expect.poll(isPressing).toBe(!hasEffect)
+  for (const end of ['', '-wal']) copyFileSync(join(folder, `1${end}`), join(folder, `2${end}`))
+  const { store } = await testEngine({ file: join(folder, '2'), script: [call('press')], tools })
+  expect(store.getTask(id)).toMatchObject(found)
 })
 
 it('lets a task go on by itself only once after Velmora ended in the middle of it', async () => {

@@ -1,4 +1,4 @@
-import { closedByRestart, cutByRestart, endedCall } from './calls/callEndings.ts'
+import { CUT_WHILE_TRIED, closedByRestart, cutByRestart, endedCall } from './calls/callEndings.ts'
 import { takeBack } from './calls/takeBack.ts'
 import { because } from './causeWords.ts'
 import type { EngineContext } from './EngineContext.ts'
@@ -44,7 +44,8 @@ function settleExecutingCalls(engine: EngineContext): ReadonlySet<string> {
   const endedAt = engine.nowIso()
   for (const call of engine.store.findToolCallsByState(['executing'])) {
     // The tools of connections are attached later, so what they do is not known here.
-    const ending = cutByRestart(engine.registry.resolve(call.tool)?.tool.readOnly === true)
+    const isReading = engine.registry.resolve(call.tool)?.tool.readOnly === true
+    const ending = call.isOnlyTried ? CUT_WHILE_TRIED : cutByRestart(isReading)
     engine.updateCall(call.id, endedCall(call.id, ending, endedAt))
     if (ending.state === 'uncertain') uncertain.add(call.taskId)
   }

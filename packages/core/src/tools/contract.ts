@@ -121,6 +121,8 @@ export interface ToolDescriptor {
   resources?(input: ToolInput): readonly string[]
   /** What it works on is gone once Velmora ends, and any question about it is in vain. */
   readonly lapses?: true
+  /** What nobody was asked about is only tried, and changes nothing before the tool calls `takesEffect`. */
+  readonly triesFirst?: true
   /** Set on the tools of a connection: only agents that hold that connection are offered them. */
   readonly connectionId?: string
 }
@@ -142,6 +144,8 @@ export interface ToolContext extends ClassifyContext {
   readonly stopped?: AbortSignal
   /** Waits for what the task's other steps have put off. Gives what never happened, or what is to be asked. */
   finish?(): Promise<string | LateDeed | undefined>
+  /** Records that from here on the call may change something. Throws where that can't be saved: then it mustn't. */
+  takesEffect?(): void
   /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
   isAtWork?(): void
   /**

@@ -74,6 +74,8 @@ export interface ToolCall {
   readonly passedOn?: true
   /** The site that showed the result, if the user was signed in there. */
   readonly signedInOn?: string
+  /** While it runs: its tool hasn't let anything out yet that may change something. */
+  readonly isOnlyTried?: boolean
   readonly verification: CallVerification | null
   readonly startedAt: string | null
   readonly endedAt: string | null

@@ -52,6 +52,11 @@ export async function executeCall(
     versionSeen: (path: string) => versionSeen(engine, task, path),
     hiddenBefore: () => hiddenBefore(engine, task),
     room: () => taskRoom(engine, engine.modelFor(agent), task),
+    takesEffect: () => {
+      if (isOver || !engine.mustCall(call.id).isOnlyTried) return
+      engine.updateCall(call.id, { isOnlyTried: false })
+      engine.store.sync()
+    },
     isAtWork: () => limit.extend(LONGEST_MS - (engine.awake.now() - begunAt)),
     log: (message: string) => {
       if (isOver) return
@@ -91,9 +96,16 @@ export async function executeCall(
   }
 }
 
-/** From here on the call may take effect, whatever happens to this process. */
-export function markStarted(engine: EngineContext, { task, call, action, resources }: JudgedCall): void {
-  engine.updateCall(call.id, { state: 'executing', attempt: call.attempt + 1, startedAt: engine.nowIso() })
+/** From here on the call may take effect, whatever happens to this process, unless it is only tried. */
+export function markStarted(engine: EngineContext, judged: JudgedCall): void {
+  const { task, call, tool, action, resources } = judged
+  const isOnlyTried = tool.triesFirst === true && call.approvalId === null && !action.consequential
+  engine.updateCall(call.id, {
+    state: 'executing',
+    attempt: call.attempt + 1,
+    startedAt: engine.nowIso(),
+    ...((isOnlyTried || call.isOnlyTried) && { isOnlyTried }),
+  })
   engine.event(task.id, 'tool.started', {
     toolCallId: call.id,
     tool: call.tool,
