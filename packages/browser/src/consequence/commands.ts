@@ -181,9 +181,10 @@ const ROWS: readonly Row[] = [
   {
     cls: 'communicate',
     ...WRITES,
-    words: 'change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
+    spoken: 'changes',
+    words:
+      'copy, change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
   },
-  { cls: 'communicate', ...WRITES, spoken: 'copies', words: 'copy' },
   { cls: 'communicate', ...WRITES, sent: 'keeps', words: 'put, write, store' },
   {
     cls: 'communicate',
