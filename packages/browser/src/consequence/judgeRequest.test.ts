@@ -225,6 +225,12 @@ it('lets a connection sign in by itself, but not with what was typed', () => {
   expect([false, true].map(harmless)).toEqual([true, false])
 })
 
+it('lets a page say over a connection which part of it is open, and nothing else that opens', () => {
+  const request = { method: '', url: '', kind: 'message', body: '42["open",2]' }
+  const harmless = (more: object) => judgeRequest(request, SHOP, { ...PRESS, ...more }) === HARMLESS
+  expect([{ tells: 'open' }, {}].map(harmless)).toEqual([true, false])
+})
+
 it('knows services that only count, except on their own pages', () => {
   const isRead = (url: string, page: PageState = SHOP) =>
     judgeRequest({ method: 'POST', url, kind: 'fetch', body: '{}' }, page, PRESS) === HARMLESS
