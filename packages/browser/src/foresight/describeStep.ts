@@ -26,7 +26,7 @@ import { isOfOtherForm, isOfSameForm } from './formAround.ts'
 import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { atGlance, BETWEEN, hasSum, isTotal, shortened } from './ownWords.ts'
-import { menuOf, openIn, titleOf } from './pageTitle.ts'
+import { menuOf, nameOfLinkHere, openIn, titleOf } from './pageTitle.ts'
 import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
 import { totalOf } from './totalOf.ts'
@@ -145,7 +145,10 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && openerOf(opening)
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
-  const title = titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) || titleAt(pressed)
+  const title =
+    titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
+    titleAt(pressed) ||
+    nameOfLinkHere(reading)
   return { asked, reading, part, fields, sent, taken, led, hasThing, selected, title }
 }
 

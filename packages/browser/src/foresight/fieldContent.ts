@@ -11,6 +11,7 @@ import {
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
+import { columnAbove } from './columnAbove.ts'
 
 export const MAX_LABEL = 80
 
@@ -218,7 +219,9 @@ export function labelOfField(field: SnapshotElement): string {
   const own = FORMAT.test(name) || holdsChips(field) ? '' : name
   let label =
     (own && place?.row && isInEachRow(field) && !isSaidBy(own, place.row) ? `${place.row}: ${own}` : own) ||
-    (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : headOfRow(field))
+    (place?.column
+      ? [place.row, place.column].filter(Boolean).join(': ')
+      : headOfRow(field) || columnAbove(field))
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent

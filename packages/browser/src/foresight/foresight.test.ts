@@ -4,6 +4,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
+import { NO_FACTS } from '../session/pageFacts.ts'
 import { type AskedStep, describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { withUnnamed } from './unnamed.ts'
@@ -124,6 +125,37 @@ ${rows.join('\n')}
   const field = { ...readingOf('- textbox [form=0] [ref=e9]').elements.get('e9') } as SnapshotElement
   const taken = [{ told: 'hat size', field, by: 'e8', list: 'e7' }]
   expect(told({ taken })).toEqual(['Page: Members', 'Taken out: hat size', 'Ticked: email: Empty'])
+})
+
+it('names the account and the columns of a new payment where only links and places tell them', () => {
+  const heads = ['Date', 'Payee', 'Notes', 'Payment', 'Deposit'].map(
+    (head, index) => `      - button "${head}" [box=${240 + 200 * index},153,60,26]`,
+  )
+  const reading = readingOf(
+    `- generic:
+  - link "Savings 1,613.72":
+    - /url: /accounts/7
+    - generic:
+      - generic: Savings
+      - generic: 1,613.72
+  - generic [box=240,150,1000,102]:
+    - generic [box=240,150,1000,32]:
+${heads.join('\n')}
+    - generic [box=240,182,1000,70]:
+      - generic [box=240,182,1000,32]:
+        - generic [box=240,182,200,32]: 01/01/2027
+        - generic [box=440,182,200,32]: Kroger
+        - generic [box=640,182,200,32]: Categorize
+        - textbox [ref=e2] [box=840,182,200,32]: "23.40"
+      - generic [box=240,219,1000,26]:
+        - button "Add" [ref=e1]`,
+    { ...NO_FACTS, address: 'https://money.example/accounts/7' },
+  )
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told.slice(0, 2).map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Page: Savings',
+    'Payment: 23.40',
+  ])
 })
 
 it('names the page where a menu alone has the button, and nothing else that the menu offers', () => {

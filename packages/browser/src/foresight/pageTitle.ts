@@ -1,5 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rows.ts'
 import {
   elementsAround,
@@ -46,6 +47,20 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : titles.at(-1)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
   return title ? labelOf(title) || shownText(title, 200) : ''
+}
+
+/** Where a page has no heading, its own menu tells what it is: "Savings 1,613.72", which leads to where it is. */
+export function nameOfLinkHere({ root, address }: PageReading): string {
+  const leadsHere = ({ role, url }: SnapshotElement) => {
+    if (role !== 'link' || !url || !URL.canParse(url, address)) return false
+    const { href, pathname, hash } = new URL(url, address)
+    return href === address && (pathname !== '/' || hash !== '')
+  }
+  const link = [...elementsIn(root)].find(leadsHere)
+  // Numbers beside the name go up and down.
+  const texts = link ? [link, ...elementsIn(link)].flatMap(({ content }) => content) : []
+  const name = texts.find(text => typeof text === 'string' && /\p{L}/u.test(text))
+  return typeof name === 'string' ? withoutIcons(name) : link ? labelOf(link) : ''
 }
 
 const PARTING = /\s+(?:[-–—|‹›«»·•]|::)\s+/
