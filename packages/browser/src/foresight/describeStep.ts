@@ -7,6 +7,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isOnOrOff,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -20,14 +21,24 @@ import type { TakenRow } from '../session/TakenRow.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
-import { earlierEntries } from './earlierEntries.ts'
-import { contentOf, isChecked, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
-import { isOfOtherForm, isOfSameForm } from './formAround.ts'
-import { ALSO_SELECTED, belongsTo, deedOf, labelOfThing, leadingTo, openerOf, SAYS } from './openedFrom.ts'
+import { earlierEntries, isAmong } from './earlierEntries.ts'
+import { contentOf, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
+import { formAround, isOfOtherForm, isOfSameForm } from './formAround.ts'
+import {
+  ALSO_SELECTED,
+  belongsTo,
+  deedOf,
+  labelOfThing,
+  leadingTo,
+  NEXT_TO,
+  openerOf,
+  SAYS,
+} from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
-import { atGlance, BETWEEN, hasSum, isTotal, shortened } from './ownWords.ts'
-import { menuOf, nameOfLinkHere, openIn, titleOf } from './pageTitle.ts'
+import { atGlance, BETWEEN, hasSum, isTotal, lastTotals, shortened } from './ownWords.ts'
+import { dialogTitle, menuOf, nameOfLinkHere, openIn, titleOf } from './pageTitle.ts'
 import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
+import { isChanged, isOn, sentBoxes } from './sentBoxes.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
 import { totalOf } from './totalOf.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
@@ -88,6 +99,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const entered = [...earlier.filter(isPlain), ...given]
   return [
     ...deedIn(scene),
+    ...dialogIn(scene),
     ...hintOf(pressed, reading.hints),
     ...(isPageFirst ? name : []),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
@@ -109,8 +121,8 @@ interface Scene {
   readonly asked: AskedStep & { readonly pressed: SnapshotElement }
   readonly reading: PageReading
   readonly part: OwnPart
-  /** The fields that the step sends. */
-  readonly fields: readonly SnapshotElement[]
+  /** What can be ticked or switched on, and goes with the step. */
+  readonly boxes: readonly SnapshotElement[]
   readonly sent: SentFields
   /** The rows that were taken out of its form. */
   readonly taken: readonly string[]
@@ -129,11 +141,17 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const opened = opening && belongsTo(opening, way) ? opening.part : undefined
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
-  const isSent = (field: SnapshotElement) =>
-    FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
-  const fields = part.kind === 'section' ? [] : part.elements.filter(isSent)
+  const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
+  const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
+  const fields = inForm.filter(({ role }) => FIELD_ROLES.has(role))
+  const isDone = part.kind === 'row' || part.kind === 'dialog' || part.beside !== undefined
+  // Of a page without forms, only what was changed there tells what is saved.
+  const others = isDone
+    ? []
+    : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
+  const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
-  const sent = sentFields(fields, entries, reading, taken.length > 0)
+  const sent = sentFields(fields, entries, reading, taken.length > 0 || boxes.some(isChanged))
   // The nearest comes first: only where that says nothing, another page is about what led to it.
   const isSilent = part.lines.length === 0 && sent.entered.length === 0
   const isRow = part.kind === 'row' && part.lines.length > 0
@@ -149,7 +167,7 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
     titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
     titleAt(pressed) ||
     nameOfLinkHere(reading)
-  return { asked, reading, part, fields, sent, taken, led, hasThing, selected, title }
+  return { asked, reading, part, boxes, sent, taken, led, hasThing, selected, title }
 }
 
 /** What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields. */
@@ -176,6 +194,13 @@ function deedIn({ asked, part, led }: Scene): Details {
   // "Confirm" and "Submit" say of many things that they are done.
   const isTold = said.flatMap(consequenceOfLabel).some(({ cls }) => cls !== 'communicate')
   return isTold ? [] : deedOf(opening.press).filter(isDeed)
+}
+
+/** What a dialog is called that stands before a page, of which the card names the title. "OK" alone says nothing. */
+function dialogIn({ asked: { pressed }, part, title }: Scene): Details {
+  if (part.kind !== 'dialog' || asksIn(part)) return []
+  const name = dialogTitle(pressed)
+  return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
 }
 
 /** "With selected…" */
@@ -212,7 +237,7 @@ function isWrittenIn(row: SnapshotElement): boolean {
 /** What the step is done to, as far as its own part of the page shows it. */
 function thingIn(scene: Scene): Details {
   const { asked, part, selected } = scene
-  const { pressed, opensMenu } = asked
+  const { pressed } = asked
   return [
     ...detail('Menu', menuOf(pressed)),
     ...rowIn(scene),
@@ -220,9 +245,35 @@ function thingIn(scene: Scene): Details {
     ...(part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
-    ...detail('Next to', opensMenu ? '' : atGlance(part.beside ?? '')),
+    ...detail(NEXT_TO, atGlance(part.beside ?? '')),
     ...detail('Open now', openNow(scene)),
+    ...standingAround(scene),
   ]
+}
+
+/** Enough to tell one thing from others. */
+const MAX_STANDING = 2
+
+/** What a link in a form is about, such as "Delete" below what one edits: its fields say it, though it sends none of them. */
+function standingAround({ asked, reading, part, hasThing, selected }: Scene): Details {
+  const { pressed, opensMenu, entries = [] } = asked
+  if (part.kind !== 'section' || pressed.role !== 'link' || opensMenu || hasThing || selected.length > 0)
+    return []
+  const isStanding = (field: SnapshotElement) =>
+    isEditable(field) &&
+    !isHidden(field) &&
+    !isTool(field) &&
+    !isSearchField(field) &&
+    contentOf(field) !== ''
+  const form = isTool(pressed) ? undefined : formAround(pressed, isStanding)
+  const fields = form ? [...elementsIn(form)].filter(isStanding) : []
+  const { entered, standing } = sentFields(fields, entries, reading, false)
+  return [
+    ...standing,
+    ...entered.filter(({ value }) => !entries.some(entry => isAmong([value], entry.value))),
+  ]
+    .filter(({ value }) => !value.includes('\n'))
+    .slice(0, MAX_STANDING)
 }
 
 function openNow({ reading, part, hasThing, selected, title }: Scene): string {
@@ -233,23 +284,23 @@ function openNow({ reading, part, hasThing, selected, title }: Scene): string {
 
 /** What was entered and chosen for the step, and what it costs. */
 function givenIn(scene: Scene): Details {
-  const { asked, reading, part, fields, sent, taken } = scene
+  const { asked, reading, part, boxes, sent, taken, selected } = scene
   const { pressed, isPurchase, opensMenu } = asked
   const isRow = part.kind === 'row'
   const isPriced =
     part.lines.some(isRow ? hasSum : isTotal) ||
     sent.entered.some(({ label, value }) => isTotal(`${label}: ${value}`))
-  const boxes = fields.filter(field => isChecked(field) && (isRow || !isInSelectedRow(field)))
+  // With rows selected, a tick that was taken away only chose among them.
+  const isTold = (box: SnapshotElement) => isRow || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
+  const ticked = sentBoxes(boxes.filter(isTold), sent.hasNew)
   const showsChoice = part.kind !== 'section' && !opensMenu
   return [
     ...(isPurchase && !isPriced
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
       : []),
     ...detail('Taken out', taken.join('\n')),
-    // The rest may have stood there already.
-    ...detail('No longer ticked', untickedFor(scene).map(labelOfBox).join(', ')),
-    ...sent.entered,
-    ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
+    // The fields may have held the same before.
+    ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
     ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
   ]
@@ -261,27 +312,6 @@ function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnP
   return taken
     .filter(({ field, list }) => isOfSameForm(field, pressed) || isHere(list))
     .map(({ told }) => told)
-}
-
-/**
- * The boxes of the button's form or dialog that a press before took the tick from. With rows selected, that only chose among
- * them.
- */
-function untickedFor({ asked, reading, part, selected }: Scene): readonly SnapshotElement[] {
-  const { pressed, lastPressed, opensMenu } = asked
-  if (opensMenu || selected.length > 0) return []
-  const inside = new Set(part.kind === 'dialog' ? part.elements : [])
-  // A hint that shows since gives a box another name, and with that another reference.
-  const isIt = (each: SnapshotElement, box: SnapshotElement) =>
-    each.ref === box.ref || (isTicked(each) && isAtPlaceOf(each, box))
-  // Of one that isn't ticked now, only the press tells the form.
-  const whenTicked = (box: SnapshotElement) =>
-    lastPressed?.(
-      each =>
-        isIt(each, box) && each.flags.includes('checked') && (inside.has(box) || isOfSameForm(each, pressed)),
-    )
-  const boxes = [...reading.elements.values()].filter(each => isTicked(each) && each.role !== 'radio')
-  return boxes.flatMap(each => (isChecked(each) ? [] : (whenTicked(each) ?? [])))
 }
 
 /** Whether the page says anything there that has to do with the step, and isn't told yet. */
@@ -312,10 +342,10 @@ function wordsOf({ asked, part, sent, title }: Scene): Details {
   const isAsked = asksIn(part)
   const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
   // What parts a form says nothing: "Details", "Status".
-  const isTelling = (line: string) => isAsked || (line !== title && !(isForm && isHarmlessName(line)))
+  const names = isAsked ? [] : [title, dialogTitle(pressed)]
+  const isTelling = (line: string) => !names.includes(line) && !(isForm && isHarmlessName(line))
   const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
-  const isFirst = isPurchase ? isTotal : isAsked ? isQuestion : () => false
-  const first = lines.filter(isFirst)
+  const first = isPurchase ? lastTotals(lines) : lines.filter(each => isAsked && isQuestion(each))
   const label = isPurchase ? 'The page’s total' : 'The page asks'
   // "Visible to: everyone" comes before what is only called something.
   const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
@@ -355,7 +385,7 @@ function chosenIn({ elements }: OwnPart, looks: readonly string[]): readonly str
     const { role, flags } = element
     if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
     if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
-      return role !== 'tab' && role !== 'row'
+      return role !== 'tab' && role !== 'row' && !isOnOrOff(element)
     return isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
   }
   return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))

@@ -105,6 +105,9 @@ export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
   const place = placeInTable(box)
   if (!place) return name || textBehind(box) || labelOfField(box)
+  // Many a box is called all that its row says.
+  const isCalledLikeRow = place.row !== '' && name.startsWith(`${place.row} `)
+  if (isCalledLikeRow) return place.row
   return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
 }
 
@@ -231,7 +234,8 @@ export function labelOfField(field: SnapshotElement): string {
     const last = before.findLastIndex(part => typeof part !== 'string' && isAnothers(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
-      if (part.role === 'listitem') return ''
+      // A hint that only shows under the mouse names at most the field right beside it.
+      if (part.role === 'listitem' || (each !== start && isHintOnly(part))) return ''
       // The name may be a link to what it means, in a row of its own.
       const said = withoutDrawnSigns(labelOf(part) || (part.role === 'row' ? shownText(part) : ''))
       // "To:" may open the address book, and what isn't quite a button a menu.
@@ -258,6 +262,10 @@ function isInEachRow(field: SnapshotElement): boolean {
   const has = (each: SnapshotElement) =>
     [...elementsIn(each)].some(({ role, name }) => role === field.role && name === field.name)
   return rows.some(each => each !== row && has(each))
+}
+
+function isHintOnly({ role, content }: SnapshotElement): boolean {
+  return role === 'generic' && content.length === 0
 }
 
 /** Many a form is a table with the name of each field in the head of its row. */

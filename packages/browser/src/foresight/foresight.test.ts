@@ -119,7 +119,7 @@ ${rows.join('\n')}
   - button "Save" [form=0] [ref=e1]`
   const entries = [{ label: 'Length', value: '85', ref: 'e15' }]
   const told = (more: Partial<AskedStep>) => read(table, more).slice(0, 3)
-  expect(told({ entries })).toEqual(['Page: Members', 'fee: Length: 85', 'Ticked: email: Empty'])
+  expect(told({ entries })).toEqual(['Page: Members', 'fee: Length: 85', 'Still ticked: email: Empty'])
   const renamed = [{ label: 'Column', value: 'fee', ref: 'e35', before: 'price' }]
   expect(told({ entries: renamed })[1]).toBe('price: Column: fee')
   const field = { ...readingOf('- textbox [form=0] [ref=e9]').elements.get('e9') } as SnapshotElement
@@ -423,11 +423,7 @@ it('tells once what is switched on', () => {
     - text: Stock
     - switch "Sell more than there is"
   - button "Update" [ref=e1]`
-  expect(read(product)).toEqual([
-    'Price: 25.00',
-    'Chosen: For sale',
-    'The page says: Stock\nSell more than there is',
-  ])
+  expect(read(product)).toEqual(['Price: 25.00', 'Switched on: For sale', 'The page says: Stock'])
 })
 
 it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
@@ -1054,22 +1050,126 @@ ${facts.map(fact => `    - paragraph: ${fact}`).join('\n')}
   )
 })
 
-it('tells which tick was taken away', () => {
-  const settings = (state: string) =>
-    readingOf(`- main:
+it('tells what was ticked and what no longer is, before what stood so, and takes settings for no selection', () => {
+  const settings = (codes: string, maps: string) => `- main:
   - heading "Plugins" [level=1]
-  - checkbox "Codes" [ref=e2]${state}
-  - checkbox "Maps" [ref=e3]
-  - button "Save" [form=0] [ref=e1]`)
-  const box = settings(' [checked] [form=0]').elements.get('e2')
-  const now = settings('')
-  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
-  const lastPressed = (isMeant: (element: SnapshotElement) => boolean) =>
-    box && isMeant(box) ? box : undefined
-  expect(describeStep({ ...asked, lastPressed }, now)).toContainEqual({
-    label: 'No longer ticked',
-    value: 'Codes',
-  })
+  - table:
+    - row:
+      - checkbox "Codes" [ref=e2]${codes} [box=1,1,9,9]
+      - cell "Codes"
+    - row:
+      - checkbox "Maps" [ref=e3]${maps}
+      - cell "Maps"
+  - switch "Private" [checked] [ref=e4]
+  - button "Save" [ref=e1]`
+  const chain = new PressChain()
+  const look = (codes: string, maps: string) => {
+    const facts = { ...NO_FACTS, preset: ['1,1,9,9'] }
+    const reading = readingOf(settings(codes, maps), facts, chain.boxesOn(''))
+    chain.see(reading)
+    const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }
+    return describeStep(asked, reading).map(({ label, value }) => `${label}: ${value}`)
+  }
+  look(' [checked]', '')
+  const [page, ticked, gone] = ['Page: Plugins', 'Ticked: Maps', 'No longer ticked: Codes']
+  expect(look('', ' [checked]').slice(0, 3)).toEqual([page, ticked, gone])
+  chain.sent(undefined, ({ name }) => name === 'Codes')
+  expect(look('', ' [checked]').slice(0, 2)).toEqual([page, ticked])
+  expect(look('', ' [checked]')).not.toContain(gone)
+})
+
+const NOTE = `- main:
+  - heading "Order 35" [level=1]
+  - generic:
+    - text: History
+    - generic:
+      - generic "Collapse"
+      - generic:
+        - generic:
+          - textbox: Call Ann first
+          - button "Add a note" [ref=e1]
+        - generic:
+          - checkbox "Only for us" [checked]
+          - generic [cursor=pointer]: Only for us
+          - text: Customers don’t see it
+    - button "Details"`
+const ORDER = `- main:
+  - heading "Order 35" [level=1]
+${'  - paragraph: Paid orders are sent on Monday.\n'.repeat(8)}  - table:
+    - row:
+      - cell "Subtotal"
+      - cell:
+        - text: 135,80 €
+        - generic "Net": 113,17 €
+    - row:
+      - cell "Total"
+      - cell:
+        - text: 141,70 €
+        - generic "Net": 119,07 €
+  - button "Take the payment" [ref=e1]`
+const LINKS = ['Lake', 'School'].map(
+  (name, index) => `  - listitem:
+    - heading "${name}"
+    - link:
+      - /url: /show/${name}
+      - generic "Permalink": 1${index} May ·
+      - text: permalink
+    - link "Delete"${index ? ' [ref=e1]' : ''}:
+      - /url: /delete/${name}`,
+)
+const EDITED = `- main:
+  - heading "Edit a link" [level=2]
+  - textbox "Address": /lake
+  - textbox "Title": Lake
+  - textbox "Search"
+  - link "Delete" [ref=e1]:
+    - /url: /delete/7`
+
+it.each([
+  [
+    'what is ticked beside a note',
+    NOTE,
+    ['Page: Order 35', 'History: Call Ann first', 'Ticked: Only for us'],
+  ],
+  ['a row without what all rows say', `- list:\n${LINKS.join('\n')}`, ['Which one: School · 11 May']],
+  [
+    'what a link deletes that stands in its form',
+    EDITED,
+    ['Page: Edit a link', 'Address: /lake', 'Title: Lake'],
+  ],
+])('tells %s', (_, outline, told) => {
+  expect(read(outline).slice(0, told.length)).toEqual(told)
+})
+
+it('tells one total, and what the other number beside it is', () => {
+  expect(read(ORDER, { isPurchase: true })).toContain('The page’s total: Total · 141,70 € · Net: 119,07 €')
+})
+
+it.each([
+  [
+    'menu',
+    '- menu [ref=e7]:\n  - button "Delete" [ref=e1]',
+    ['Page: Order 35', 'Next to: Refund 3 · 73,80 €'],
+  ],
+  [
+    'dialog',
+    '- dialog "Settle the refund" [ref=e7]:\n  - textbox "Number" [ref=e8]: R-1\n  - button "OK" [ref=e1]',
+    ['Dialog: Settle the refund', 'Page: Order 35', 'Next to: Refund 3 · 73,80 €', 'Number: R-1'],
+  ],
+])('tells beside what the button stands that opened a %s', (_, opened, told) => {
+  const order = `- main [ref=e2]:
+  - heading "Order 35" [level=1] [ref=e3]
+${'  - paragraph: Paid orders are sent on Monday.\n'.repeat(8)}  - generic [ref=e4]:
+    - text: Refund 3
+    - text: 73,80 €
+    - button "…" [ref=e5]`
+  const [before, after] = [readingOf(order), readingOf(`${order}\n${opened}`)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e5'), before)
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual(told)
 })
 
 /** A program that shares folders, with several panels of the same rank and a dialog to change one of them. */
@@ -1129,12 +1229,12 @@ ${['Laptop', 'Phone', 'Server'].map((name, index) => row(name, `e1${index}`, sta
   const chain = new PressChain()
   const before = readingOf(dialog(['', '', ' [checked]']))
   chain.press(before.elements.get('e12'), before)
-  const now = readingOf(dialog([' [checked]', ' [checked]']))
+  const now = readingOf(dialog([' [checked]', ' [checked]']), NO_FACTS, chain.boxesOn(''))
   const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
   const told = describeStep({ ...asked, lastPressed: isMeant => chain.lastPressed(isMeant) }, now)
   expect(told.slice(0, 3)).toEqual([
     { label: 'Page', value: 'Edit folder (Songs)' },
-    { label: 'No longer ticked', value: 'Server' },
     { label: 'Ticked', value: 'Laptop, Phone' },
+    { label: 'No longer ticked', value: 'Server' },
   ])
 })

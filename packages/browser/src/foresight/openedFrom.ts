@@ -13,6 +13,7 @@ import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing } from './controls.ts'
 import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
+import { hasSum } from './ownWords.ts'
 import { selectedAround, selectedBeside } from './selectedRows.ts'
 
 /**
@@ -45,8 +46,10 @@ export function leadingTo(
   const selected = detail('Selected', selectedAround(selects ? part : element, true))
   // What a menu does, it does with what its button belongs to.
   const isMenu = !selects && isPlain(part)
-  if (!isMenu || selected.length > 0) return selected
-  return describe({ ...asked, entries: [], opensMenu: true }, reading).filter(({ label }) => label !== 'Hint')
+  if (selects || selected.length > 0) return selected
+  const told = describe({ ...asked, entries: [], opensMenu: true }, reading)
+  // Of what a dialog is about, the sum beside its button tells the most.
+  return told.filter(({ label, value }) => (isMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)))
 }
 
 /** As many lines as are read at a glance. */
@@ -80,6 +83,9 @@ function isPlain(part: SnapshotElement): boolean {
 export const ALSO_SELECTED = 'May be meant, too'
 
 export const SAYS = 'The page says'
+
+/** What stands right beside a button, of a page that says much. */
+export const NEXT_TO = 'Next to'
 
 /** What a button works on that opens a menu, a dialog or a bar: its row, or the name that it has itself. */
 interface Thing {

@@ -114,12 +114,12 @@ function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): O
   const elements = [...elementsIn(element)]
   const isToldByField = toldByFields(elements)
   const help = kind === 'section' ? new Set<string>() : new Set(helpIn(element, elements))
-  // They are told with what else is chosen there.
-  const isOn = ({ role, flags }: SnapshotElement) => role === 'switch' && flags.includes('checked')
+  // They are told with what else is chosen there, and what is off says nothing.
+  const isSwitch = ({ role }: SnapshotElement) => role === 'switch'
   const chosen = kind === 'section' ? [] : elements
   const ticked = chosen.filter(isChecked).map(labelOfBox)
   // "voice: tenor"
-  const names = new Set([...chosen.filter(isOn).map(labelOf), ...ticked, ...ticked.flatMap(partsOf)])
+  const names = new Set([...chosen.filter(isSwitch).map(labelOf), ...ticked, ...ticked.flatMap(partsOf)])
   const isTold = (text: string) => isToldByField(text) || names.has(text) || help.has(text)
   return { kind, lines: withoutEmptyHeads(linesIn(element, { isOut, isTold }), elements), elements }
 }

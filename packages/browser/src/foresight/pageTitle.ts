@@ -14,11 +14,7 @@ import { levelOf, rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
-  const dialog = [...elementsAround(pressed)].find(isDialog)
-  if (dialog) {
-    const heading = [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
-    return withoutIcons(dialog.name || (heading?.name ?? ''))
-  }
+  if ([...elementsAround(pressed)].some(isDialog)) return dialogTitle(pressed)
   const frame = frameOf(pressed)
   const isOfRow = rowsWithButtons()
   // Others write what stands in a mail.
@@ -61,6 +57,14 @@ export function nameOfLinkHere({ root, address }: PageReading): string {
   const texts = link ? [link, ...elementsIn(link)].flatMap(({ content }) => content) : []
   const name = texts.find(text => typeof text === 'string' && /\p{L}/u.test(text))
   return typeof name === 'string' ? withoutIcons(name) : link ? labelOf(link) : ''
+}
+
+/** Empty where an element stands in no dialog, or the dialog has no name. */
+export function dialogTitle(element: SnapshotElement): string {
+  const dialog = [...elementsAround(element)].find(isDialog)
+  const heading =
+    dialog && [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
+  return withoutIcons(dialog?.name || (heading?.name ?? ''))
 }
 
 const PARTING = /\s+(?:[-–—|‹›«»·•]|::)\s+/

@@ -67,9 +67,12 @@ const KNOWN = new WeakMap<SnapshotElement, ReadonlySet<SnapshotElement>>()
 function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
   const known = KNOWN.get(page)
   if (known) return known
-  const selected = [...elementsIn(page)].flatMap(each => {
+  const elements = [...elementsIn(page)]
+  // Boxes of which some came ticked are settings.
+  const isSetting = elements.some(each => each.flags.includes('preset') && rowOfBox(each) !== undefined)
+  const selected = elements.flatMap(each => {
     if (isRow(each) && each.flags.includes('selected')) return each
-    return isChecked(each) ? (rowOfBox(each) ?? []) : []
+    return isChecked(each) && !isSetting ? (rowOfBox(each) ?? []) : []
   })
   const rows = new Set(selected)
   KNOWN.set(page, rows)

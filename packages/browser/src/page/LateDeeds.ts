@@ -8,7 +8,7 @@ import { type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
 import { isReadIn } from '../trial/carriedBy.ts'
 import { LAST_PATIENCE_MS, REST_A_MOMENT, TAKE_BACK_MORE, takeBackScript } from '../trial/gateScripts.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
-import { isToldBy } from './isToldBy.ts'
+import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { PressedPage } from './Presses.ts'
 import { LOOK, readAgain } from './readPage.ts'
 
@@ -89,7 +89,8 @@ export class LateDeeds {
     const isSent = wanted.length > 0 && (await door.release({ wanted }))
     if (!isSent) return void news.add('gaveUp', step)
     session.chain.askedAbout()
-    session.chain.sent(isToldBy((step && questions.get(step)?.details) ?? []))
+    const told = (step && questions.get(step)?.details) ?? []
+    session.chain.sent(isToldBy(told), isBoxToldBy(told))
     await this.#runs(signal)(REST_A_MOMENT)
     await readAgain(this.#page, signal)
   }

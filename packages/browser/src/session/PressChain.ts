@@ -2,7 +2,7 @@ import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
-import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
@@ -60,6 +60,8 @@ export class PressChain {
   #taken: readonly TakenRow[] = []
   #seen: PageReading | undefined
   #isSeenSince = false
+  /** What can be on or off on the page, as it was read last. */
+  #boxes: ReadonlyMap<string, SnapshotElement> = new Map()
 
   /** The last press. A dialog of the browser's own asks about it. */
   last(): Press | undefined {
@@ -144,10 +146,25 @@ export class PressChain {
     this.#taken = this.#taken.filter(({ by }) => by !== last.element?.ref)
   }
 
-  /** Something that the user agreed to went out, and these entries with it. Its page may ask once more before it does it. */
-  sent(isMeant: (entry: KnownEntry) => boolean = () => true): void {
+  /**
+   * Something that the user agreed to went out, and these entries and boxes with it. Its page may ask once more before it
+   * does it.
+   */
+  sent(
+    isMeant: (entry: KnownEntry) => boolean = () => true,
+    isBoxMeant: (box: SnapshotElement) => boolean = () => true,
+  ): void {
     this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
+    const settled = [...this.#boxes].map(
+      ([ref, box]) => [ref, isBoxMeant(box) ? asItStands(box) : box] as const,
+    )
+    this.#boxes = new Map(settled)
+  }
+
+  /** The boxes of a document that tell how they stood before anybody changed them; nothing if it is a new one. */
+  boxesOn(document: string): ReadonlyMap<string, SnapshotElement> | undefined {
+    return this.#seen?.document === document ? this.#boxes : undefined
   }
 
   /** The page as it is now. Whatever shows another thing begins a new chain. */
@@ -155,6 +172,7 @@ export class PressChain {
     const [before, last] = [this.#seen, this.last()]
     this.#seen = reading
     this.#isSeenSince = true
+    if (before !== reading) this.#noteBoxes(reading, before)
     if (!before || before === reading) return
     const isOther = reading.document !== before.document
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
@@ -170,6 +188,12 @@ export class PressChain {
     // What was entered in a dialog goes with it when that is left.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
     if (last?.leaves) this.entered.leave(isLeft)
+  }
+
+  /** What doesn't show for a while, as on another tab of a form, comes back as it was. */
+  #noteBoxes({ document, elements }: PageReading, before: PageReading | undefined): void {
+    const known = before?.document === document ? this.#boxes : []
+    this.#boxes = new Map([...known, ...[...elements].filter(([, element]) => isOnOrOff(element))])
   }
 
   forget(): void {
@@ -197,13 +221,19 @@ export class PressChain {
     const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
     // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
     const isWritten = [...elementsIn(part)].some(isEditable)
-    const isBeside = ({ element: pressed }: Press) =>
+    const isBeside = ({ element: pressed, isConsequential }: Press) =>
       isWritten
         ? pressed && press.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(press.element)
-        : !pressed || !inside.has(pressed.ref)
+        : !isConsequential && (!pressed || !inside.has(pressed.ref))
     const later = isWholePage ? undefined : this.#presses.slice(first + 1).findLast(isBeside)
     return { press: later ?? press, part, isWholePage }
   }
+}
+
+/** From now on, only what is changed later counts. */
+function asItStands(box: SnapshotElement): SnapshotElement {
+  const others = box.flags.filter(flag => flag !== 'was-checked')
+  return { ...box, flags: box.flags.includes('checked') ? [...others, 'was-checked'] : others }
 }
 
 /** Who signed in has nothing to do with what they do then. */
