@@ -14,13 +14,22 @@ export function isHarmlessMessage(
   { isTyped, tells }: Pick<RequestCause, 'isTyped' | 'tells'>,
 ): boolean {
   if (GREETING.test(message)) return !isTyped
-  const text = message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, '')
-  const said = withoutCount(parseJson(text))
+  const said = saidIn(message)
   const names = commandsIn(said)
   const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said) }
   const isKnown = (name: string) =>
     name === tells || (greets(name) && !isTyped) || isHarmlessCommand(commandWords(name), setting)
   return names.length > 0 && names.every(isKnown)
+}
+
+/** What a message says it is for, each in its words. */
+export function commandsOf(message: string): readonly (readonly string[])[] {
+  return commandsIn(saidIn(message)).map(commandWords)
+}
+
+function saidIn(message: string): Json | undefined {
+  const text = message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, '')
+  return withoutCount(parseJson(text))
 }
 
 /** "subscribe", "room:subscribe" or "auth:perform". */

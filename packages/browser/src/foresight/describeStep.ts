@@ -242,7 +242,7 @@ function thingIn(scene: Scene): Details {
     ...detail('Menu', menuOf(pressed)),
     ...rowIn(scene),
     // A row's own button is about that row, whatever is selected.
-    ...(part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
+    ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
     ...detail(NEXT_TO, atGlance(part.beside ?? '')),

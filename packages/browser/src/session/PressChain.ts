@@ -267,7 +267,13 @@ function nameOf(element: SnapshotElement): string {
 }
 
 function isNext(element: SnapshotElement | undefined): boolean {
-  return element !== undefined && [NEXT, GOES_ON].some(leadsOn => leadsOn(nameOf(element)))
+  return element !== undefined && leadsOn(labelOf(element))
+}
+
+/** "Next", which takes along what was entered. */
+export function leadsOn(label: string): boolean {
+  const name = withoutSigns(normalizeLabel(label))
+  return [NEXT, GOES_ON].some(matches => matches(name))
 }
 
 /** What a press chooses among others, and from which of them: a radio button, or an entry of a list that the page draws. */

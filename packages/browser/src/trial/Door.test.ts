@@ -271,6 +271,23 @@ test.each([
   },
 )
 
+test.each([
+  ['Write', '/notes/save', 'wait'],
+  ['Write', '/notes/check', 'go'],
+  ['Next', '/notes/save', 'go'],
+])(
+  'a harmless name sends what was entered only if it leads on, or nothing says that it is kept: %s, %s',
+  async (name, path, decision) => {
+    const { door, entered, send } = await begin()
+    entered.add([{ label: 'Note', value: 'Water the leeks', ref: 'e1', step: TYPING }])
+    const told = { ...TYPING, id: name, name }
+    await door.press({ step: name, told, trust: 'harmless', page }, async () => {
+      expect(await send(path, { body: '{"note":"Water the leeks"}' })).toBe(decision)
+      return DONE
+    })
+  },
+)
+
 test('has what was shown wait quietly for a "yes" to it, and drops it at any other', async () => {
   const { door, entered, sent, send } = await beginWriting('Water the leeks')
   const save = () => send('/save', { body: 'Water the leeks' })

@@ -1,9 +1,11 @@
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { Entries, KnownEntry, ToldStep } from '../session/Entries.ts'
+import { leadsOn } from '../session/PressChain.ts'
 import { EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
 import { Habits, placeOf } from './Habits.ts'
@@ -481,15 +483,18 @@ export class Door {
 
 /** What may go out unasked while a press is at work. */
 function trustNow(
-  { trust, links }: Press,
-  { kind }: SentRequest,
+  { trust, links, told }: Press,
+  request: SentRequest,
   carried: readonly KnownEntry[],
   others: Caution | undefined,
 ): Trust {
-  const isSavedOnLeaving = links !== undefined && carried.length > 0 && kind !== 'document'
+  const isSavedOnLeaving = links !== undefined && carried.length > 0 && request.kind !== 'document'
+  // "Write" opens a letter, or writes what stands in its dialog.
+  const isWritten = () => carried.some(isUnsettled) && !leadsOn(told?.name ?? '') && saysItWrites(request)
   // The question showed another text.
   const isMore = trust === 'agreed' && carried.some(isUnsettled)
-  return isMore || (trust === 'harmless' && isSavedOnLeaving) ? 'open' : (others?.trust ?? trust)
+  const isSaved = trust === 'harmless' && (isSavedOnLeaving || isWritten())
+  return isMore || isSaved ? 'open' : (others?.trust ?? trust)
 }
 
 function isForSame({ step }: JudgedRequest, others: readonly JudgedRequest[]): boolean {
