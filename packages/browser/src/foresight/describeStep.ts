@@ -14,7 +14,7 @@ import {
 } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import type { Opening, PressChain } from '../session/PressChain.ts'
+import type { Opening, Press, PressChain } from '../session/PressChain.ts'
 import { isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
@@ -60,6 +60,8 @@ export interface AskedStep {
   readonly lastPressed?: PressChain['lastPressed']
   /** What was entered and chosen on the way to it. */
   readonly entries?: readonly KnownEntry[]
+  /** Presses like "Delete" that the page has done nothing for yet. */
+  readonly putOff?: readonly Press[]
   /** The rows that were taken out of forms on the way to it. */
   readonly taken?: readonly TakenRow[]
 }
@@ -298,12 +300,29 @@ function givenIn(scene: Scene): Details {
     ...(isPurchase && !isPriced
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
       : []),
+    ...putOffIn(scene),
     ...detail('Taken out', taken.join('\n')),
     // The fields may have held the same before.
     ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
     ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
   ]
+}
+
+/** What a page may do only now that it is saved, each with its thing. */
+function putOffIn({ asked, part }: Scene): Details {
+  const { putOff = [], opening, opensMenu, pressed } = asked
+  if (opensMenu) return []
+  const leading = new Set<SnapshotElement | undefined>([pressed])
+  for (let each = opening; each; each = each.press.opening) leading.add(each.press.element)
+  const lines = putOff.flatMap(({ element, reading, opening, entries }) => {
+    if (!element || leading.has(element)) return []
+    const step = { pressed: element, isPurchase: false, isKey: false, opening, entries }
+    const [thing] = describeStep(step, reading).filter(({ label }) => !['Page', 'Hint', SAYS].includes(label))
+    return [labelOf(element), ...(thing?.value.split('\n').slice(0, 1) ?? [])].join(': ')
+  })
+  const told = detail('Pressed before', lines.join('\n'))
+  return part.kind === 'form' || part.kind === 'section' ? told : aside(told)
 }
 
 function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly string[] {

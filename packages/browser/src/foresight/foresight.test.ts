@@ -1238,3 +1238,31 @@ ${['Laptop', 'Phone', 'Server'].map((name, index) => row(name, `e1${index}`, sta
     { label: 'No longer ticked', value: 'Server' },
   ])
 })
+
+it('tells what a page deletes only when it is saved, unless that was taken back', () => {
+  const customer = (more = '') => `- main [ref=e2]:
+  - heading "Ann Lee" [level=1] [ref=e3]
+  - textbox "Phone" [ref=e4]: 555 2020
+  - list [ref=e5]:
+    - listitem [ref=e6]:
+      - text: 3 Lake Road
+      - button "Delete" [ref=e7]
+    - listitem [ref=e8]:
+      - text: 9 Hill Street
+      - button "Delete" [ref=e9]
+  - button "Save" [ref=e1]${more}`
+  const now = readingOf(customer())
+  const told = (chain: PressChain) => {
+    const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
+    return describeStep({ ...asked, putOff: chain.putOff() }, now).map(
+      ({ label, value }) => `${label}: ${value}`,
+    )
+  }
+  const chain = new PressChain()
+  chain.press(now.elements.get('e9'), now)
+  expect(told(chain)).toContain('Pressed before: Delete: 9 Hill Street')
+  const dialog = '\n- dialog [ref=e10]:\n  - text: Sure?\n  - button "Cancel" [ref=e11]'
+  const asking = readingOf(customer(dialog))
+  chain.press(asking.elements.get('e11'), asking)
+  expect(told(chain).join()).not.toContain('Pressed before')
+})

@@ -107,6 +107,7 @@ export class LateDeeds {
     // Each step has a question of its own.
     this.#asked = wanted.filter(each => each.step === step)
     session.noteFound(step.id)
+    session.chain.asksAbout(step)
     const { tool, action } = step
     const told = judgedDraft(causeOf(this.#asked), summaryAlone(action), action.targets)
     const question = questions.get(step) ?? { possible: true }

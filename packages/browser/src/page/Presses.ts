@@ -192,6 +192,7 @@ export class Presses {
   /** Has the user asked about what the page now wants to send. */
   #ask({ ctx }: Step, trust: Trust, asked: Omit<HeldStep, 'toolCallId'>): ToolResult {
     this.#door.hold({ toolCallId: ctx.toolCallId, ...asked })
+    this.#session.chain.asksAbout(this.#last)
     // Whoever has agreed to the step already has yet to read this.
     const isUnread = trust === 'agreed' || ctx.approved !== undefined
     const { cls } = causeOf(asked.wanted)

@@ -1,7 +1,7 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
+import { GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
@@ -21,6 +21,7 @@ export interface Press {
   /** What was entered and chosen on the way there. */
   readonly entries: readonly KnownEntry[]
   readonly taken: readonly TakenRow[]
+  readonly step?: ToldStep | undefined
   readonly isConsequential: boolean
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
@@ -58,6 +59,8 @@ export class PressChain {
   readonly entered = new Entries()
   #presses: readonly Press[] = []
   #taken: readonly TakenRow[] = []
+  /** Those that nothing was sent for yet. */
+  #unsent: readonly Press[] = []
   #seen: PageReading | undefined
   #isSeenSince = false
   /** What can be on or off on the page, as it was read last. */
@@ -86,6 +89,17 @@ export class PressChain {
   /** The rows that presses took out of a form which hasn't gone out yet. */
   taken(): readonly TakenRow[] {
     return this.#taken
+  }
+
+  /** Presses like "Delete" for which the page sent nothing: it may do that once it is saved. */
+  putOff(): readonly Press[] {
+    const isGrave = ({ element }: Press) => element !== undefined && GRAVE(nameOf(element))
+    // The last word was said in what it opened.
+    const isSettled = (press: Press) =>
+      this.#unsent.some(
+        other => other.opening?.press.element === press.element && (other.leaves || isGrave(other)),
+      )
+    return this.#unsent.filter(press => isGrave(press) && !isSettled(press))
   }
 
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
@@ -121,12 +135,14 @@ export class PressChain {
       opening: opening && withoutRest(opening, MAX_PRESSES),
       entries: this.entries(),
       taken: this.#taken,
+      step,
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
       leaves: isEscape || (element !== undefined && LEAVES(nameOf(element))),
       agreed,
     }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
+    this.#unsent = [...this.#unsent, press].slice(-MAX_PRESSES)
     this.#isSeenSince = false
     if (isNext(element)) this.entered.pass()
     const choice = element && choiceOf(element, opening)
@@ -136,6 +152,11 @@ export class PressChain {
   /** An address is opened, whatever was pressed before. */
   leave(): void {
     if (this.#seen) this.press(undefined, this.#seen)
+  }
+
+  /** The page wants to send something for a step, and the user decides about that. */
+  asksAbout(step: ToldStep | undefined): void {
+    this.#unsent = this.#unsent.filter(press => press.step !== step)
   }
 
   /** The last press turned out to have consequences. */
@@ -155,6 +176,7 @@ export class PressChain {
     isBoxMeant: (box: SnapshotElement) => boolean = () => true,
   ): void {
     this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
+    this.#unsent = []
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
     const settled = [...this.#boxes].map(
       ([ref, box]) => [ref, isBoxMeant(box) ? asItStands(box) : box] as const,
@@ -179,6 +201,7 @@ export class PressChain {
     if (isOther) this.#presses = []
     else if (showsOther) this.#presses = this.#presses.slice(-1)
     if (isOther || showsOther) this.#taken = []
+    if (isOther || showsOther) this.#unsent = []
     const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
     if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
     // Many a page gives itself an address once it has saved what still stands there.
@@ -198,6 +221,7 @@ export class PressChain {
 
   forget(): void {
     this.#presses = []
+    this.#unsent = []
     this.#taken = []
     this.entered.leave()
     this.#seen = undefined
