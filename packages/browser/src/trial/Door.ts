@@ -127,6 +127,11 @@ export class Door {
     return this.#isCutOff
   }
 
+  /** The user said no to something, which the page may show as done. */
+  get isDistrusted(): boolean {
+    return this.#isCutOff || this.#distrusted !== undefined
+  }
+
   /** What the user was asked about after a call had done it. */
   get held(): HeldStep | undefined {
     return this.#held
