@@ -428,6 +428,21 @@ describe('entering', () => {
     expect(typingVerdict(draft, PAGE, submit).cls).toBe('communicate')
   })
 
+  it('takes a text for saved at once where no button beside it would save it', () => {
+    const typed = (text: string, ...buttons: readonly string[]) => {
+      const lines = buttons.map(name => `  - button "${name}"`)
+      return typingVerdict(
+        element(['- generic:', `  - textbox [ref=e1]${text}`, ...lines].join('\n')),
+        PAGE,
+        plain,
+      ).cls
+    }
+    expect(typed(': Savings', '4,118.83', 'Add new')).toBe('communicate')
+    expect(typed('', '4,118.83', 'Add new')).toBe('input')
+    for (const name of ['Add', 'Cancel', 'Save changes', 'Speichern', 'Send'])
+      expect(typed(': Savings', '4,118.83', name)).toBe('input')
+  })
+
   it('knows a search by its button', () => {
     const verdict = (...buttons: readonly string[]) => {
       const lines = buttons.map(name => `  - button "${name}"`)
