@@ -6,6 +6,7 @@ import { causeOf } from '../foresight/Foreseer.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
 import { isReadIn } from '../trial/carriedBy.ts'
+import type { HeldStep } from '../trial/Door.ts'
 import { LAST_PATIENCE_MS, REST_A_MOMENT, TAKE_BACK_MORE, takeBackScript } from '../trial/gateScripts.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { isBoxToldBy, isToldBy } from './isToldBy.ts'
@@ -29,8 +30,7 @@ export class LateDeeds {
     const { door, server, news } = this.#page
     if (this.#asked.length > 0) door.noteTakenBack(this.#asked)
     this.#asked = []
-    if (door.held && door.isHeldLost) door.noteTakenBack(door.held.wanted)
-    else if (door.held) await this.#refuse(door.held.wanted, signal)
+    if (door.held) await this.#refuse(door.held.wanted, signal)
     for (const step of door.takeGivenUp()) news.add('gaveUpUnasked', step)
     if (next?.readOnly || this.#isUndoing(next, input)) return
     // A page that doesn't answer sends nothing either, and the step finds out.
@@ -95,9 +95,24 @@ export class LateDeeds {
     await readAgain(this.#page, signal)
   }
 
-  /** Whether the page has given up what the user is asked about. */
-  get isInVain(): boolean {
-    return this.#asked.length > 0 && this.#page.door.hasGivenUp(this.#asked)
+  /** Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. */
+  isInVain(toolCallId: string): boolean {
+    const { door } = this.#page
+    const held = door.heldFor(toolCallId)
+    return held ? this.#isLost(held) : this.#asked.length > 0 && door.hasGivenUp(this.#asked)
+  }
+
+  /** To be called before another page takes the place of the one that is gone. */
+  noteInVain(): void {
+    const { door } = this.#page
+    if (door.held && this.#isLost(door.held)) door.noteTakenBack(door.held.wanted)
+  }
+
+  /** As long as its page is there, the step can be done once more. */
+  #isLost({ wanted }: HeldStep): boolean {
+    const { door, server } = this.#page
+    const isPageGone = door.isPageOver || server.hasLostTab
+    return isPageGone && door.hasGivenUp(wanted, isPageGone)
   }
 
   #ask(wanted: readonly JudgedRequest[]): LateDeed | undefined {

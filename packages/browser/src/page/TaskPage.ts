@@ -185,6 +185,7 @@ export class TaskPage {
     const { signal, toolCallId } = ctx
     const held = this.#door.heldFor(toolCallId)
     const approved = ctx.approved && { ...ctx.approved, details: withoutAlong(ctx.approved.details ?? []) }
+    if (!held) this.#late.noteInVain()
     let running: Running = LOOK
     let own: ToolResult
     try {
@@ -231,6 +232,7 @@ export class TaskPage {
   ): Promise<Foresight> {
     const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
+    this.#late.noteInVain()
     if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(mapping, input, signal)
     const seen: Foresight = mapping?.acting
@@ -262,6 +264,7 @@ export class TaskPage {
   async finish(signal: AbortSignal): Promise<string | LateDeed | undefined> {
     const inVain = this.#news.takeInVain()
     if (inVain || !this.isShown()) return inVain
+    this.#late.noteInVain()
     await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(undefined, {}, signal)
     return this.#late.find(undefined, {}) ?? this.#news.takeInVain()
@@ -269,7 +272,7 @@ export class TaskPage {
 
   /** Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. */
   isInVain(toolCallId: string): boolean {
-    return this.#door.heldFor(toolCallId) ? this.#door.isHeldLost : this.#late.isInVain
+    return this.#late.isInVain(toolCallId)
   }
 
   /** The user has decided about what came late. */
