@@ -145,14 +145,7 @@ const ROWS: readonly Row[] = [
   },
   { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to one', words: 'set, active, inactive, sync' },
   { cls: 'communicate', ...DOES_TO_ONE, words: 'on, off, arm, disarm, boost' },
-  {
-    cls: 'communicate',
-    ...DOES,
-    asLink: 'unknown',
-    byCode: 'does to named',
-    sent: 'unknown',
-    words: 'open, up, down, left, right',
-  },
+  { cls: 'communicate', ...DOES, asLink: 'unknown', byCode: 'does to named', sent: 'unknown', words: 'open' },
 
   { cls: 'purchase', ...DOES_IF_TOLD, spoken: 'buys', words: 'pay, buy' },
   { cls: 'purchase', ...DOES_IF_TOLD, byCode: 'does or names', words: 'order, purchase' },
@@ -181,10 +174,9 @@ const ROWS: readonly Row[] = [
   {
     cls: 'communicate',
     ...WRITES,
-    spoken: 'changes',
-    words:
-      'copy, change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
+    words: 'change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
   },
+  { cls: 'communicate', ...WRITES, spoken: 'copies', words: 'copy' },
   { cls: 'communicate', ...WRITES, sent: 'keeps', words: 'put, write, store' },
   {
     cls: 'communicate',

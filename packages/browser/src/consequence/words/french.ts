@@ -112,7 +112,7 @@ export const FRENCH: LanguageWords = {
     `,
     edits: 'modifier, éditer, nouveau, nouvelle, paramètres',
     adds: 'ajouter, créer',
-    changes: 'copier, copiez, changer, changez, renommer, remplacer, importer, téléverser',
+    copies: 'copier, copiez',
   },
   apply: 'appliquer, changer',
   view: 'filtre, filtres, filtrer, langue',

@@ -115,10 +115,7 @@ export const GERMAN: LanguageWords = {
     `,
     edits: 'bearbeiten, neu, neue, einstellungen',
     adds: 'hinzufügen, hinzufuegen, anlegen, erstellen',
-    changes: `
-      kopieren, kopiere, ändern, aendern, ändere, wechseln, umbenennen, ersetzen, importieren,
-      hochladen
-    `,
+    copies: 'kopieren, kopiere',
   },
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',

@@ -104,9 +104,7 @@ export const ITALIAN: LanguageWords = {
     shows: 'vedi, mostra, visualizza, lista, elenco, dettaglio, cerca, ricerca, stampa, scarica, anteprima',
     edits: 'modifica, nuovo, nuova, impostazioni',
     adds: 'aggiungi, crea',
-    changes: `
-      copia, copiare, cambia, cambiare, rinomina, rinominare, sostituisci, sostituire, importa, importare
-    `,
+    copies: 'copia, copiare',
   },
   apply: 'applica, cambia',
   view: 'filtro, filtri, filtra, lingua',
