@@ -239,9 +239,7 @@ export class BrowserSession implements PageView {
     if (pageFacts) this.#findSame(pageFacts)
     if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
-    const boxes = pageFacts && this.chain.boxesOn(pageFacts.document)
-    const reading = tool === 'browser_snapshot' ? readingIn(reported, pageFacts, boxes) : null
-    return { ...nothing, page, reading }
+    return { ...nothing, page, reading: tool === 'browser_snapshot' ? readingIn(reported, pageFacts) : null }
   }
 
   /** From now on, steps are judged by this reading. */
@@ -325,14 +323,10 @@ export class BrowserSession implements PageView {
   }
 }
 
-function readingIn(
-  reported: readonly AnswerSection[],
-  facts?: PageFacts,
-  boxes?: ReadonlyMap<string, SnapshotElement>,
-): PageReading | null {
+function readingIn(reported: readonly AnswerSection[], facts?: PageFacts): PageReading | null {
   const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
   const outline = only && more.length === 0 ? extractYaml(only.lines) : null
-  return outline === null ? null : readingOf(outline, facts, boxes)
+  return outline === null ? null : readingOf(outline, facts)
 }
 
 function linesOf(sections: readonly AnswerSection[], wanted: AnswerSection['title']) {
