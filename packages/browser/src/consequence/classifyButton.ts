@@ -4,7 +4,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import { elementsAround, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { opensContent } from './contentList.ts'
-import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
+import { isCredentialField, isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { isOnSite } from './keptHere.ts'
@@ -18,7 +18,6 @@ import {
   REASONS,
   verdictOf,
 } from './verdict.ts'
-import { withoutThings } from './withoutThings.ts'
 import {
   APPLY,
   BUTTON_VOCABULARY,
@@ -39,6 +38,7 @@ const TRACKS: ConsequenceVerdict = {
 }
 
 const CALLS_OFF_OR_LEAVES: ConsequenceVerdict = { ...verdictOf('delete'), isOpen: true }
+const LEAVES_FORM: ConsequenceVerdict = { ...CALLS_OFF_OR_LEAVES, mayStay: true }
 
 /** What pressing a button is likely to cause, by its name and by the text that it shows. */
 export function classifyButton(
@@ -67,13 +67,14 @@ export function classifyButton(
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) {
       // "Cancel" leaves a form, or calls off the booking that it stands beside.
-      return names.some(LEAVES) ? CALLS_OFF_OR_LEAVES : HARMLESS
+      if (!names.some(LEAVES)) return HARMLESS
+      const isLeft = isAsked ? announcedIn(question).length > 0 : isBesideForm(element)
+      return isLeft ? LEAVES_FORM : CALLS_OFF_OR_LEAVES
     }
     if (!isAsked && (opensContent(element, page) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
-  const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
-  const announced = [...announcedBy(names), ...(asked ?? [])]
+  const announced = announcedBy([...names, question])
   // They may only lead to where the user is asked.
   const leadsOn =
     !isAsked && (labels.every(asksFirst) || (question === '' && mayAskItself(element, announced, page)))
@@ -99,6 +100,17 @@ function isSubmit(name: string): boolean {
 /** "Cancel" is no way out of "Cancel this order?". */
 function isAskedBy(question: string, name: string): boolean {
   return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
+}
+
+/** Whether a button stands with another one below what can be written there. */
+function isBesideForm(element: SnapshotElement): boolean {
+  const [part] = [...partsAround(element)].filter(({ fields }) => fields.length > 0)
+  const beside = element.parent?.content ?? []
+  const isOther = (other: string | SnapshotElement) =>
+    typeof other !== 'string' && other !== element && other.role === element.role
+  return (
+    beside.some(isOther) && part?.fields.some(field => isEditable(field) && !isSearchField(field)) === true
+  )
 }
 
 /** Whether a button stands beside nothing but what is searched for. */

@@ -1,10 +1,14 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { type PagePart, partsAround } from '../session/surroundings.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyKey } from './classifyKey.ts'
-import { isCredentialField, isSearchField, takesText } from './fields.ts'
+import { type Deed, deedsOf } from './commands.ts'
+import { isCredentialField, isSearchField, labelOf, takesText } from './fields.ts'
+import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
+import { GOES_ON, LEAVES } from './words/index.ts'
 
 // What entering something into a page is likely to cause: text, the fields of a form, choices.
 
@@ -37,7 +41,22 @@ export function typingVerdict(
     if (pressed.cls !== 'input') return pressed
     return pressesEnter ? OPEN : HARMLESS
   }
-  return pressesEnter && !isSearchField(element) ? OPEN : HARMLESS
+  return (pressesEnter && !isSearchField(element)) || isSavedWhenLeft(element) ? OPEN : HARMLESS
+}
+
+/** Whether a field holds something that no button beside it would save or leave as it is: a name that is written over. */
+function isSavedWhenLeft(field: SnapshotElement): boolean {
+  if (!field.text || isSearchField(field) || field.flags.includes('submitted')) return false
+  const namesOf = ({ actions }: PagePart) => actions.map(labelOf).filter(Boolean)
+  const [names = []] = [...partsAround(field)].map(namesOf).filter(({ length }) => length > 0)
+  return !names.map(normalizeLabel).some(name => LEAVES(name) || GOES_ON(name) || isSaving(name))
+}
+
+/** "Save changes" or "Add", and not "Add new". */
+function isSaving(name: string): boolean {
+  const words = name.split(' ')
+  const isDone = ({ asLink }: Deed) => asLink === 'does if told' || (words.length === 1 && asLink === 'adds')
+  return words.flatMap(deedsOf).some(isDone)
 }
 
 export function fieldVerdict(
@@ -46,7 +65,10 @@ export function fieldVerdict(
   { type, value }: FormField,
 ): ConsequenceVerdict {
   if (!element) return UNKNOWN
-  if (type === 'textbox' || type === 'slider') return isCredentialField(element) ? ENTERS_SECRET : HARMLESS
+  if (type === 'textbox' || type === 'slider') {
+    if (isCredentialField(element)) return ENTERS_SECRET
+    return isSavedWhenLeft(element) ? OPEN : HARMLESS
+  }
   if (type === 'checkbox' || type === 'radio') return classifyActivation(element, page)
   return type === 'combobox' ? classifyChoice(element, [value]) : HARMLESS
 }

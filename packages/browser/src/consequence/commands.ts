@@ -145,7 +145,14 @@ const ROWS: readonly Row[] = [
   },
   { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to one', words: 'set, active, inactive, sync' },
   { cls: 'communicate', ...DOES_TO_ONE, words: 'on, off, arm, disarm, boost' },
-  { cls: 'communicate', ...DOES, asLink: 'unknown', byCode: 'does to named', sent: 'unknown', words: 'open' },
+  {
+    cls: 'communicate',
+    ...DOES,
+    asLink: 'unknown',
+    byCode: 'does to named',
+    sent: 'unknown',
+    words: 'open, up, down, left, right',
+  },
 
   { cls: 'purchase', ...DOES_IF_TOLD, spoken: 'buys', words: 'pay, buy' },
   { cls: 'purchase', ...DOES_IF_TOLD, byCode: 'does or names', words: 'order, purchase' },
@@ -174,9 +181,10 @@ const ROWS: readonly Row[] = [
   {
     cls: 'communicate',
     ...WRITES,
-    words: 'change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
+    spoken: 'changes',
+    words:
+      'copy, change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
   },
-  { cls: 'communicate', ...WRITES, spoken: 'copies', words: 'copy' },
   { cls: 'communicate', ...WRITES, sent: 'keeps', words: 'put, write, store' },
   {
     cls: 'communicate',

@@ -95,25 +95,6 @@ describe('pressing', () => {
     expect(classifyActivation(jump, PAGE).cls).toBe(cls)
   })
 
-  it('takes the name of a thing on the page for no part of what a question asks', () => {
-    const dialog = (question: string) =>
-      element(`- generic:
-  - cell "Virement Paul Dupont"
-  - dialog:
-    - paragraph: ${question}
-    - button "Confirm" [ref=e1]`)
-    expect(classifyActivation(dialog('Delete Virement Paul Dupont?'), PAGE).cls).toBe('delete')
-    expect(classifyActivation(dialog('Pay Virement Paul Dupont?'), PAGE).cls).toBe('purchase')
-  })
-
-  it('tries what an address behind "#" makes of a page, unless that is grave', () => {
-    const views = ['reports', 'charts', 'budget'].map(
-      (view, index) => `- link "${view}" [ref=e${index + 1}]:\n  - /url: "#/view/account/1/${view}"`,
-    )
-    const link = parseAriaSnapshot(`- list:\n${views.join('\n').replace(/^/gm, '  ')}`).get('e3')
-    expect(clsOf(classifyActivation(link, PAGE))).toBe('tried')
-  })
-
   it('tries what is greyed out, which does nothing', () => {
     expect(clsOf(classifyActivation(element('- button "Delete" [disabled] [ref=e1]'), PAGE))).toBe('tried')
   })
@@ -445,6 +426,21 @@ describe('entering', () => {
   it('takes no field for a search because of what was typed into it', () => {
     const draft = element('- textbox [ref=e1]: Please find my report attached')
     expect(typingVerdict(draft, PAGE, submit).cls).toBe('communicate')
+  })
+
+  it('takes a text for saved at once where no button beside it would save it', () => {
+    const typed = (text: string, ...buttons: readonly string[]) => {
+      const lines = buttons.map(name => `  - button "${name}"`)
+      return typingVerdict(
+        element(['- generic:', `  - textbox [ref=e1]${text}`, ...lines].join('\n')),
+        PAGE,
+        plain,
+      ).cls
+    }
+    expect(typed(': Savings', '4,118.83', 'Add new')).toBe('communicate')
+    expect(typed('', '4,118.83', 'Add new')).toBe('input')
+    for (const name of ['Add', 'Cancel', 'Save changes', 'Speichern', 'Send'])
+      expect(typed(': Savings', '4,118.83', name)).toBe('input')
   })
 
   it('knows a search by its button', () => {

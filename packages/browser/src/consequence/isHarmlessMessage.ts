@@ -1,6 +1,7 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
 import { deedsOf } from './commands.ts'
 import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
+import type { RequestCause } from './judgeRequest.ts'
 import { wordsOf } from './linkAddress.ts'
 import { commandWords, isBare } from './toldCommands.ts'
 
@@ -8,15 +9,27 @@ import { commandWords, isBare } from './toldCommands.ts'
  * Whether what a page says over an open connection only greets, signs in by itself, takes its leave, tells that it is still there,
  * listens or reads. Many begin with what the connection's own library means: "2", "40", or the "42" in 42["open",7].
  */
-export function isHarmlessMessage(message: string, isTyped: boolean): boolean {
+export function isHarmlessMessage(
+  message: string,
+  { isTyped, tells }: Pick<RequestCause, 'isTyped' | 'tells'>,
+): boolean {
   if (GREETING.test(message)) return !isTyped
-  const text = message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, '')
-  const said = withoutCount(parseJson(text))
+  const said = saidIn(message)
   const names = commandsIn(said)
   const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said) }
   const isKnown = (name: string) =>
-    (greets(name) && !isTyped) || isHarmlessCommand(commandWords(name), setting)
+    name === tells || (greets(name) && !isTyped) || isHarmlessCommand(commandWords(name), setting)
   return names.length > 0 && names.every(isKnown)
+}
+
+/** What a message says it is for, each in its words. */
+export function commandsOf(message: string): readonly (readonly string[])[] {
+  return commandsIn(saidIn(message)).map(commandWords)
+}
+
+function saidIn(message: string): Json | undefined {
+  const text = message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, '')
+  return withoutCount(parseJson(text))
 }
 
 /** "subscribe", "room:subscribe" or "auth:perform". */

@@ -8,6 +8,8 @@ it.each([
   ['- button "Copy" [ref=e1]', false],
   ['- button "Tabelle kopieren" [ref=e1]', false],
   ['- button "リンクをコピー" [ref=e1]', false],
+  ['- button "Sprache ändern" [ref=e1]', false],
+  ['- button "Write" [ref=e1]', false],
   ['- button [ref=e1]', false],
   ['- toolbar:\n  - button "Undo" [ref=e1]', false],
 ])('of %s, it is known to be harmless: %s', (outline, isKnown) => {

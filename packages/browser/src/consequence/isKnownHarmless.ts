@@ -27,8 +27,8 @@ function saysHarmless(element: SnapshotElement): boolean {
   return isHarmless && !CHOICE_ROLES.has(element.role) && !isInToolbar
 }
 
-/** "Copy" takes a text along, or makes a second table. */
+/** "Copy" takes a text along, or makes a second table, and "Write" opens a letter, or writes what was ticked. */
 function mayMake(label: string): boolean {
   const deeds = wordsOf(label).flatMap(deedsOf)
-  return deeds.some(({ cls, asLink, sent }) => cls && asLink === 'unknown' && sent === 'does')
+  return deeds.some(({ cls, asLink, sent }) => cls && asLink === 'unknown' && /^(?:does|keeps)$/.test(sent))
 }

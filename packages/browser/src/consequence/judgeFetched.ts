@@ -16,6 +16,7 @@ import {
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
+import { setsValue } from './setsValue.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
 
 /** What the page shows of an address that its code asks for. */
@@ -47,7 +48,7 @@ export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): Conse
   // "Switch.GetStatus" switches nothing.
   const called = address.path.at(-1)?.replace(PROGRAM, '').split('.').at(-1) ?? ''
   const isReading = isHarmlessCommand(wordsOf(called), setting)
-  const isSetting = !isLink && !isReading && SETTING.test(decoded(told))
+  const isSetting = !isLink && !isReading && (SETTING.test(decoded(told)) || setsValue(address))
   const isDone = bringsToken(address) || isSetting || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }

@@ -31,6 +31,9 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['GET', '/api/suggest/search?value=5'],
   ['GET', '/users/7?include=roles&panel=settings'],
   ['GET', '/api/rooms?filter=on&interval=5&newOnly=1'],
+  ['GET', '/api/orders?open=3'],
+  ['GET', '/api/weather?city=3&day=2'],
+  ['GET', '/api/orders/12/1'],
   ['GET', '/img/delete.png', '', 'image'],
   ['GET', '/orders?page=2', '', 'document'],
   ['SEARCH', '/items/orders'],
@@ -100,6 +103,12 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'GET', '/api/powerstate?newstate=1'],
   ['communicate', 'GET', '/json.htm?type=command&param=setsetpoint&idx=7&setpoint=21'],
   ['communicate', 'GET', '/axis-cgi/io/port.cgi?action=1:/'],
+  ['communicate', 'GET', '/axis-cgi/com/ptz.cgi?move=left'],
+  ['communicate', 'GET', '/api/blinds/up?room=2'],
+  ['communicate', 'GET', '/api/fan?speed=3'],
+  ['communicate', 'GET', '/relay?state=1'],
+  ['communicate', 'GET', '/gpio/12/1'],
+  ['communicate', 'GET', '/admin/api.php?disable=300'],
   ['delete', 'GET', '/json.htm?type=command&param=deleteuservariable&idx=5'],
   ['communicate', 'GET', '/ratethread.php?tid=1&rating=5&my_post_key=a4c7ede70c6e52ab'],
   ['delete', 'DELETE', '/api/orders/7'],
@@ -214,6 +223,12 @@ it('lets a connection sign in by itself, but not with what was typed', () => {
   const request = { method: '', url: '', kind: 'message', body: '42["auth","ann","secret"]' }
   const harmless = (isTyped: boolean) => judgeRequest(request, SHOP, { ...PRESS, isTyped }) === HARMLESS
   expect([false, true].map(harmless)).toEqual([true, false])
+})
+
+it('lets a page say over a connection which part of it is open, and nothing else that opens', () => {
+  const request = { method: '', url: '', kind: 'message', body: '42["open",2]' }
+  const harmless = (more: object) => judgeRequest(request, SHOP, { ...PRESS, ...more }) === HARMLESS
+  expect([{ tells: 'open' }, {}].map(harmless)).toEqual([true, false])
 })
 
 it('knows services that only count, except on their own pages', () => {

@@ -33,7 +33,7 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   // Where no connection stays open, the same messages are sent one by one.
   const isMessage = kind === 'message' || (method === 'POST' && /[?&]EIO=.*&transport=polling\b/.test(url))
   if (isMessage) {
-    const isKnown = body.split(MESSAGE_END).every(message => isHarmlessMessage(message, cause.isTyped))
+    const isKnown = body.split(MESSAGE_END).every(message => isHarmlessMessage(message, cause))
     return isKnown ? HARMLESS : UNSURE
   }
   if (READING_METHODS.test(method)) return judgeAsked(request, page)

@@ -27,6 +27,11 @@ export const ACTION_NAMES: ReadonlySet<string> = new Set(
 /** In the names of parameters that tell how something is shown, or which thing it is: "task_id=7". */
 const MANNERS: ReadonlySet<string> = new Set(['mode', 'step', 'id', 'ids'])
 
+/** In the names of parameters that tell only which part of a list is shown, and how: "_search=1". */
+const ARRANGING: ReadonlySet<string> = new Set(
+  phrasesOf('search, q, query, filter, sort, limit, offset, cursor, refresh, lang, language, locale'),
+)
+
 /** In the names of parameters by which a site knows that a link is its own: only links that act need them. */
 export const TOKEN_NAME =
   /nonce|crumb|csrf|xsrf|token|authenticity|signature|sess_?key|sec_?tok|post_?key|form_?key|auth_?key|security_?key|logout_?key|form_?build/i
@@ -113,7 +118,9 @@ export function isSame(a: LinkAddress, b: LinkAddress): boolean {
 
 /** Whether there is anything that an address could do something with. */
 export function isAboutThing({ path, parameters }: LinkAddress): boolean {
-  return path.some(isId) || parameters.some(each => !holdsAction(each) && /\d/.test(each[1] ?? ''))
+  const isThing = (each: Parameter) =>
+    !holdsAction(each) && /\d/.test(each[1] ?? '') && !wordsOf(each[0]).some(word => ARRANGING.has(word))
+  return path.some(isId) || parameters.some(isThing)
 }
 
 export function isFile(part: string): boolean {

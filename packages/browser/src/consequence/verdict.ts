@@ -13,6 +13,8 @@ export interface ConsequenceVerdict {
   readonly isAgreed?: true
   /** It tells somebody what stands in a file of the user's. */
   readonly leaves?: Leaving
+  /** It can be tried also where a page saves in the browser: nearly always, it leaves all as it is. */
+  readonly mayStay?: true
 }
 
 /** What the words of an element or an address can announce. */

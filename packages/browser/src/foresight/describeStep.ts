@@ -7,39 +7,41 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isOnOrOff,
   type SnapshotElement,
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import type { Opening, PressChain } from '../session/PressChain.ts'
+import type { Opening, Press, PressChain } from '../session/PressChain.ts'
 import { isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
-import { earlierEntries } from './earlierEntries.ts'
-import { contentOf, isChecked, isDataCell, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
-import { isOfOtherForm, isOfSameForm } from './formAround.ts'
+import { earlierEntries, isAmong } from './earlierEntries.ts'
+import { contentOf, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
+import { formAround, isOfOtherForm, isOfSameForm } from './formAround.ts'
 import {
   ALSO_SELECTED,
   belongsTo,
   deedOf,
-  hasTitle,
   labelOfThing,
   leadingTo,
+  NEXT_TO,
   openerOf,
   SAYS,
 } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
-import { atGlance, BETWEEN, hasSum, isTotal, shortened } from './ownWords.ts'
-import { menuOf, openIn, titleOf } from './pageTitle.ts'
+import { atGlance, BETWEEN, hasSum, isTotal, lastTotals, shortened } from './ownWords.ts'
+import { dialogTitle, menuOf, nameOfLinkHere, openIn, titleOf } from './pageTitle.ts'
 import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
+import { isChanged, isOn, sentBoxes } from './sentBoxes.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
 import { totalOf } from './totalOf.ts'
-import { isVague, saysNothing, UNNAMED } from './unnamed.ts'
+import { saysNothing, UNNAMED } from './unnamed.ts'
 
 /** What a question is about. */
 export interface AskedStep {
@@ -58,6 +60,8 @@ export interface AskedStep {
   readonly lastPressed?: PressChain['lastPressed']
   /** What was entered and chosen on the way to it. */
   readonly entries?: readonly KnownEntry[]
+  /** Presses like "Delete" that the page has done nothing for yet. */
+  readonly putOff?: readonly Press[]
   /** The rows that were taken out of forms on the way to it. */
   readonly taken?: readonly TakenRow[]
 }
@@ -81,7 +85,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isTitled = ({ value }: ApprovalDetail) => value.replaceAll(BETWEEN, ' ').includes(title)
   const page = [...words, ...led].some(isTitled) ? [] : detail('Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
-  const before = notIn(told, led).filter(({ label }) => label !== SAYS || words.length === 0)
+  const before = notIn(told, led)
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
@@ -91,13 +95,13 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What stands on its tab names many a page that has no heading.
   const name = title || isNamed || opensMenu ? page : detail('Page', reading.title)
   const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))
-  const hasThing = [...selected, ...before, ...rowIn(scene)].length > 0 || namesThing(part)
-  const isPageFirst = isForm || part.isAlone || !hasThing
+  const isPageFirst = isForm || part.isAlone || [...selected, ...before, ...rowIn(scene)].length === 0
   const thing = [...before.filter(isPlain), ...own]
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]
   return [
     ...deedIn(scene),
+    ...dialogIn(scene),
     ...hintOf(pressed, reading.hints),
     ...(isPageFirst ? name : []),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
@@ -119,8 +123,8 @@ interface Scene {
   readonly asked: AskedStep & { readonly pressed: SnapshotElement }
   readonly reading: PageReading
   readonly part: OwnPart
-  /** The fields that the step sends. */
-  readonly fields: readonly SnapshotElement[]
+  /** What can be ticked or switched on, and goes with the step. */
+  readonly boxes: readonly SnapshotElement[]
   readonly sent: SentFields
   /** The rows that were taken out of its form. */
   readonly taken: readonly string[]
@@ -139,14 +143,17 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const opened = opening && belongsTo(opening, way) ? opening.part : undefined
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
-  const isSent = (field: SnapshotElement) =>
-    FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
-  const fields = part.kind === 'section' ? [] : part.elements.filter(isSent)
+  const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
+  const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
+  const fields = inForm.filter(({ role }) => FIELD_ROLES.has(role))
+  const isDone = part.kind === 'row' || part.kind === 'dialog' || part.beside !== undefined
+  // Of a page without forms, only what was changed there tells what is saved.
+  const others = isDone
+    ? []
+    : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
+  const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
-  const found = sentFields(fields, entries, reading, taken.length > 0)
-  // Around what the step itself enters, they only stand there.
-  const isBeside = isEntering(asked) && !found.hasNew
-  const sent = isBeside ? { ...found, entered: [], standing: [...found.entered, ...found.standing] } : found
+  const sent = sentFields(fields, entries, reading, taken.length > 0 || boxes.some(isChanged))
   // The nearest comes first: only where that says nothing, another page is about what led to it.
   const isSilent = part.lines.length === 0 && sent.entered.length === 0
   const isRow = part.kind === 'row' && part.lines.length > 0
@@ -156,31 +163,24 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const countsLooks = !isPurchase && part.kind !== 'form'
   const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
   // A menu may stand anywhere in the page's code.
-  const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
+  const opener = opened && opening && openerOf(opening)
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
-  const title = titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) || titleAt(pressed)
-  return { asked, reading, part, fields, sent, taken, led, hasThing, selected, title }
-}
-
-/** Whether a step itself writes, chooses or ticks something. */
-function isEntering(asked: Scene['asked']): boolean {
-  return !asked.isKey && (FIELD_ROLES.has(asked.pressed.role) || listOf(asked) !== undefined)
+  const title =
+    titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
+    titleAt(pressed) ||
+    nameOfLinkHere(reading)
+  return { asked, reading, part, boxes, sent, taken, led, hasThing, selected, title }
 }
 
 /** What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields. */
-function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolean {
-  const { pressed, isKey, opensMenu } = asked
+function fieldsSentBy({ pressed, isKey, opensMenu }: Scene['asked']): (field: SnapshotElement) => boolean {
   const { role, url } = pressed
-  const list = listOf(asked)
-  const around = new Set(elementsAround(pressed))
   if (opensMenu || (role === 'link' && url !== null && isAddress(url))) return () => false
   return field =>
     !isHidden(field) &&
     !isTool(field) &&
     !field.flags.includes('disabled') &&
     (isKey || field !== pressed) &&
-    field.ref !== list?.ref &&
-    (pressed.role !== 'option' || !around.has(field)) &&
     !isSearchField(field)
 }
 
@@ -196,6 +196,13 @@ function deedIn({ asked, part, led }: Scene): Details {
   // "Confirm" and "Submit" say of many things that they are done.
   const isTold = said.flatMap(consequenceOfLabel).some(({ cls }) => cls !== 'communicate')
   return isTold ? [] : deedOf(opening.press).filter(isDeed)
+}
+
+/** What a dialog is called that stands before a page, of which the card names the title. "OK" alone says nothing. */
+function dialogIn({ asked: { pressed }, part, title }: Scene): Details {
+  if (part.kind !== 'dialog' || asksIn(part)) return []
+  const name = dialogTitle(pressed)
+  return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
 }
 
 /** "With selected…" */
@@ -232,55 +239,43 @@ function isWrittenIn(row: SnapshotElement): boolean {
 /** What the step is done to, as far as its own part of the page shows it. */
 function thingIn(scene: Scene): Details {
   const { asked, part, selected } = scene
-  const { pressed, opensMenu } = asked
+  const { pressed } = asked
   return [
     ...detail('Menu', menuOf(pressed)),
-    ...detail('From now on', stateAfter(asked)),
-    ...replacedBy(asked),
     ...rowIn(scene),
     // A row's own button is about that row, whatever is selected.
-    ...(part.row ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
+    ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
-    ...detail('Place', placeOf(asked)),
-    ...detail('Next to', opensMenu ? '' : atGlance(part.beside ?? '')),
+    ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
+    ...detail(NEXT_TO, atGlance(part.beside ?? '')),
     ...detail('Open now', openNow(scene)),
+    ...standingAround(scene),
   ]
 }
 
-/** What a press makes of a box or a switch. */
-function stateAfter({ pressed, isKey }: Scene['asked']): string {
-  const { role, flags } = pressed
-  if (isKey || (role !== 'checkbox' && role !== 'switch')) return ''
-  const [on, off] = role === 'switch' ? ['on', 'off'] : ['ticked', 'not ticked']
-  return flags.includes('checked') ? off : on
-}
+/** Enough to tell one thing from others. */
+const MAX_STANDING = 2
 
-/** What stands in the field that a step writes or chooses in. Often it is the name of the thing: "Rent", in a list of payments. */
-function replacedBy(asked: Scene['asked']): Details {
-  const { pressed, isKey, entries = [] } = asked
-  const isNew = ({ ref }: SnapshotElement) => entries.some(entry => entry.ref === ref)
-  const list = listOf(asked)
-  if (list) {
-    const chosen = isNew(list) ? '' : contentOf(list)
-    return detail('Chosen so far', [labelOfField(list), chosen].filter(Boolean).join(': '))
-  }
-  return isKey || !isEditable(pressed) || isNew(pressed)
-    ? []
-    : detail('Instead of', atGlance(contentOf(pressed)))
-}
-
-/** The field that an entry of a list is chosen for. */
-function listOf({ pressed, opening }: Scene['asked']): SnapshotElement | undefined {
-  if (pressed.role !== 'option') return undefined
-  const opener = opening?.press.element
-  const isList = (each: SnapshotElement | undefined) => each?.role === 'combobox'
-  return isList(opener) ? opener : [...elementsAround(pressed)].find(isList)
-}
-
-/** What a cell is called, or a field of a table that has no name itself: "Groceries: Planned". */
-function placeOf({ pressed, isKey }: AskedStep & { readonly pressed: SnapshotElement }): string {
-  if (isDataCell(pressed)) return labelOfBox(pressed)
-  return !isKey && isEditable(pressed) && !pressed.name ? labelOfField(pressed) : ''
+/** What a link in a form is about, such as "Delete" below what one edits: its fields say it, though it sends none of them. */
+function standingAround({ asked, reading, part, hasThing, selected }: Scene): Details {
+  const { pressed, opensMenu, entries = [] } = asked
+  if (part.kind !== 'section' || pressed.role !== 'link' || opensMenu || hasThing || selected.length > 0)
+    return []
+  const isStanding = (field: SnapshotElement) =>
+    isEditable(field) &&
+    !isHidden(field) &&
+    !isTool(field) &&
+    !isSearchField(field) &&
+    contentOf(field) !== ''
+  const form = isTool(pressed) ? undefined : formAround(pressed, isStanding)
+  const fields = form ? [...elementsIn(form)].filter(isStanding) : []
+  const { entered, standing } = sentFields(fields, entries, reading, false)
+  return [
+    ...standing,
+    ...entered.filter(({ value }) => !entries.some(entry => isAmong([value], entry.value))),
+  ]
+    .filter(({ value }) => !value.includes('\n'))
+    .slice(0, MAX_STANDING)
 }
 
 function openNow({ reading, part, hasThing, selected, title }: Scene): string {
@@ -291,36 +286,43 @@ function openNow({ reading, part, hasThing, selected, title }: Scene): string {
 
 /** What was entered and chosen for the step, and what it costs. */
 function givenIn(scene: Scene): Details {
-  const { asked, reading, part, fields, sent, taken } = scene
+  const { asked, reading, part, boxes, sent, taken, selected } = scene
   const { pressed, isPurchase, opensMenu } = asked
   const isRow = part.kind === 'row'
   const isPriced =
     part.lines.some(isRow ? hasSum : isTotal) ||
     sent.entered.some(({ label, value }) => isTotal(`${label}: ${value}`))
-  const boxes = fields.filter(field => isChecked(field) && (isRow || !isInSelectedRow(field)))
-  const ticked = detail('Ticked', boxes.map(labelOfBox).join(', '))
-  const isTold = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
+  // With rows selected, a tick that was taken away only chose among them.
+  const isTold = (box: SnapshotElement) => isRow || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
+  const ticked = sentBoxes(boxes.filter(isTold), sent.hasNew)
   const showsChoice = part.kind !== 'section' && !opensMenu
   return [
     ...(isPurchase && !isPriced
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
       : []),
+    ...putOffIn(scene),
     ...detail('Taken out', taken.join('\n')),
-    // The rest may have stood there already.
-    ...detail('No longer ticked', untickedFor(scene).map(labelOfBox).join(', ')),
-    ...sent.entered,
-    ...(isEntering(asked) ? aside(ticked) : ticked),
-    ...(showsChoice
-      ? detail(
-          'Chosen',
-          chosenIn(
-            part.elements.filter(each => !isTold(each)),
-            reading.chosen,
-          ).join(', '),
-        )
-      : []),
+    // The fields may have held the same before.
+    ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
+    ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
   ]
+}
+
+/** What a page may do only now that it is saved, each with its thing. */
+function putOffIn({ asked, part }: Scene): Details {
+  const { putOff = [], opening, opensMenu, pressed } = asked
+  if (opensMenu) return []
+  const leading = new Set<SnapshotElement | undefined>([pressed])
+  for (let each = opening; each; each = each.press.opening) leading.add(each.press.element)
+  const lines = putOff.flatMap(({ element, reading, opening, entries }) => {
+    if (!element || leading.has(element)) return []
+    const step = { pressed: element, isPurchase: false, isKey: false, opening, entries }
+    const [thing] = describeStep(step, reading).filter(({ label }) => !['Page', 'Hint', SAYS].includes(label))
+    return [labelOf(element), ...(thing?.value.split('\n').slice(0, 1) ?? [])].join(': ')
+  })
+  const told = detail('Pressed before', lines.join('\n'))
+  return part.kind === 'form' || part.kind === 'section' ? told : aside(told)
 }
 
 function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly string[] {
@@ -329,27 +331,6 @@ function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnP
   return taken
     .filter(({ field, list }) => isOfSameForm(field, pressed) || isHere(list))
     .map(({ told }) => told)
-}
-
-/**
- * The boxes of the button's form or dialog that a press before took the tick from. With rows selected, that only chose among
- * them.
- */
-function untickedFor({ asked, reading, part, selected }: Scene): readonly SnapshotElement[] {
-  const { pressed, lastPressed, opensMenu } = asked
-  if (opensMenu || selected.length > 0) return []
-  const inside = new Set(part.kind === 'dialog' ? part.elements : [])
-  // A hint that shows since gives a box another name, and with that another reference.
-  const isIt = (each: SnapshotElement, box: SnapshotElement) =>
-    each.ref === box.ref || (isTicked(each) && isAtPlaceOf(each, box))
-  // Of one that isn't ticked now, only the press tells the form.
-  const whenTicked = (box: SnapshotElement) =>
-    lastPressed?.(
-      each =>
-        isIt(each, box) && each.flags.includes('checked') && (inside.has(box) || isOfSameForm(each, pressed)),
-    )
-  const boxes = [...reading.elements.values()].filter(each => isTicked(each) && each.role !== 'radio')
-  return boxes.flatMap(each => (isChecked(each) ? [] : (whenTicked(each) ?? [])))
 }
 
 /** Whether the page says anything there that has to do with the step, and isn't told yet. */
@@ -370,8 +351,6 @@ function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details 
 
 /** More lines aren't taken in at once. */
 const MAX_SEEN = 8
-/** "Delete all of them?" says nothing without what stands above it. */
-const MAX_LISTED = 20
 
 const MAX_PRICED = 3
 
@@ -382,10 +361,10 @@ function wordsOf({ asked, part, sent, title }: Scene): Details {
   const isAsked = asksIn(part)
   const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
   // What parts a form says nothing: "Details", "Status".
-  const isTelling = (line: string) => isAsked || (line !== title && !(isForm && isHarmlessName(line)))
+  const names = isAsked ? [] : [title, dialogTitle(pressed)]
+  const isTelling = (line: string) => !names.includes(line) && !(isForm && isHarmlessName(line))
   const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
-  const isFirst = isPurchase ? isTotal : isAsked ? isQuestion : () => false
-  const first = lines.filter(isFirst)
+  const first = isPurchase ? lastTotals(lines) : lines.filter(each => isAsked && isQuestion(each))
   const label = isPurchase ? 'The page’s total' : 'The page asks'
   // "Visible to: everyone" comes before what is only called something.
   const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
@@ -395,8 +374,7 @@ function wordsOf({ asked, part, sent, title }: Scene): Details {
     const rest = ordered.filter(line => !priced.includes(line))
     return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
   }
-  const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
-  if (lines.length <= max && !namesThing(part)) return detail(isPurchase ? SAYS : label, shortened(lines))
+  if (lines.length <= MAX_SEEN) return detail(isPurchase ? SAYS : label, shortened(lines))
   const rest = lines.filter(line => !first.includes(line))
   return [...detail(label, shortened(first)), ...aside(detail(SAYS, shortened(rest)))]
 }
@@ -405,11 +383,6 @@ function wordsOf({ asked, part, sent, title }: Scene): Details {
 function asksIn({ kind, lines, elements }: OwnPart): boolean {
   const written = elements.filter(each => FIELD_ROLES.has(each.role) && !isTicked(each))
   return kind === 'dialog' && written.length < 2 && lines.some(isQuestion)
-}
-
-/** Whether a dialog's question tells the thing by itself: "Delete the payment to Tom (50 €)?" */
-function namesThing(part: OwnPart): boolean {
-  return asksIn(part) && part.lines.some(line => isQuestion(line) && !isVague(line))
 }
 
 function hasValue(line: string): boolean {
@@ -426,12 +399,12 @@ function notIn(told: Details, before: Details): Details {
 }
 
 /** Buttons and lists that a page draws itself, as they look when they are chosen. */
-function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): readonly string[] {
+function chosenIn({ elements }: OwnPart, looks: readonly string[]): readonly string[] {
   const isChosen = (element: SnapshotElement) => {
     const { role, flags } = element
     if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
     if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
-      return role !== 'tab' && role !== 'row'
+      return role !== 'tab' && role !== 'row' && !isOnOrOff(element)
     return isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
   }
   return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))

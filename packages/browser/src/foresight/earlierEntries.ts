@@ -2,6 +2,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { aside, detail } from './detail.ts'
+import { amountIn } from './ownWords.ts'
 
 /** Such lines aren't about what the step itself sends. */
 export const EARLIER = 'Entered before'
@@ -45,11 +46,4 @@ export function isAmong(texts: readonly string[], entry: string): boolean {
 
 function withOneBlank(text: string): string {
   return text.replace(/[\s,;]+/g, ' ').trim()
-}
-
-/** "54.2", "54,20 €" and "$54.20" are the same. */
-function amountIn(text: string): number | null {
-  const [, number = ''] = /^[^\d\p{L}]{0,3}(\d[\d.,'’\s]*)[^\d\p{L}]{0,3}$/u.exec(text) ?? []
-  const [, whole = '', part = ''] = /^(.*?)(?:[.,](\d{1,2}))?$/.exec(number.trim()) ?? []
-  return number ? Number(`${whole.replace(/\D/g, '')}.${part || 0}`) : null
 }

@@ -4,7 +4,6 @@ import {
   FIELD_ROLES,
   isAction,
   isControl,
-  isUnseen,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -12,6 +11,7 @@ import {
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
+import { columnAbove } from './columnAbove.ts'
 
 export const MAX_LABEL = 80
 
@@ -65,22 +65,8 @@ function isSuggested({ role, parent }: SnapshotElement): boolean {
 function textBeside(field: SnapshotElement): string {
   const { role, name, text, parent } = field
   if (text || !parent || optionsIn(field).length > 0) return ''
-  if (role !== 'combobox' || (name && !hasNoRoom(field))) return parent.role === 'list' ? chipsIn(parent) : ''
-  const texts = parent.content.map(part => {
-    if (typeof part === 'string') return part
-    return hasNoRoom(field) && part.role === 'generic' && !isUnseen(part) ? part.text : ''
-  })
-  return texts.filter(text => text && !ASKS.test(text)).join(' ') || chipsIn(parent)
-}
-
-/** "Select…" */
-const ASKS = /(?:…|\.{3})$/
-
-/** Narrower than a letter or two, a field only waits for somebody to search. What is chosen is drawn beside it. */
-const MIN_ROOM = 12
-
-function hasNoRoom({ box }: SnapshotElement): boolean {
-  return box !== null && box.width > 0 && box.width < MIN_ROOM
+  if (role !== 'combobox' || name) return parent.role === 'list' ? chipsIn(parent) : ''
+  return parent.content.filter(part => typeof part === 'string').join(' ') || chipsIn(parent)
 }
 
 /** Such as recipients, each of which can be taken away. */
@@ -119,6 +105,9 @@ export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
   const place = placeInTable(box)
   if (!place) return name || textBehind(box) || labelOfField(box)
+  // Many a box is called all that its row says.
+  const isCalledLikeRow = place.row !== '' && name.startsWith(`${place.row} `)
+  if (isCalledLikeRow) return place.row
   return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
 }
 
@@ -233,7 +222,9 @@ export function labelOfField(field: SnapshotElement): string {
   const own = FORMAT.test(name) || holdsChips(field) ? '' : name
   let label =
     (own && place?.row && isInEachRow(field) && !isSaidBy(own, place.row) ? `${place.row}: ${own}` : own) ||
-    (place?.column ? [place.row, place.column].filter(Boolean).join(': ') : headOfRow(field))
+    (place?.column
+      ? [place.row, place.column].filter(Boolean).join(': ')
+      : headOfRow(field) || columnAbove(field))
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent
@@ -243,7 +234,8 @@ export function labelOfField(field: SnapshotElement): string {
     const last = before.findLastIndex(part => typeof part !== 'string' && isAnothers(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
-      if (part.role === 'listitem' || isUnseen(part)) return ''
+      // A hint that only shows under the mouse names at most the field right beside it.
+      if (part.role === 'listitem' || (each !== start && isHintOnly(part))) return ''
       // The name may be a link to what it means, in a row of its own.
       const said = withoutDrawnSigns(labelOf(part) || (part.role === 'row' ? shownText(part) : ''))
       // "To:" may open the address book, and what isn't quite a button a menu.
@@ -270,6 +262,10 @@ function isInEachRow(field: SnapshotElement): boolean {
   const has = (each: SnapshotElement) =>
     [...elementsIn(each)].some(({ role, name }) => role === field.role && name === field.name)
   return rows.some(each => each !== row && has(each))
+}
+
+function isHintOnly({ role, content }: SnapshotElement): boolean {
+  return role === 'generic' && content.length === 0
 }
 
 /** Many a form is a table with the name of each field in the head of its row. */

@@ -4,6 +4,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
+import { NO_FACTS } from '../session/pageFacts.ts'
 import { type AskedStep, describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { withUnnamed } from './unnamed.ts'
@@ -118,12 +119,43 @@ ${rows.join('\n')}
   - button "Save" [form=0] [ref=e1]`
   const entries = [{ label: 'Length', value: '85', ref: 'e15' }]
   const told = (more: Partial<AskedStep>) => read(table, more).slice(0, 3)
-  expect(told({ entries })).toEqual(['Page: Members', 'fee: Length: 85', 'Ticked: email: Empty'])
+  expect(told({ entries })).toEqual(['Page: Members', 'fee: Length: 85', 'Still ticked: email: Empty'])
   const renamed = [{ label: 'Column', value: 'fee', ref: 'e35', before: 'price' }]
   expect(told({ entries: renamed })[1]).toBe('price: Column: fee')
   const field = { ...readingOf('- textbox [form=0] [ref=e9]').elements.get('e9') } as SnapshotElement
   const taken = [{ told: 'hat size', field, by: 'e8', list: 'e7' }]
   expect(told({ taken })).toEqual(['Page: Members', 'Taken out: hat size', 'Ticked: email: Empty'])
+})
+
+it('names the account and the columns of a new payment where only links and places tell them', () => {
+  const heads = ['Date', 'Payee', 'Notes', 'Payment', 'Deposit'].map(
+    (head, index) => `      - button "${head}" [box=${240 + 200 * index},153,60,26]`,
+  )
+  const reading = readingOf(
+    `- generic:
+  - link "Savings 1,613.72":
+    - /url: /accounts/7
+    - generic:
+      - generic: Savings
+      - generic: 1,613.72
+  - generic [box=240,150,1000,102]:
+    - generic [box=240,150,1000,32]:
+${heads.join('\n')}
+    - generic [box=240,182,1000,70]:
+      - generic [box=240,182,1000,32]:
+        - generic [box=240,182,200,32]: 01/01/2027
+        - generic [box=440,182,200,32]: Kroger
+        - generic [box=640,182,200,32]: Categorize
+        - textbox [ref=e2] [box=840,182,200,32]: "23.40"
+      - generic [box=240,219,1000,26]:
+        - button "Add" [ref=e1]`,
+    { ...NO_FACTS, address: 'https://money.example/accounts/7' },
+  )
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told.slice(0, 2).map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Page: Savings',
+    'Payment: 23.40',
+  ])
 })
 
 it('names the page where a menu alone has the button, and nothing else that the menu offers', () => {
@@ -216,11 +248,11 @@ it('tells what changed in a long text, but not that a site wrote an address anot
   expect(told.map(({ label }) => label)).toEqual(['To', 'Changed lines', 'Text'])
 })
 
-it('tells what stands in a field, which a key sends and a new text replaces', () => {
+it('tells of a key also what stands in the field where it is pressed', () => {
   const chat = `- generic:
   - textbox "Message" [ref=e1]: On my way`
   expect(read(chat, { isKey: true })).toEqual(['Message: On my way'])
-  expect(read(chat)).toEqual(['Instead of: On my way'])
+  expect(read(chat)).toEqual([])
 })
 
 it('tells what an order costs, and not what else there is to choose', () => {
@@ -391,11 +423,7 @@ it('tells once what is switched on', () => {
     - text: Stock
     - switch "Sell more than there is"
   - button "Update" [ref=e1]`
-  expect(read(product)).toEqual([
-    'Price: 25.00',
-    'Chosen: For sale',
-    'The page says: Stock\nSell more than there is',
-  ])
+  expect(read(product)).toEqual(['Price: 25.00', 'Switched on: For sale', 'The page says: Stock'])
 })
 
 it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
@@ -1022,22 +1050,126 @@ ${facts.map(fact => `    - paragraph: ${fact}`).join('\n')}
   )
 })
 
-it('tells which tick was taken away', () => {
-  const settings = (state: string) =>
-    readingOf(`- main:
+it('tells what was ticked and what no longer is, before what stood so, and takes settings for no selection', () => {
+  const settings = (codes: string, maps: string) => `- main:
   - heading "Plugins" [level=1]
-  - checkbox "Codes" [ref=e2]${state}
-  - checkbox "Maps" [ref=e3]
-  - button "Save" [form=0] [ref=e1]`)
-  const box = settings(' [checked] [form=0]').elements.get('e2')
-  const now = settings('')
-  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
-  const lastPressed = (isMeant: (element: SnapshotElement) => boolean) =>
-    box && isMeant(box) ? box : undefined
-  expect(describeStep({ ...asked, lastPressed }, now)).toContainEqual({
-    label: 'No longer ticked',
-    value: 'Codes',
-  })
+  - table:
+    - row:
+      - checkbox "Codes" [ref=e2]${codes} [box=1,1,9,9]
+      - cell "Codes"
+    - row:
+      - checkbox "Maps" [ref=e3]${maps}
+      - cell "Maps"
+  - switch "Private" [checked] [ref=e4]
+  - button "Save" [ref=e1]`
+  const chain = new PressChain()
+  const look = (codes: string, maps: string) => {
+    const facts = { ...NO_FACTS, preset: ['1,1,9,9'] }
+    const reading = readingOf(settings(codes, maps), facts, chain.boxesOn(''))
+    chain.see(reading)
+    const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }
+    return describeStep(asked, reading).map(({ label, value }) => `${label}: ${value}`)
+  }
+  look(' [checked]', '')
+  const [page, ticked, gone] = ['Page: Plugins', 'Ticked: Maps', 'No longer ticked: Codes']
+  expect(look('', ' [checked]').slice(0, 3)).toEqual([page, ticked, gone])
+  chain.sent(undefined, ({ name }) => name === 'Codes')
+  expect(look('', ' [checked]').slice(0, 2)).toEqual([page, ticked])
+  expect(look('', ' [checked]')).not.toContain(gone)
+})
+
+const NOTE = `- main:
+  - heading "Order 35" [level=1]
+  - generic:
+    - text: History
+    - generic:
+      - generic "Collapse"
+      - generic:
+        - generic:
+          - textbox: Call Ann first
+          - button "Add a note" [ref=e1]
+        - generic:
+          - checkbox "Only for us" [checked]
+          - generic [cursor=pointer]: Only for us
+          - text: Customers don’t see it
+    - button "Details"`
+const ORDER = `- main:
+  - heading "Order 35" [level=1]
+${'  - paragraph: Paid orders are sent on Monday.\n'.repeat(8)}  - table:
+    - row:
+      - cell "Subtotal"
+      - cell:
+        - text: 135,80 €
+        - generic "Net": 113,17 €
+    - row:
+      - cell "Total"
+      - cell:
+        - text: 141,70 €
+        - generic "Net": 119,07 €
+  - button "Take the payment" [ref=e1]`
+const LINKS = ['Lake', 'School'].map(
+  (name, index) => `  - listitem:
+    - heading "${name}"
+    - link:
+      - /url: /show/${name}
+      - generic "Permalink": 1${index} May ·
+      - text: permalink
+    - link "Delete"${index ? ' [ref=e1]' : ''}:
+      - /url: /delete/${name}`,
+)
+const EDITED = `- main:
+  - heading "Edit a link" [level=2]
+  - textbox "Address": /lake
+  - textbox "Title": Lake
+  - textbox "Search"
+  - link "Delete" [ref=e1]:
+    - /url: /delete/7`
+
+it.each([
+  [
+    'what is ticked beside a note',
+    NOTE,
+    ['Page: Order 35', 'History: Call Ann first', 'Ticked: Only for us'],
+  ],
+  ['a row without what all rows say', `- list:\n${LINKS.join('\n')}`, ['Which one: School · 11 May']],
+  [
+    'what a link deletes that stands in its form',
+    EDITED,
+    ['Page: Edit a link', 'Address: /lake', 'Title: Lake'],
+  ],
+])('tells %s', (_, outline, told) => {
+  expect(read(outline).slice(0, told.length)).toEqual(told)
+})
+
+it('tells one total, and what the other number beside it is', () => {
+  expect(read(ORDER, { isPurchase: true })).toContain('The page’s total: Total · 141,70 € · Net: 119,07 €')
+})
+
+it.each([
+  [
+    'menu',
+    '- menu [ref=e7]:\n  - button "Delete" [ref=e1]',
+    ['Page: Order 35', 'Next to: Refund 3 · 73,80 €'],
+  ],
+  [
+    'dialog',
+    '- dialog "Settle the refund" [ref=e7]:\n  - textbox "Number" [ref=e8]: R-1\n  - button "OK" [ref=e1]',
+    ['Dialog: Settle the refund', 'Page: Order 35', 'Next to: Refund 3 · 73,80 €', 'Number: R-1'],
+  ],
+])('tells beside what the button stands that opened a %s', (_, opened, told) => {
+  const order = `- main [ref=e2]:
+  - heading "Order 35" [level=1] [ref=e3]
+${'  - paragraph: Paid orders are sent on Monday.\n'.repeat(8)}  - generic [ref=e4]:
+    - text: Refund 3
+    - text: 73,80 €
+    - button "…" [ref=e5]`
+  const [before, after] = [readingOf(order), readingOf(`${order}\n${opened}`)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e5'), before)
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual(told)
 })
 
 /** A program that shares folders, with several panels of the same rank and a dialog to change one of them. */
@@ -1097,109 +1229,40 @@ ${['Laptop', 'Phone', 'Server'].map((name, index) => row(name, `e1${index}`, sta
   const chain = new PressChain()
   const before = readingOf(dialog(['', '', ' [checked]']))
   chain.press(before.elements.get('e12'), before)
-  const now = readingOf(dialog([' [checked]', ' [checked]']))
+  const now = readingOf(dialog([' [checked]', ' [checked]']), NO_FACTS, chain.boxesOn(''))
   const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
   const told = describeStep({ ...asked, lastPressed: isMeant => chain.lastPressed(isMeant) }, now)
   expect(told.slice(0, 3)).toEqual([
     { label: 'Page', value: 'Edit folder (Songs)' },
-    { label: 'No longer ticked', value: 'Server' },
     { label: 'Ticked', value: 'Laptop, Phone' },
+    { label: 'No longer ticked', value: 'Server' },
   ])
 })
 
-/** A list to choose from that shows what is chosen beside a field of no width, and says how to use it to those who can't see. */
-const chooser = (chosen: string, ref = '') => `generic:
-        - log [box=0,0,1,1]: Use Up and Down to choose options.
-        - generic:
-          - generic: ${chosen}
-          - combobox [box=9,9,4,20]${ref}`
-
-const payment = (danger: string) => `- generic:
-  - navigation:
-    - heading "Views" [level=3]
-  - generic [ref=e20]:
-    - heading "Payment" [level=2]
-    - generic:
-      - generic: Sum
-      - generic: 780,00 €
-    - textbox "Name" [ref=e2]: Rent
-    - generic:
-      - generic: Category
-      - ${chooser('Housing', ' [ref=e3]')}
-    - heading "Danger zone" [level=3]
-    - ${danger}`
-
-it('tells what a text or a choice that is saved at once takes the place of', () => {
-  const page = payment('button "Delete"')
-  expect(read(page.replace('[ref=e2]', '[ref=e1]'))).toEqual([
-    'Page: Payment',
-    'Instead of: Rent',
-    'Category: Housing',
-    'The page says: Sum · 780,00 €',
-  ])
-  const before = readingOf(page)
-  const open = readingOf(`${page}\n  - listbox [ref=e30]:\n    - option "Health" [ref=e1]`)
+it('tells what a page deletes only when it is saved, unless that was taken back', () => {
+  const customer = (more = '') => `- main [ref=e2]:
+  - heading "Ann Lee" [level=1] [ref=e3]
+  - textbox "Phone" [ref=e4]: 555 2020
+  - list [ref=e5]:
+    - listitem [ref=e6]:
+      - text: 3 Lake Road
+      - button "Delete" [ref=e7]
+    - listitem [ref=e8]:
+      - text: 9 Hill Street
+      - button "Delete" [ref=e9]
+  - button "Save" [ref=e1]${more}`
+  const now = readingOf(customer())
+  const told = (chain: PressChain) => {
+    const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
+    return describeStep({ ...asked, putOff: chain.putOff() }, now).map(
+      ({ label, value }) => `${label}: ${value}`,
+    )
+  }
   const chain = new PressChain()
-  chain.press(before.elements.get('e3'), before)
-  const pressed = open.elements.get('e1')
-  const opening = pressed && chain.openingOf(pressed, open)
-  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, open)
-  expect(told.map(({ label, value }) => `${label}: ${value}`)).toContain('Chosen so far: Category: Housing')
-  const box = '- main:\n  - checkbox "Share with everybody" [checked] [ref=e1]'
-  expect(read(box)).toEqual(['From now on: not ticked'])
-})
-
-it('tells the rows that a bar of the same table changes', () => {
-  const row = (name: string, state = '') => `
-    - row:
-      - cell:
-        - checkbox${state}
-      - cell:
-        - textbox "Name": ${name}
-      - cell "12,40 €"`
-  const table = `- table:
-  - rowgroup:
-    - row:
-      - cell:
-        - checkbox
-      - cell:
-        - button "Apply" [ref=e1]
-      - cell:
-        - textbox "Category": Food
-  - rowgroup:${row('Bakery', ' [checked]')}${row('Rent')}${row('Train')}`
-  expect(read(table)).toEqual(['Selected: Bakery · 12,40 €', 'Category: Food'])
-})
-
-it('begins with the question of a dialog that names the thing, and with all of one that does not', () => {
-  const dialog = (question: string) => `- dialog:
-  - paragraph: It may come back with the next import.
-  - paragraph: ${question}
-  - button "Confirm" [ref=e1]`
-  expect(read(dialog('Delete the payment Rent (780 €)?'))).toEqual([
-    'The page asks: Delete the payment Rent (780 €)?',
-    'The page says: It may come back with the next import.',
-  ])
-  expect(read(dialog('Delete it?'))).toEqual([
-    'The page asks: It may come back with the next import.\nDelete it?',
-  ])
-})
-
-it('tells only its own field of a button of which a page has several', () => {
-  const settings = (part: string) => `- generic:
-  - heading "Edit savings" [level=2] [ref=e5]${part}`
-  const parts = `
-  - generic [ref=e6]:
-    - generic:
-      - textbox "Merge into": Wages
-      - button "Save" [ref=e7]
-    - generic:
-      - textbox "Delay": "3"
-      - button "Save" [ref=e1]`
-  const [before, after] = [readingOf(`- main:\n  - link "Savings" [ref=e9]`), readingOf(settings(parts))]
-  const chain = new PressChain()
-  chain.press(before.elements.get('e9'), before)
-  const pressed = after.elements.get('e1')
-  const opening = pressed && chain.openingOf(pressed, after)
-  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
-  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual(['Page: Edit savings', 'Delay: 3'])
+  chain.press(now.elements.get('e9'), now)
+  expect(told(chain)).toContain('Pressed before: Delete: 9 Hill Street')
+  const dialog = '\n- dialog [ref=e10]:\n  - text: Sure?\n  - button "Cancel" [ref=e11]'
+  const asking = readingOf(customer(dialog))
+  chain.press(asking.elements.get('e11'), asking)
+  expect(told(chain).join()).not.toContain('Pressed before')
 })

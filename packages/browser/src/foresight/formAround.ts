@@ -1,5 +1,5 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { rowAround } from '../session/rows.ts'
+import { isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isRow, rowAround } from '../session/rows.ts'
 import {
   elementsAround,
   elementsIn,
@@ -35,11 +35,28 @@ export function formAround(
     const isView =
       filled.every(({ role, parent }) => role === 'combobox' && parent !== pressed.parent) &&
       inside.some(isInSelectedRow)
-    if (filled.length > 0) return isView ? undefined : each
+    if (filled.length > 0) return isView ? undefined : withBoxesBeside(each)
     // A question beside what was entered is about that.
     if ((each === asking && rowAround(pressed)) || isDialog(each)) return undefined
   }
   return undefined
+}
+
+/** What can be ticked beside a form, and has no other button, goes with it: "Only for us". */
+function withBoxesBeside(form: SnapshotElement): SnapshotElement {
+  let whole = form
+  for (const each of elementsAround(form)) {
+    if (isRow(each) || isDialog(each)) break
+    const known = new Set([whole, ...elementsIn(whole)])
+    const beside = [...elementsIn(each)].filter(other => !known.has(other))
+    // Those of a list select its rows.
+    const boxes = beside.filter(box => isOnOrOff(box) && ![...elementsAround(box)].some(isRow))
+    const isLabel = ({ role, text }: SnapshotElement) =>
+      role === 'generic' && boxes.some(({ name }) => name === text)
+    if (beside.some(other => isAction(other) && !isOnOrOff(other) && !isLabel(other))) break
+    if (boxes.length > 0) whole = each
+  }
+  return whole
 }
 
 export function isOfOtherForm(field: SnapshotElement, pressed: SnapshotElement): boolean {

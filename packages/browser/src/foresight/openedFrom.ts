@@ -1,9 +1,8 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
@@ -14,7 +13,8 @@ import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing } from './controls.ts'
 import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
-import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
+import { hasSum } from './ownWords.ts'
+import { selectedAround, selectedBeside } from './selectedRows.ts'
 
 /**
  * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
@@ -38,9 +38,7 @@ export function leadingTo(
   }
   // A bar that comes with what is selected works on all of it.
   const selects = isTicked(element) || (maySelect && selectedAround(part, true) !== '')
-  // What was chosen in a list that opened is told as such.
-  const isChoice = element.role === 'option' && opening !== undefined
-  const thing = selects || isChoice ? undefined : thingOf(element)
+  const thing = selects ? undefined : thingOf(element)
   if (thing) {
     return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
   }
@@ -48,8 +46,10 @@ export function leadingTo(
   const selected = detail('Selected', selectedAround(selects ? part : element, true))
   // What a menu does, it does with what its button belongs to.
   const isMenu = !selects && isPlain(part)
-  if (!isMenu || selected.length > 0) return selected
-  return describe({ ...asked, entries: [], opensMenu: true }, reading).filter(({ label }) => label !== 'Hint')
+  if (selects || selected.length > 0) return selected
+  const told = describe({ ...asked, entries: [], opensMenu: true }, reading)
+  // Of what a dialog is about, the sum beside its button tells the most.
+  return told.filter(({ label, value }) => (isMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)))
 }
 
 /** As many lines as are read at a glance. */
@@ -61,14 +61,10 @@ export function deedOf({ element }: Press): readonly ApprovalDetail[] {
   return detail('Pressed', name)
 }
 
-/** What was pressed to open it on the part of the page that has a title, through whatever was opened on the way. */
+/** What was pressed on the page itself to open it, through whatever was opened on the way. */
 export function openerOf({ press }: Opening): SnapshotElement | undefined {
   const { element, opening } = press
-  return opening && !opening.isWholePage && !hasTitle(opening.part) ? openerOf(opening) : element
-}
-
-export function hasTitle(part: SnapshotElement): boolean {
-  return [part, ...elementsIn(part)].some(({ role }) => role === 'heading')
+  return opening && !opening.isWholePage ? openerOf(opening) : element
 }
 
 /** Whether a part of the page is about what opened it, and not about what stands around it. */
@@ -88,6 +84,9 @@ export const ALSO_SELECTED = 'May be meant, too'
 
 export const SAYS = 'The page says'
 
+/** What stands right beside a button, of a page that says much. */
+export const NEXT_TO = 'Next to'
+
 /** What a button works on that opens a menu, a dialog or a bar: its row, or the name that it has itself. */
 interface Thing {
   readonly details: readonly ApprovalDetail[]
@@ -97,8 +96,7 @@ interface Thing {
 function thingOf(element: SnapshotElement): Thing | undefined {
   const day = dayAround(element)
   if (day) return { details: [{ label: 'Which day', value: day }] }
-  const found = isRow(element) ? element : rowAround(element)
-  const around = found && isBarFor(found, element) ? undefined : found
+  const around = isRow(element) ? element : rowAround(element)
   const row = around && (calendarEntry(element, around) ?? around)
   const said = row ? rowText(row, menuIn(row, element) ?? element) : ''
   const text = isHarmlessName(said) ? '' : said
@@ -122,7 +120,7 @@ function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined)
   return others.length > 0 && others.every(has)
 }
 
-/** "ben", whose menu it is, and not "…", "With selected…", "Remove", "Save" or "Continue". */
+/** "ben", whose menu it is, and not "…", "With selected…", "Remove" or "Continue". */
 function isName(element: SnapshotElement): boolean {
   const label = labelOf(element)
   return (
@@ -131,7 +129,6 @@ function isName(element: SnapshotElement): boolean {
     !/(?:…|\.{3})$/.test(label) &&
     !isHarmlessName(label) &&
     !addsThing(label) &&
-    !deedsOf(withoutSigns(normalizeLabel(label))).some(({ cls }) => cls !== undefined) &&
     !GRAVE(normalizeLabel(label)) &&
     !GOES_ON(normalizeLabel(label))
   )

@@ -10,7 +10,6 @@ import {
   isFoldBeside,
   isQuestion,
   isSentence,
-  levelOf,
 } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { calendarEntry } from './calendarEntry.ts'
@@ -18,7 +17,7 @@ import { isShowing, isTool } from './controls.ts'
 import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { hasSum, linesIn } from './ownWords.ts'
-import { isBarFor, isSelectedRow, looksSelected } from './selectedRows.ts'
+import { isSelectedRow, looksSelected } from './selectedRows.ts'
 
 /** The part of a page to which a button belongs. */
 export interface OwnPart {
@@ -61,10 +60,9 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const found = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
   // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
   const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
-  const written = opened && [...elementsIn(opened)].some(isWritten) ? opened : undefined
-  const form = written && (ownFormIn(written, pressed, isWritten) ?? written)
+  const form = opened && [...elementsIn(opened)].some(isWritten) ? opened : undefined
   const isOwnRow = (each: SnapshotElement) => !form || around.indexOf(each) < around.indexOf(form)
-  const row = found && isOwnRow(found) && !isBarFor(found, pressed) ? found : undefined
+  const row = found && isOwnRow(found) ? found : undefined
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
   const menu = row && menuIn(row, pressed)
@@ -86,7 +84,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isOut = (each: SnapshotElement) => beside.has(each) || isLog(each)
   if (dialog) return partOf('dialog', dialog, isOut)
   if (opened) {
-    const part = partOf(form ? 'form' : 'section', form ?? opened, isOut)
+    const part = partOf(form ? 'form' : 'section', opened, isOut)
     // Many a dialog doesn't call itself one.
     return !form && part.lines.some(isQuestion) ? { ...part, kind: 'dialog' } : part
   }
@@ -112,30 +110,16 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   return isPart ? { ...section, beside: nearest } : section
 }
 
-/** Many a page of settings has a "Save" for each of them. */
-function ownFormIn(
-  part: SnapshotElement,
-  pressed: SnapshotElement,
-  isWritten: Test,
-): SnapshotElement | undefined {
-  const isAlike = (each: SnapshotElement) =>
-    each !== pressed && each.role === pressed.role && isAction(each) && labelOf(each) === labelOf(pressed)
-  if (!labelOf(pressed) || ![...elementsIn(part)].some(isAlike)) return undefined
-  const around = [...elementsAround(pressed)]
-  const alone = around.slice(0, around.indexOf(part)).filter(each => ![...elementsIn(each)].some(isAlike))
-  return alone.find(each => [...elementsIn(each)].some(isWritten))
-}
-
 function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {
   const elements = [...elementsIn(element)]
   const isToldByField = toldByFields(elements)
   const help = kind === 'section' ? new Set<string>() : new Set(helpIn(element, elements))
-  // They are told with what else is chosen there.
-  const isOn = ({ role, flags }: SnapshotElement) => role === 'switch' && flags.includes('checked')
+  // They are told with what else is chosen there, and what is off says nothing.
+  const isSwitch = ({ role }: SnapshotElement) => role === 'switch'
   const chosen = kind === 'section' ? [] : elements
   const ticked = chosen.filter(isChecked).map(labelOfBox)
   // "voice: tenor"
-  const names = new Set([...chosen.filter(isOn).map(labelOf), ...ticked, ...ticked.flatMap(partsOf)])
+  const names = new Set([...chosen.filter(isSwitch).map(labelOf), ...ticked, ...ticked.flatMap(partsOf)])
   const isTold = (text: string) => isToldByField(text) || names.has(text) || help.has(text)
   return { kind, lines: withoutEmptyHeads(linesIn(element, { isOut, isTold }), elements), elements }
 }
@@ -327,4 +311,9 @@ function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: T
     }
     return { kind: 'section', lines: linesIn(element, leftOut), elements }
   })
+}
+
+export function levelOf(heading: SnapshotElement | undefined): number {
+  if (!heading) return Number.POSITIVE_INFINITY
+  return Number(heading.flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
 }

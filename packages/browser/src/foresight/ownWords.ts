@@ -6,7 +6,6 @@ import { TOTAL } from '../consequence/words/index.ts'
 import {
   FIELD_ROLES,
   isAction,
-  isUnseen,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -85,7 +84,10 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   const isHeadOnly = lines.length === 0 && HEADS.has(role)
   const isSaid = !name || isHeadOnly || saysAll(lines, name) || leftOut.isTold(name)
   // "Private None", of which the button shows "None".
-  const all = isSaid ? lines : [name, ...lines.filter(line => !name.includes(line))]
+  const rest = lines.filter(line => !name.includes(line))
+  // Its hint tells what a number is.
+  const isHint = role === 'generic' && rest.length === 1 && !/[:：]$/.test(name)
+  const all = isSaid ? lines : isHint ? [`${name}: ${rest[0]}`] : [name, ...rest]
   const isPlain = all.every(line => isHarmlessName(line) || !/[\p{L}\p{N}]/u.test(line))
   if (isPlain && isPicture(element)) return []
   if (isCommand(element) || (isAction(element) && saysHeading(element, all))) return []
@@ -97,6 +99,13 @@ function saysHeading({ parent }: SnapshotElement, lines: readonly string[]): boo
   const beside = [parent, parent?.parent].flatMap(each => each?.content ?? [])
   const headings = beside.filter(part => typeof part !== 'string').filter(({ role }) => role === 'heading')
   return headings.some(({ name, text }) => lines.every(line => isSaidBy(line, name || text)))
+}
+
+/** Texts for those who can't see the page have no room on it. */
+function isUnseen({ box, content }: SnapshotElement): boolean {
+  return (
+    box !== null && Math.min(box.width, box.height) <= 1 && content.every(part => typeof part === 'string')
+  )
 }
 
 /** As many languages, countries or days as nobody writes to at once. */
@@ -195,6 +204,22 @@ export function hasSum(line: string): boolean {
 /** "Total: 3" may count things, but nobody pays without having read it. */
 export function isTotal(line: string): boolean {
   return /\d/.test(line) && TOTAL(normalizeLabel(line))
+}
+
+/** Of several totals the last, unless another is larger: below it may stand what it would be without tax. */
+export function lastTotals(lines: readonly string[]): readonly string[] {
+  const totals = lines.filter(isTotal)
+  const amounts = totals.map(line => Math.max(...line.split(SUMS).map(part => amountIn(part) ?? 0)))
+  return totals.filter(
+    (_, index) => (amounts[index] ?? 0) > (amounts.at(-1) ?? 0) || index === totals.length - 1,
+  )
+}
+
+/** "54.2", "54,20 €" and "$54.20" are the same. */
+export function amountIn(text: string): number | null {
+  const [, number = ''] = /^[^\d\p{L}]{0,3}(\d[\d.,'’\s]*)[^\d\p{L}]{0,3}$/u.exec(text) ?? []
+  const [, whole = '', part = ''] = /^(.*?)(?:[.,](\d{1,2}))?$/.exec(number.trim()) ?? []
+  return number ? Number(`${whole.replace(/\D/g, '')}.${part || 0}`) : null
 }
 
 /** As much as is read at a glance. */

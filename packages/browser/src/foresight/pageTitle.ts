@@ -1,5 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rows.ts'
 import {
   elementsAround,
@@ -7,26 +8,18 @@ import {
   enclosingAction,
   isDialog,
   isFoldBeside,
-  levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
-import { rowsWithButtons } from './ownPart.ts'
+import { levelOf, rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
-  const dialog = [...elementsAround(pressed)].find(isDialog)
-  if (dialog) {
-    const heading = [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
-    return withoutIcons(dialog.name || (heading?.name ?? ''))
-  }
+  if ([...elementsAround(pressed)].some(isDialog)) return dialogTitle(pressed)
   const frame = frameOf(pressed)
   const isOfRow = rowsWithButtons()
-  // Others write what stands in a mail, and a list of what else there is has headings of its own.
+  // Others write what stands in a mail.
   const isHeading = (each: SnapshotElement) =>
-    each.role === 'heading' &&
-    frameOf(each) === frame &&
-    !isFoldBeside(each, pressed) &&
-    (!isTool(each) || isTool(pressed))
+    each.role === 'heading' && frameOf(each) === frame && !isFoldBeside(each, pressed)
   const isInBanner = (each: SnapshotElement) =>
     [...elementsAround(each)].some(({ role }) => role === 'banner')
   const isMain = ({ flags }: SnapshotElement) => flags.includes('level=1')
@@ -47,15 +40,31 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const own = headings.findLast(each =>
     [...elementsAround(each)].some(part => isOfRow(part) && around.includes(part)),
   )
-  const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
+  const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : titles.at(-1)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
   return title ? labelOf(title) || shownText(title, 200) : ''
 }
 
-/** Below it stand those of its parts: "Edit Savings" above "Danger zone". */
-function highestOf(titles: readonly SnapshotElement[]): SnapshotElement | undefined {
-  const highest = Math.min(...titles.map(levelOf))
-  return titles.findLast(each => levelOf(each) === highest)
+/** Where a page has no heading, its own menu tells what it is: "Savings 1,613.72", which leads to where it is. */
+export function nameOfLinkHere({ root, address }: PageReading): string {
+  const leadsHere = ({ role, url }: SnapshotElement) => {
+    if (role !== 'link' || !url || !URL.canParse(url, address)) return false
+    const { href, pathname, hash } = new URL(url, address)
+    return href === address && (pathname !== '/' || hash !== '')
+  }
+  const link = [...elementsIn(root)].find(leadsHere)
+  // Numbers beside the name go up and down.
+  const texts = link ? [link, ...elementsIn(link)].flatMap(({ content }) => content) : []
+  const name = texts.find(text => typeof text === 'string' && /\p{L}/u.test(text))
+  return typeof name === 'string' ? withoutIcons(name) : link ? labelOf(link) : ''
+}
+
+/** Empty where an element stands in no dialog, or the dialog has no name. */
+export function dialogTitle(element: SnapshotElement): string {
+  const dialog = [...elementsAround(element)].find(isDialog)
+  const heading =
+    dialog && [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
+  return withoutIcons(dialog?.name || (heading?.name ?? ''))
 }
 
 const PARTING = /\s+(?:[-–—|‹›«»·•]|::)\s+/

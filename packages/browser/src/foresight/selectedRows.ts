@@ -6,7 +6,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { isRow, ROW_ROLES, repeatedRow, rowText } from '../session/rows.ts'
+import { isRow, ROW_ROLES, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { isChecked } from './fieldContent.ts'
@@ -44,17 +44,6 @@ export function isSelectedRow(element: SnapshotElement): boolean {
   return selectedOn(pageOf(element)).has(element)
 }
 
-/** Many a table has a row above the others, with fields and a button for all that are selected. */
-export function isBarFor(row: SnapshotElement, pressed: SnapshotElement): boolean {
-  const isWritten = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
-  return (
-    row !== repeatedRow(pressed) &&
-    !isSelectedRow(row) &&
-    [...elementsIn(row)].some(isWritten) &&
-    (row.parent?.parent ? [...elementsIn(row.parent.parent)] : []).some(isSelectedRow)
-  )
-}
-
 /** What is open in a tree of folders, with all that it holds. */
 function isBranch(row: SnapshotElement): boolean {
   return [...elementsIn(row)].some(({ role }) => role === 'list' || role === 'listitem')
@@ -78,9 +67,12 @@ const KNOWN = new WeakMap<SnapshotElement, ReadonlySet<SnapshotElement>>()
 function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
   const known = KNOWN.get(page)
   if (known) return known
-  const selected = [...elementsIn(page)].flatMap(each => {
+  const elements = [...elementsIn(page)]
+  // Boxes of which some came ticked are settings.
+  const isSetting = elements.some(each => each.flags.includes('preset') && rowOfBox(each) !== undefined)
+  const selected = elements.flatMap(each => {
     if (isRow(each) && each.flags.includes('selected')) return each
-    return isChecked(each) ? (rowOfBox(each) ?? []) : []
+    return isChecked(each) && !isSetting ? (rowOfBox(each) ?? []) : []
   })
   const rows = new Set(selected)
   KNOWN.set(page, rows)
@@ -104,20 +96,7 @@ function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
 /** The heads of columns stand in rows, too, and so do the fields of many a form. */
 function isChoosable(row: SnapshotElement): boolean {
   const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
-  const isForm = [...elementsIn(row)].some(isField) && !isOfList(row)
-  return isRow(row) && !isHead(row) && rowText(row) !== '' && !isForm
-}
-
-const MIN_LIST = 3
-
-/** Each of them begins with a box that says nothing, also where one can write in the rows. */
-function isOfList({ role, parent }: SnapshotElement): boolean {
-  const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
-  const beginsWithBox = (row: SnapshotElement) => {
-    const [first] = [...elementsIn(row)].filter(each => FIELD_ROLES.has(each.role))
-    return first !== undefined && isTicked(first) && labelOf(first) === ''
-  }
-  return rows.filter(row => row.role === role && beginsWithBox(row)).length >= MIN_LIST
+  return isRow(row) && !isHead(row) && rowText(row) !== '' && ![...elementsIn(row)].some(isField)
 }
 
 function isHead({ content }: SnapshotElement): boolean {

@@ -26,6 +26,7 @@ export function sentFields(
   fields: readonly SnapshotElement[],
   entries: readonly KnownEntry[],
   { firstTexts }: PageReading,
+  /** What was ticked or taken out tells enough. */
   isChanged: boolean,
 ): SentFields {
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))

@@ -6,9 +6,10 @@ import { causeOf } from '../foresight/Foreseer.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
 import { isReadIn } from '../trial/carriedBy.ts'
+import type { HeldStep } from '../trial/Door.ts'
 import { LAST_PATIENCE_MS, REST_A_MOMENT, TAKE_BACK_MORE, takeBackScript } from '../trial/gateScripts.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
-import { isToldBy } from './isToldBy.ts'
+import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { PressedPage } from './Presses.ts'
 import { LOOK, readAgain } from './readPage.ts'
 
@@ -29,8 +30,7 @@ export class LateDeeds {
     const { door, server, news } = this.#page
     if (this.#asked.length > 0) door.noteTakenBack(this.#asked)
     this.#asked = []
-    if (door.held && door.isHeldLost) door.noteTakenBack(door.held.wanted)
-    else if (door.held) await this.#refuse(door.held.wanted, signal)
+    if (door.held) await this.#refuse(door.held.wanted, signal)
     for (const step of door.takeGivenUp()) news.add('gaveUpUnasked', step)
     if (next?.readOnly || this.#isUndoing(next, input)) return
     // A page that doesn't answer sends nothing either, and the step finds out.
@@ -89,14 +89,30 @@ export class LateDeeds {
     const isSent = wanted.length > 0 && (await door.release({ wanted }))
     if (!isSent) return void news.add('gaveUp', step)
     session.chain.askedAbout()
-    session.chain.sent(isToldBy((step && questions.get(step)?.details) ?? []))
+    const told = (step && questions.get(step)?.details) ?? []
+    session.chain.sent(isToldBy(told), isBoxToldBy(told))
     await this.#runs(signal)(REST_A_MOMENT)
     await readAgain(this.#page, signal)
   }
 
-  /** Whether the page has given up what the user is asked about. */
-  get isInVain(): boolean {
-    return this.#asked.length > 0 && this.#page.door.hasGivenUp(this.#asked)
+  /** Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. */
+  isInVain(toolCallId: string): boolean {
+    const { door } = this.#page
+    const held = door.heldFor(toolCallId)
+    return held ? this.#isLost(held) : this.#asked.length > 0 && door.hasGivenUp(this.#asked)
+  }
+
+  /** To be called before another page takes the place of the one that is gone. */
+  noteInVain(): void {
+    const { door } = this.#page
+    if (door.held && this.#isLost(door.held)) door.noteTakenBack(door.held.wanted)
+  }
+
+  /** As long as its page is there, the step can be done once more. */
+  #isLost({ wanted }: HeldStep): boolean {
+    const { door, server } = this.#page
+    const isPageGone = door.isPageOver || server.hasLostTab
+    return isPageGone && door.hasGivenUp(wanted, isPageGone)
   }
 
   #ask(wanted: readonly JudgedRequest[]): LateDeed | undefined {
@@ -106,6 +122,7 @@ export class LateDeeds {
     // Each step has a question of its own.
     this.#asked = wanted.filter(each => each.step === step)
     session.noteFound(step.id)
+    session.chain.asksAbout(step)
     const { tool, action } = step
     const told = judgedDraft(causeOf(this.#asked), summaryAlone(action), action.targets)
     const question = questions.get(step) ?? { possible: true }

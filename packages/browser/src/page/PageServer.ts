@@ -44,6 +44,11 @@ export class PageServer {
     return await this.ask('browser_tabs', { action: 'list' }, options)
   }
 
+  /** It has closed by itself. */
+  get hasLostTab(): boolean {
+    return this.#gatekeeper.tabs.hasLost(this.#owner)
+  }
+
   /** Gives the page's tabs, with its own in front. */
   async find(options: McpCallOptions): Promise<McpToolResult> {
     return (await this.toFront(options)) ?? (await this.ask('browser_tabs', { action: 'list' }, options))

@@ -12,7 +12,7 @@ import { type Door, type HeldStep, isDone } from '../trial/Door.ts'
 import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { Trust } from '../trial/Press.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
-import { isToldBy } from './isToldBy.ts'
+import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { KeptBackNews } from './KeptBackNews.ts'
 import type { PageServer } from './PageServer.ts'
 import { readAgain } from './readPage.ts'
@@ -85,12 +85,20 @@ export class Presses {
     }
     if (own.judgeAgain || own.unread) return own
     if (own.ok && isAgreed) this.#page.news.withdraw(told)
-    // What a page says of a choice is rarely what it calls it.
-    if (own.ok && held) chain.entered.noteSent(({ isChoice, step }) => isChoice === true && step === told)
-    if (own.ok && consequential && !reversible) chain.sent(isToldBy(ctx.approved?.details))
+    if (own.ok && consequential && !reversible)
+      chain.sent(isToldBy(ctx.approved?.details), isBoxToldBy(ctx.approved?.details))
     const { readAt = 0 } = this.#session.reading() ?? {}
     if (readAt <= this.#door.pressedAt) await readAgain(this.#page, ctx.signal)
+    if (!own.ok) this.#forgetUnwritten(told)
     return own
+  }
+
+  /** A field may not have let itself be written in. */
+  #forgetUnwritten(step: ToldStep): void {
+    const fields = this.#session.reading()?.elements
+    this.#session.chain.entered.leave(
+      entry => entry.step === step && fields?.get(entry.ref)?.text === (entry.before ?? ''),
+    )
   }
 
   /** While a dialog hides the page, a step goes on with what opened that. */
@@ -184,6 +192,7 @@ export class Presses {
   /** Has the user asked about what the page now wants to send. */
   #ask({ ctx }: Step, trust: Trust, asked: Omit<HeldStep, 'toolCallId'>): ToolResult {
     this.#door.hold({ toolCallId: ctx.toolCallId, ...asked })
+    this.#session.chain.asksAbout(this.#last)
     // Whoever has agreed to the step already has yet to read this.
     const isUnread = trust === 'agreed' || ctx.approved !== undefined
     const { cls } = causeOf(asked.wanted)

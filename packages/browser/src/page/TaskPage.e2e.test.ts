@@ -65,6 +65,18 @@ test('closes the tabs of ended tasks but the last, and tells a task whose tab wa
   expect(await stepsOf('last').reads()).toContain('News')
 })
 
+test('opens a page anew after a "no", also where its address names a place on it', async () => {
+  const row = `<button onclick="fetch('/rows', { method: 'POST', body: 'gone' }).catch(() => {}); this.remove()">Row 7</button>`
+  const { step, opens, reads, ref, site } = await browse({}, { '/rows': () => ['Rows', row] })
+  await opens('/rows#all')
+  await reads()
+  expect(await step('click', { ref: ref('Row 7') })).toMatchObject({ judgeAgain: true })
+  expect(await reads()).not.toContain('- button')
+  await opens('/rows#new')
+  expect(await reads()).toContain('- button')
+  expect(site.received).toEqual([])
+})
+
 /** What it does can be taken back for some seconds. */
 const MAILS = {
   '/mails': () =>

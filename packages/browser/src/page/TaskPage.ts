@@ -9,7 +9,7 @@ import {
   type ToolInput,
   type ToolResult,
 } from '@velmora/core/tools'
-import { isRecord } from '@velmora/ground'
+import { isRecord, textIn } from '@velmora/ground'
 import { failedCall, type McpCallOptions, type McpToolResult } from '@velmora/mcp'
 import type { AutomationServer } from '../AutomationServer.ts'
 import { Foreseer, type Look } from '../foresight/Foreseer.ts'
@@ -48,6 +48,8 @@ const CUT_OFF = advised(
   'The user did not agree to a message that this page wanted to send. What it sends next would not arrive as it shows, so this step was not run.',
   'Open the page anew with browser_navigate, and go on there.',
 )
+
+const RELOAD = 'page => page.reload({ waitUntil: "domcontentloaded" }).then(() => {})'
 
 const SIGN_IN_FORGOTTEN =
   'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
@@ -183,6 +185,7 @@ export class TaskPage {
     const { signal, toolCallId } = ctx
     const held = this.#door.heldFor(toolCallId)
     const approved = ctx.approved && { ...ctx.approved, details: withoutAlong(ctx.approved.details ?? []) }
+    if (!held) this.#late.noteInVain()
     let running: Running = LOOK
     let own: ToolResult
     try {
@@ -229,6 +232,7 @@ export class TaskPage {
   ): Promise<Foresight> {
     const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
+    this.#late.noteInVain()
     if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(mapping, input, signal)
     const seen: Foresight = mapping?.acting
@@ -260,6 +264,7 @@ export class TaskPage {
   async finish(signal: AbortSignal): Promise<string | LateDeed | undefined> {
     const inVain = this.#news.takeInVain()
     if (inVain || !this.isShown()) return inVain
+    this.#late.noteInVain()
     await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(undefined, {}, signal)
     return this.#late.find(undefined, {}) ?? this.#news.takeInVain()
@@ -267,7 +272,7 @@ export class TaskPage {
 
   /** Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. */
   isInVain(toolCallId: string): boolean {
-    return this.#door.heldFor(toolCallId) ? this.#door.isHeldLost : this.#late.isInVain
+    return this.#late.isInVain(toolCallId)
   }
 
   /** The user has decided about what came late. */
@@ -322,7 +327,25 @@ export class TaskPage {
     this.session.chain.leave()
     await this.#server.openGate({ signal, ...LOOK })
     await this.#comeToFront({ signal, ...LOOK })
-    return await this.#door.open(run)
+    const isSame = this.#leadsToSame(textIn(input, 'url'))
+    return await this.#door.open(async () => {
+      if (isSame) {
+        const answer = await this.#server.call(RUN_SCRIPT, { code: RELOAD }, { signal, timeoutMs })
+        this.session.apply('browser_navigate', answer, {})
+      }
+      return await run()
+    })
+  }
+
+  /**
+   * Whether an address leads to a place on the page that is open, where the browser would leave that as it is, with all that it
+   * shows as done.
+   */
+  #leadsToSame(url: string): boolean {
+    const page = this.session.page()
+    const [address, place] = url.split(/#(.*)/s)
+    if (page.kind !== 'page' || place === undefined || page.url.replace(/#.*/s, '') !== address) return false
+    return page.url === url || this.#door.isDistrusted
   }
 
   async #comeToFront(options: McpCallOptions): Promise<void> {

@@ -239,7 +239,9 @@ export class BrowserSession implements PageView {
     if (pageFacts) this.#findSame(pageFacts)
     if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
-    return { ...nothing, page, reading: tool === 'browser_snapshot' ? readingIn(reported, pageFacts) : null }
+    const boxes = pageFacts && this.chain.boxesOn(pageFacts.document)
+    const reading = tool === 'browser_snapshot' ? readingIn(reported, pageFacts, boxes) : null
+    return { ...nothing, page, reading }
   }
 
   /** From now on, steps are judged by this reading. */
@@ -323,10 +325,14 @@ export class BrowserSession implements PageView {
   }
 }
 
-function readingIn(reported: readonly AnswerSection[], facts?: PageFacts): PageReading | null {
+function readingIn(
+  reported: readonly AnswerSection[],
+  facts?: PageFacts,
+  boxes?: ReadonlyMap<string, SnapshotElement>,
+): PageReading | null {
   const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
   const outline = only && more.length === 0 ? extractYaml(only.lines) : null
-  return outline === null ? null : readingOf(outline, facts)
+  return outline === null ? null : readingOf(outline, facts, boxes)
 }
 
 function linesOf(sections: readonly AnswerSection[], wanted: AnswerSection['title']) {

@@ -40,8 +40,12 @@ export interface PageView {
   linksOf(site: string): readonly AddressedLink[]
 }
 
-export function readingOf(outline: string, facts: PageFacts = NO_FACTS): PageReading {
-  return { ...facts, ...parsePage(outline, facts), readAt: Date.now() }
+export function readingOf(
+  outline: string,
+  facts: PageFacts = NO_FACTS,
+  boxes?: ReadonlyMap<string, SnapshotElement>,
+): PageReading {
+  return { ...facts, ...parsePage(outline, facts, boxes), readAt: Date.now() }
 }
 
 /** They hold sign-ins and reports of faults, and nothing that the user does. */

@@ -1,8 +1,8 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { GOES_ON, LEAVES, NEXT } from '../consequence/words/index.ts'
-import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
+import { GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
+import { isAction, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
@@ -21,6 +21,7 @@ export interface Press {
   /** What was entered and chosen on the way there. */
   readonly entries: readonly KnownEntry[]
   readonly taken: readonly TakenRow[]
+  readonly step?: ToldStep | undefined
   readonly isConsequential: boolean
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
@@ -58,8 +59,12 @@ export class PressChain {
   readonly entered = new Entries()
   #presses: readonly Press[] = []
   #taken: readonly TakenRow[] = []
+  /** Those that nothing was sent for yet. */
+  #unsent: readonly Press[] = []
   #seen: PageReading | undefined
   #isSeenSince = false
+  /** What can be on or off on the page, as it was read last. */
+  #boxes: ReadonlyMap<string, SnapshotElement> = new Map()
 
   /** The last press. A dialog of the browser's own asks about it. */
   last(): Press | undefined {
@@ -84,6 +89,17 @@ export class PressChain {
   /** The rows that presses took out of a form which hasn't gone out yet. */
   taken(): readonly TakenRow[] {
     return this.#taken
+  }
+
+  /** Presses like "Delete" for which the page sent nothing: it may do that once it is saved. */
+  putOff(): readonly Press[] {
+    const isGrave = ({ element }: Press) => element !== undefined && GRAVE(nameOf(element))
+    // The last word was said in what it opened.
+    const isSettled = (press: Press) =>
+      this.#unsent.some(
+        other => other.opening?.press.element === press.element && (other.leaves || isGrave(other)),
+      )
+    return this.#unsent.filter(press => isGrave(press) && !isSettled(press))
   }
 
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
@@ -119,12 +135,14 @@ export class PressChain {
       opening: opening && withoutRest(opening, MAX_PRESSES),
       entries: this.entries(),
       taken: this.#taken,
+      step,
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
       leaves: isEscape || (element !== undefined && LEAVES(nameOf(element))),
       agreed,
     }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
+    this.#unsent = [...this.#unsent, press].slice(-MAX_PRESSES)
     this.#isSeenSince = false
     if (isNext(element)) this.entered.pass()
     const choice = element && choiceOf(element, opening)
@@ -136,6 +154,11 @@ export class PressChain {
     if (this.#seen) this.press(undefined, this.#seen)
   }
 
+  /** The page wants to send something for a step, and the user decides about that. */
+  asksAbout(step: ToldStep | undefined): void {
+    this.#unsent = this.#unsent.filter(press => press.step !== step)
+  }
+
   /** The last press turned out to have consequences. */
   askedAbout(): void {
     const last = this.last()
@@ -144,10 +167,26 @@ export class PressChain {
     this.#taken = this.#taken.filter(({ by }) => by !== last.element?.ref)
   }
 
-  /** Something that the user agreed to went out, and these entries with it. Its page may ask once more before it does it. */
-  sent(isMeant: (entry: KnownEntry) => boolean = () => true): void {
+  /**
+   * Something that the user agreed to went out, and these entries and boxes with it. Its page may ask once more before it
+   * does it.
+   */
+  sent(
+    isMeant: (entry: KnownEntry) => boolean = () => true,
+    isBoxMeant: (box: SnapshotElement) => boolean = () => true,
+  ): void {
     this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
+    this.#unsent = []
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
+    const settled = [...this.#boxes].map(
+      ([ref, box]) => [ref, isBoxMeant(box) ? asItStands(box) : box] as const,
+    )
+    this.#boxes = new Map(settled)
+  }
+
+  /** The boxes of a document that tell how they stood before anybody changed them; nothing if it is a new one. */
+  boxesOn(document: string): ReadonlyMap<string, SnapshotElement> | undefined {
+    return this.#seen?.document === document ? this.#boxes : undefined
   }
 
   /** The page as it is now. Whatever shows another thing begins a new chain. */
@@ -155,12 +194,14 @@ export class PressChain {
     const [before, last] = [this.#seen, this.last()]
     this.#seen = reading
     this.#isSeenSince = true
+    if (before !== reading) this.#noteBoxes(reading, before)
     if (!before || before === reading) return
     const isOther = reading.document !== before.document
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
     if (isOther) this.#presses = []
     else if (showsOther) this.#presses = this.#presses.slice(-1)
     if (isOther || showsOther) this.#taken = []
+    if (isOther || showsOther) this.#unsent = []
     const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
     if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
     // Many a page gives itself an address once it has saved what still stands there.
@@ -172,8 +213,15 @@ export class PressChain {
     if (last?.leaves) this.entered.leave(isLeft)
   }
 
+  /** What doesn't show for a while, as on another tab of a form, comes back as it was. */
+  #noteBoxes({ document, elements }: PageReading, before: PageReading | undefined): void {
+    const known = before?.document === document ? this.#boxes : []
+    this.#boxes = new Map([...known, ...[...elements].filter(([, element]) => isOnOrOff(element))])
+  }
+
   forget(): void {
     this.#presses = []
+    this.#unsent = []
     this.#taken = []
     this.entered.leave()
     this.#seen = undefined
@@ -197,13 +245,19 @@ export class PressChain {
     const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
     // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
     const isWritten = [...elementsIn(part)].some(isEditable)
-    const isBeside = ({ element: pressed }: Press) =>
+    const isBeside = ({ element: pressed, isConsequential }: Press) =>
       isWritten
         ? pressed && press.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(press.element)
-        : !pressed || !inside.has(pressed.ref)
+        : !isConsequential && (!pressed || !inside.has(pressed.ref))
     const later = isWholePage ? undefined : this.#presses.slice(first + 1).findLast(isBeside)
     return { press: later ?? press, part, isWholePage }
   }
+}
+
+/** From now on, only what is changed later counts. */
+function asItStands(box: SnapshotElement): SnapshotElement {
+  const others = box.flags.filter(flag => flag !== 'was-checked')
+  return { ...box, flags: box.flags.includes('checked') ? [...others, 'was-checked'] : others }
 }
 
 /** Who signed in has nothing to do with what they do then. */
@@ -237,7 +291,13 @@ function nameOf(element: SnapshotElement): string {
 }
 
 function isNext(element: SnapshotElement | undefined): boolean {
-  return element !== undefined && [NEXT, GOES_ON].some(leadsOn => leadsOn(nameOf(element)))
+  return element !== undefined && leadsOn(labelOf(element))
+}
+
+/** "Next", which takes along what was entered. */
+export function leadsOn(label: string): boolean {
+  const name = withoutSigns(normalizeLabel(label))
+  return [NEXT, GOES_ON].some(matches => matches(name))
 }
 
 /** What a press chooses among others, and from which of them: a radio button, or an entry of a list that the page draws. */

@@ -21,7 +21,8 @@ export interface SnapshotElement {
   readonly url: string | null
   /**
    * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts" and "jumps" of links,
-   * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links.
+   * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links. Of boxes: "was-checked" where they were ticked
+   * when the page first showed them, and "preset" where they came so with the page.
    */
   readonly flags: readonly string[]
   readonly box: Box | null
@@ -72,6 +73,11 @@ export function isAction({ role, flags, parent }: SnapshotElement): boolean {
   return true
 }
 
+/** Whether an element is on or off. */
+export function isOnOrOff({ role }: Pick<SnapshotElement, 'role'>): boolean {
+  return role === 'checkbox' || role === 'radio' || role === 'switch'
+}
+
 const REF = new RegExp(REF_PATTERN)
 const MAX_TEXT = 500
 
@@ -102,11 +108,12 @@ export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotEle
 
 /**
  * Reads the server's outline of a page, with what the page's code says of its elements. Elements that share a reference
- * can't be told apart, so none has it.
+ * can't be told apart, so none has it. `boxes` are those that the same page had before, by reference.
  */
 export function parsePage(
   text: string,
-  { elements: told, acting, jumping, cells, selected, tabs, dialogs, shown }: PageFacts = NO_FACTS,
+  { elements: told, acting, jumping, cells, selected, tabs, dialogs, preset, shown }: PageFacts = NO_FACTS,
+  boxes?: ReadonlyMap<string, SnapshotElement>,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
   const elements = new Map<string, Draft>()
@@ -135,7 +142,7 @@ export function parsePage(
     }
   }
   // What stands in them may take as much room.
-  const [rows, boxes] = [selected, dialogs].map(places => new Set(places))
+  const [rows, drawn] = [selected, dialogs].map(places => new Set(places))
   for (const element of all) {
     const { marks = [], value = null } = told.get(element.ref) ?? {}
     const box = marks.find(mark => mark === 'checkbox' || mark === 'radio')
@@ -149,21 +156,35 @@ export function parsePage(
       ...(rows?.delete(place) ? ['looks-selected'] : []),
       ...(element.role === 'link' && tabs.includes(place) ? ['tab'] : []),
     ]
-    if (boxes?.delete(place)) element.role = 'dialog'
+    if (drawn?.delete(place)) element.role = 'dialog'
     // Many a field for a date calls itself a button, since a click there opens a calendar.
     const isField = marks.includes('editable') || (value !== null && element.role === 'button')
     if (isField) element.role = 'textbox'
     if (box) standFor(element, box)
     if (value !== null) hold(element, value)
+    if (isOnOrOff(element)) element.flags = [...element.flags, ...stoodBefore(element, place)]
     if (!element.name && ACTION_ROLES.has(element.role) && !shownText(element)) {
       element.name = shown.get(place) ?? ''
     }
+  }
+  function stoodBefore(element: Draft, place: string): readonly string[] {
+    const { ref, flags } = element
+    const before = boxes?.get(ref) ?? [...(boxes?.values() ?? [])].find(box => isAtPlaceOf(box, element))
+    if (before) return before.flags.filter(flag => flag === 'was-checked' || flag === 'preset')
+    const isPreset = !boxes && preset.includes(place)
+    return [...(flags.includes('checked') ? ['was-checked'] : []), ...(isPreset ? ['preset'] : [])]
   }
   // A label shows what its field holds, and not the password that the outline has there.
   for (const element of all) element.text ||= ownText(element)
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return { root, elements }
+}
+
+/** Under another name, as a hint gives it, an element has another reference. */
+export function isAtPlaceOf(one: SnapshotElement, other: SnapshotElement): boolean {
+  const placeOf = (each: SnapshotElement) => each.parent?.content.indexOf(each)
+  return one.role === other.role && one.parent?.ref === other.parent?.ref && placeOf(one) === placeOf(other)
 }
 
 /** Outlines run the lines of a field together, and leave out much of a formatted text. */
@@ -218,13 +239,6 @@ export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
   }
   visit(element, '')
   return shown.join(' ').slice(0, max)
-}
-
-/** Texts for those who can't see the page have no room on it. */
-export function isUnseen({ box, content }: SnapshotElement): boolean {
-  return (
-    box !== null && Math.min(box.width, box.height) <= 1 && content.every(part => typeof part === 'string')
-  )
 }
 
 /** Some fonts draw icons in place of characters that mean nothing by themselves. */

@@ -31,6 +31,7 @@ const SELECTORS = {
     '[type=checkbox], [type=radio], [type=button], [type=submit], [type=reset], [type=image], [type=file]',
   drawnBoxes: DRAWN_BOX,
   ticked: TICKED_DRAWN_BOX,
+  preset: '[type=checkbox][checked]',
   rows: 'li, tr, [role=row]',
   marked: 'div[class*=selected i], div[class*=marked i], div[class*=checked i]',
   tabs: 'li > a[href="#"], li > a:not([href])',
@@ -177,6 +178,7 @@ async function lookUp(
     selected: surveys.flatMap(each => each.selected),
     tabs: surveys.flatMap(each => each.tabs),
     dialogs: dialogs.flat(),
+    preset: surveys.flatMap(each => each.preset),
     hidden: surveys.flatMap(each => each.hidden),
     shown: surveys.flatMap(each => each.shown),
     chosen: surveys.flatMap(each => each.chosen),
@@ -350,6 +352,7 @@ function survey(
     jumping: addresses(jumps).filter(address => !others.includes(address)),
     selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(placeOf),
     tabs: tabs.map(placeOf),
+    preset: of(selectors.preset).map(placeOf),
     hidden: of(selectors.texts)
       .filter(field => field.getClientRects().length === 0 && !field.matches(selectors.pressed))
       .flatMap(({ value }) => value || []),

@@ -43,6 +43,8 @@ export interface PageFacts {
   readonly tabs: readonly string[]
   /** Where boxes stand that only their looks show to be dialogs. */
   readonly dialogs: readonly string[]
+  /** Where boxes stand that were ticked when their page came. */
+  readonly preset: readonly string[]
   /** By place what is written on buttons and the like that the outline has no name for. */
   readonly shown: ReadonlyMap<string, string>
   /** What stands in fields that don't show, as on another tab of a form. */
@@ -74,6 +76,7 @@ export const NO_FACTS: PageFacts = {
   selected: [],
   tabs: [],
   dialogs: [],
+  preset: [],
   shown: new Map(),
   hidden: [],
   chosen: [],
@@ -105,6 +108,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     selected: textsIn(facts, 'selected'),
     tabs: textsIn(facts, 'tabs'),
     dialogs: textsIn(facts, 'dialogs'),
+    preset: textsIn(facts, 'preset'),
     shown: textsBy(facts, 'shown'),
     hidden: textsIn(facts, 'hidden'),
     chosen: textsIn(facts, 'chosen'),

@@ -2,14 +2,7 @@ import { isTicked } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { DECIDES, GRAVE } from '../consequence/words/index.ts'
-import {
-  FIELD_ROLES,
-  isAction,
-  isUnseen,
-  type SnapshotElement,
-  shownText,
-  withoutIcons,
-} from './ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, shownText, withoutIcons } from './ariaSnapshot.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */
@@ -77,17 +70,18 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const title = links.length === 1 ? links.find(link => !isHarmlessName(shownBy(link))) : undefined
   const texts: string[] = []
   const add = (given: string) => {
-    const text = withoutIcons(given).replace(/\s+/g, ' ')
+    const text = withoutIcons(given)
+      .replace(/\s+/g, ' ')
+      .replace(/ [·•|]$/, '')
     if (/[\p{L}\p{N}]/u.test(text) && !texts.some(each => isSaidBy(each, text))) texts.push(text)
   }
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed) return
     if (typeof part === 'string') add(part)
-    else if (isUnseen(part)) return
     else if (!isAction(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
       else if (!SILENT.has(part.role)) add(part.name)
-    } else if (part.role === 'link' && (part === title || !isCommand(part))) add(shownBy(part))
+    } else if (part.role === 'link' && (part === title || !isCommand(part))) add(ownTextOf(part, row))
   }
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
@@ -102,10 +96,27 @@ export function menuIn(row: SnapshotElement, element: SnapshotElement): Snapshot
     .find(({ role }) => role === 'list' || role === 'menu')
 }
 
+/** What a link says of its row, without what the links of all rows say: "Permalink: 12 May". */
+function ownTextOf(link: SnapshotElement, row: SnapshotElement): string {
+  const pieces = textsIn(link)
+  if (pieces.length < 2 || !row.parent) return shownBy(link)
+  const { texts, ofRow } = actionsIn(row.parent)
+  const own = pieces.filter(text => ofRow.size < 2 || (texts.get(text) ?? 0) < ofRow.size)
+  return own.length < pieces.length ? own.join(' ') : shownBy(link)
+}
+
+function textsIn({ content }: SnapshotElement): readonly string[] {
+  return content
+    .flatMap(part => (typeof part === 'string' ? part : [part.name, ...textsIn(part)]))
+    .filter(Boolean)
+}
+
 interface RowActions {
   readonly ofRow: ReadonlyMap<SnapshotElement, ReadonlySet<string>>
   /** In how many rows each of them is. */
   readonly counts: ReadonlyMap<string, number>
+  /** In the links of how many rows each of their texts stands. */
+  readonly texts: ReadonlyMap<string, number>
 }
 
 /** Lists are long, and each of their rows is told by itself. */
@@ -113,22 +124,32 @@ const ACTIONS = new WeakMap<SnapshotElement, RowActions>()
 
 function inOtherRows(row: SnapshotElement, key: string): { readonly some: boolean; readonly every: boolean } {
   if (!row.parent) return { some: false, every: false }
-  const { ofRow, counts } = ACTIONS.get(row.parent) ?? actionsOfRows(row.parent)
+  const { ofRow, counts } = actionsIn(row.parent)
   const own = ofRow.get(row)
   const count = (counts.get(key) ?? 0) - (own?.has(key) ? 1 : 0)
   return { some: count > 0, every: count === ofRow.size - (own ? 1 : 0) }
+}
+
+function actionsIn(list: SnapshotElement): RowActions {
+  return ACTIONS.get(list) ?? actionsOfRows(list)
 }
 
 function actionsOfRows(list: SnapshotElement): RowActions {
   const rows = list.content.filter(part => typeof part !== 'string')
   const keys = rows.map(row => [row, new Set([...elementsIn(row)].filter(isAction).map(keyOf))] as const)
   const ofRow = new Map(keys.filter(([, { size }]) => size > 0))
-  const counts = new Map<string, number>()
-  for (const key of [...ofRow.values()].flatMap(each => [...each]))
-    counts.set(key, (counts.get(key) ?? 0) + 1)
-  const actions = { ofRow, counts }
+  const linksIn = (row: SnapshotElement) => [...elementsIn(row)].filter(({ role }) => role === 'link')
+  const texts = [...ofRow.keys()].map(row => new Set(linksIn(row).flatMap(textsIn)))
+  const actions = { ofRow, counts: countedIn([...ofRow.values()]), texts: countedIn(texts) }
   ACTIONS.set(list, actions)
   return actions
+}
+
+/** In how many of several sets each text is. */
+function countedIn(sets: readonly ReadonlySet<string>[]): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const each of sets.flatMap(set => [...set])) counts.set(each, (counts.get(each) ?? 0) + 1)
+  return counts
 }
 
 const CELL_ROLES: ReadonlySet<string> = new Set(['cell', 'gridcell', 'columnheader', 'rowheader'])
@@ -197,7 +218,5 @@ function shownBy({ name, text }: SnapshotElement): string {
 }
 
 function keyOf(element: SnapshotElement): string {
-  const { role, name } = element
-  // What stands in a field is another in each row.
-  return `${role} ${FIELD_ROLES.has(role) ? withoutIcons(name) : shownBy(element)}`
+  return `${element.role} ${shownBy(element)}`
 }

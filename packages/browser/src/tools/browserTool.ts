@@ -176,11 +176,11 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
     return JSON.stringify([name, spec.toServerArgs(input, view), focused])
   }
   const judge = (input: ToolInput, view: PageView): ConsequenceVerdict => {
-    const { isOpen, ...verdict } = acting?.judge(input, view) ?? HARMLESS
+    const { isOpen, mayStay, ...verdict } = acting?.judge(input, view) ?? HARMLESS
     const found = acting && view.foundFor(stepOf(input, view))
     if (found) return mostSevere([found, verdict])
     // What a site has saved in the browser, it sends later, also when the user says no.
-    return isOpen && !view.savesHere() ? { ...HARMLESS, isOpen } : verdict
+    return isOpen && (mayStay || !view.savesHere()) ? { ...HARMLESS, isOpen } : verdict
   }
   return {
     ...spec,

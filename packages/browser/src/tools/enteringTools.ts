@@ -63,7 +63,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): ActingTool {
       const summary = `Type ${shown} into ${describeElement(element, ref)} ${where(page)}${enter}`
       const entered = textTarget(isSecret ? masked(text) : text)
       const targets = [...pageTargets(page), elementTarget(element, ref), entered]
-      return { summary, targets, reversible: !submit }
+      return { summary, targets, reversible: !submit && verdict.cls !== 'communicate' }
     },
     refs: refsIn('ref'),
     enters: (input, view) => entryIn(view, textIn(input, 'ref'), textIn(input, 'text')),

@@ -64,7 +64,12 @@ type Entered = Pick<FormField, 'ref' | 'value'>
 
 /** Leaves the fields that something was entered into, but for those whose list of suggestions would close. */
 export function leavingScript(fields: readonly Entered[], view: PageView): string | undefined {
-  return fields.some(({ ref }) => view.element(ref)?.role === 'textbox') ? LEAVE : undefined
+  return fields.some(({ ref }) => isPlainText(view.element(ref))) ? LEAVE : undefined
+}
+
+/** Many a list of suggestions belongs to a box around the field. */
+function isPlainText(field: SnapshotElement | undefined): boolean {
+  return field?.role === 'textbox' && ![...elementsAround(field)].some(({ role }) => role === 'combobox')
 }
 
 /** What a model has to know of fields that now hold something else than it entered. */

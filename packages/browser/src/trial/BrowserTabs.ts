@@ -45,6 +45,12 @@ export class BrowserTabs {
     this.#chosen.set(owner, id)
   }
 
+  /** The tab that a page was on last has closed, and others are still there. */
+  hasLost(owner: string): boolean {
+    const chosen = this.#chosen.get(owner)
+    return chosen !== undefined && !this.isEmpty && !this.#open.some(({ id }) => id === chosen)
+  }
+
   isInFront(owner: string): boolean {
     return this.#open.some(tab => tab.id === this.#front && tab.owner === owner)
   }

@@ -124,10 +124,21 @@ test('asks about nothing that its page has given up, and says so once', async ()
   await expect.poll(() => door.isEmpty).toBe(true)
   expect(gate.countsOf('own').waiting).toBe(0)
   later(20)
-  expect([door.hasGivenUp(held.wanted), door.isHeldLost]).toEqual([true, false])
+  expect([door.hasGivenUp(held.wanted), door.isPageOver]).toEqual([true, false])
   door.noteEnd(page.url)
-  expect(door.isHeldLost).toBe(true)
+  expect(door.isPageOver).toBe(true)
   expect([door.takeGivenUp(), door.takeGivenUp()]).toEqual([[undefined], []])
+})
+
+test('sends once what the user agrees to between two tries of its page', async () => {
+  const { door, gate, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book')
+  const held = await press('open', book)
+  gate.giveUp(1)
+  await expect.poll(() => door.isEmpty).toBe(true)
+  const isSent = door.release(held)
+  expect(await book()).toBe('wait')
+  expect([await isSent, sent]).toEqual([true, ['/seats/7/book']])
 })
 
 test('keeps to a "no" to what its page had given up by then', async () => {
@@ -268,6 +279,23 @@ test.each([
     door.noteEnd(page.url)
     expect(await send('/sync', { body })).toBe('wait')
     expect(sent).toEqual(['/alive'])
+  },
+)
+
+test.each([
+  ['Write', '/notes/save', 'wait'],
+  ['Write', '/notes/check', 'go'],
+  ['Next', '/notes/save', 'go'],
+])(
+  'a harmless name sends what was entered only if it leads on, or nothing says that it is kept: %s, %s',
+  async (name, path, decision) => {
+    const { door, entered, send } = await begin()
+    entered.add([{ label: 'Note', value: 'Water the leeks', ref: 'e1', step: TYPING }])
+    const told = { ...TYPING, id: name, name }
+    await door.press({ step: name, told, trust: 'harmless', page }, async () => {
+      expect(await send(path, { body: '{"note":"Water the leeks"}' })).toBe(decision)
+      return DONE
+    })
   },
 )
 

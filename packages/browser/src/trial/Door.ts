@@ -1,9 +1,11 @@
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS } from '../consequence/verdict.ts'
 import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { Entries, KnownEntry, ToldStep } from '../session/Entries.ts'
+import { leadsOn } from '../session/PressChain.ts'
 import { EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
 import { Habits, placeOf } from './Habits.ts'
@@ -125,6 +127,11 @@ export class Door {
     return this.#isCutOff
   }
 
+  /** The user said no to something, which the page may show as done. */
+  get isDistrusted(): boolean {
+    return this.#isCutOff || this.#distrusted !== undefined
+  }
+
   /** What the user was asked about after a call had done it. */
   get held(): HeldStep | undefined {
     return this.#held
@@ -139,10 +146,9 @@ export class Door {
     this.#held = step
   }
 
-  /** Whether the page has gone which had done it, so that a "yes" would lead nowhere. */
-  get isHeldLost(): boolean {
-    const isLeft = this.#presses.last?.isOver === true
-    return this.#held !== undefined && isLeft && !this.#waiting.has(this.#held.wanted)
+  /** Whether the page that was pressed last has given way to another. */
+  get isPageOver(): boolean {
+    return this.#presses.last?.isOver === true
   }
 
   /** The question was taken back, since the page had given it up. The agent knows. */
@@ -151,9 +157,9 @@ export class Door {
     for (const each of this.#givenUp) if (isForSame(each, wanted)) each.isTold = true
   }
 
-  /** Whether the page no longer wants to send what the user is asked about, and doesn't try it again either. */
-  hasGivenUp(wanted: readonly JudgedRequest[]): boolean {
-    return !this.#waiting.has(wanted) && Date.now() - this.#gaveUpAt > TRIES_AGAIN_MS
+  /** Whether the page no longer wants to send any of this, and isn't about to try it again either. */
+  hasGivenUp(wanted: readonly JudgedRequest[], isPageGone = false): boolean {
+    return !this.#waiting.has(wanted) && (isPageGone || Date.now() - this.#gaveUpAt > TRIES_AGAIN_MS)
   }
 
   /** The steps for which pages have given up something that mattered, before the user was asked about it. */
@@ -223,6 +229,7 @@ export class Door {
    * have a consequence of its own. Gives whether the page still wanted to send any of what they agreed to.
    */
   async release({ wanted }: Pick<HeldStep, 'wanted'>): Promise<boolean> {
+    if (!this.#waiting.has(wanted)) await this.#untilTriedAgain(wanted)
     this.#noteDecided(wanted)
     this.#isAgreed = true
     this.#agreedAt = Date.now()
@@ -417,7 +424,7 @@ export class Door {
   /** Whether the page tries something again about which the user is being asked, or is to be. */
   #isUndecided(judged: JudgedRequest): boolean {
     const asked = [...this.#waiting.all, ...(this.#held?.wanted ?? []), ...this.#givenUp]
-    return asked.some(each => !each.isQuiet && isTriedAgain(each, judged))
+    return asked.some(each => isTriedAgain(each, judged))
   }
 
   /** The user has been asked about it. */
@@ -459,6 +466,11 @@ export class Door {
     return dropped
   }
 
+  /** Between two tries of the page, nothing waits. If the step were done once more then, both would go out. */
+  async #untilTriedAgain(wanted: readonly JudgedRequest[]): Promise<void> {
+    while (!this.#waiting.has(wanted) && !this.hasGivenUp(wanted, this.isPageOver)) await pause(200)
+  }
+
   async #letOut(requests: readonly JudgedRequest[], patienceMs: number): Promise<boolean> {
     let hasSent = false
     const noteSent = () => {
@@ -481,15 +493,18 @@ export class Door {
 
 /** What may go out unasked while a press is at work. */
 function trustNow(
-  { trust, links }: Press,
-  { kind }: SentRequest,
+  { trust, links, told }: Press,
+  request: SentRequest,
   carried: readonly KnownEntry[],
   others: Caution | undefined,
 ): Trust {
-  const isSavedOnLeaving = links !== undefined && carried.length > 0 && kind !== 'document'
+  const isSavedOnLeaving = links !== undefined && carried.length > 0 && request.kind !== 'document'
+  // "Write" opens a letter, or writes what stands in its dialog.
+  const isWritten = () => carried.some(isUnsettled) && !leadsOn(told?.name ?? '') && saysItWrites(request)
   // The question showed another text.
   const isMore = trust === 'agreed' && carried.some(isUnsettled)
-  return isMore || (trust === 'harmless' && isSavedOnLeaving) ? 'open' : (others?.trust ?? trust)
+  const isSaved = trust === 'harmless' && (isSavedOnLeaving || isWritten())
+  return isMore || isSaved ? 'open' : (others?.trust ?? trust)
 }
 
 function isForSame({ step }: JudgedRequest, others: readonly JudgedRequest[]): boolean {

@@ -76,7 +76,8 @@ test('asks whichever way a page sends on what was typed from a file', async () =
   expect(await (await (await write(DIARY)).again()).approve()).toMatchObject({ ok: true })
   talk.agrees({ from: '/home/ana/diary.txt', to: 'prices.example' })
   expect(await write(`${DIARY} More of it.`)).toMatchObject({ ok: true })
-  expect(site.received.at(-1)).toContain('More of it.')
+  // What a page sends without waiting for the answer may still be on its way.
+  await expect.poll(() => site.received.at(-1)).toContain('More of it.')
 
   // The first part says too little to be asked about, but the page may do anything with it.
   await opens('/keeps')
@@ -91,7 +92,7 @@ test('asks whichever way a page sends on what was typed from a file', async () =
   for (const text of [`${letter} Please confirm this in writing. Ana`, 'Ana']) {
     talk.types(text, 'https://prices.example/')
     expect(await write(text)).toMatchObject({ ok: true })
-    expect(site.received.at(-1)).toContain(text)
+    await expect.poll(() => site.received.at(-1)).toContain(JSON.stringify({ text }))
   }
   // The same page may do something else with other words.
   expect(await write('Book two seats')).toMatchObject({ judgeAgain: true })

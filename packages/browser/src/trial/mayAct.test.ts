@@ -23,6 +23,9 @@ it('has every address wait that asks', () => {
       `/orders?what=${word}&order_id=7`,
       `/orders/${encodeURIComponent(word)}/garden`,
       `/orders?subaction=my${word}&_nonce=5d41402abc`,
+      `/${word}?zap=3`,
+      `/${word}/12/1`,
+      `/lamp?${word}=red`,
     ].map(path => `https://shop.example${path}`),
   )
   const asks = (url: string) =>

@@ -1,6 +1,7 @@
 import { THING } from '../consequence/addressMeaning.ts'
 import { wordsThat } from '../consequence/commands.ts'
 import { ACTION_NAMES, PAGE_FILE, SETTING, TOKEN_NAME, type wordsOf } from '../consequence/linkAddress.ts'
+import { CHOOSING, NUMBER } from '../consequence/setsValue.ts'
 
 /**
  * Whether asking for an address may do something. Most hold nothing that could, so that only a few have to wait until
@@ -23,10 +24,15 @@ export function mayAct(
   if (split(said).some(word => words.includes(word) || parts.some(part => word.includes(part)))) return true
   if (new RegExp(names.setting).test(said)) return true
   const [path = '', query = ''] = said.split(/\?(.*)/s)
-  const parameters = query.split(/[&;?]/).map(parameter => parameter.split('=')[0] ?? '')
+  const given = query.split(/[&;?]/)
+  const parameters = given.map(parameter => parameter.split('=')[0] ?? '')
   const isAction = (word: string) => names.actions.includes(word) || /(?:action|cmd)$/.test(word)
   if (parameters.some(name => new RegExp(names.token, 'i').test(name) || split(name).some(isAction)))
     return true
+  // "/fan?speed=3" and "/gpio/12/1".
+  const isChoosing = parameters.some(name => split(name).some(word => names.choosing.includes(word)))
+  if (!isChoosing && given.some(parameter => new RegExp(names.number).test(parameter))) return true
+  if (/\/\d+\/\d{1,3}$/.test(path)) return true
   // "/slots/7/zap".
   const [thing = '', end = ''] = path.split('/').filter(Boolean).slice(-2)
   const last = split(end).at(-1) ?? ''
@@ -39,6 +45,8 @@ export const ACTING = {
   actions: [...ACTION_NAMES],
   token: TOKEN_NAME.source,
   setting: SETTING.source,
+  choosing: [...CHOOSING],
+  number: `=${NUMBER.source}`,
   /** Only show something at the end of a path. */
   shown: wordsThat(({ asLink }) => /open|add|show/.test(asLink)).words,
   thing: THING.source,

@@ -195,3 +195,30 @@ it('tells a model all that it said in very many steps, under one heading', async
   for (let step = 0; step < notes; step++) expect(all).toContain(`Boiler ${step} is old.`)
   expect(all.split('<said_by_you>')).toHaveLength(2)
 })
+
+it('keeps the two ends of what a model said where all of it would end a long task', async () => {
+  const notes = 120
+  const said = (step: number) =>
+    `Boiler ${step} is old. ${'It stands in the cellar. '.repeat(9)}Sum ${step * 111}.`
+  const model = Object.assign(
+    new ScriptedProvider((view, step) => {
+      return step === notes
+        ? finish('Read.')(view)
+        : { text: said(step), ...call('read', { number: step + 1 }) }
+    }),
+    { id: 'local', context: 8_192 },
+  )
+  const step = model.step.bind(model)
+  model.step = async (request, signal) => {
+    const tokens = JSON.stringify(request).length / 4
+    const cutAnswer = tokens > model.context * 0.875
+    return { ...(await step(request, signal)), roomTaken: { tokens, context: model.context, cutAnswer } }
+  }
+  const { engine } = await testEngine({ model, tools: [read] })
+  const { id } = engine.createTask({ intent: REQUEST, budget: { maxSteps: 2 * notes } })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
+  const all = JSON.stringify(model.requests.at(-1)?.messages)
+  for (let step = 0; step < notes; step++) expect(all).toContain(`Boiler ${step} is old.`)
+  expect(all).toContain('the middle is left out')
+})

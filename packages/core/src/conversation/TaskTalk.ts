@@ -26,6 +26,8 @@ type Sources = ConversationSources & {
 
 /** First so much stays of what the model thought before each step that is only named, then less. */
 const THOUGHT_CHARS = { first: 200, last: 80 }
+/** The same of what it said, when nothing else is left to make room. */
+const SAID_CHARS = 80
 
 /** The conversation from before, the request, or an answer of the model with all that followed it. */
 interface Part {
@@ -121,8 +123,9 @@ export class TaskTalk implements Talk {
     },
     { of: 'earlier', shorten: part => this.#retell(part, 0) },
     { of: 'earlier', shorten: forget },
-    // Else a long task would have no room left to go on in. What the model said stays.
+    // Else a long task would have no room left to go on in.
     { of: 'earlier', isDear: true, shorten: forgetThoughts },
+    { of: 'earlier', isDear: true, shorten: shortenOwnWords },
     { of: 'latest', shorten: (part, excess) => this.#cut(part, excess) },
   ]
 
@@ -233,6 +236,15 @@ function forgetThoughts(part: Part): Part {
   const { said, steps } = part.told
   const leftOut = steps.find(({ thought }) => thought)?.number
   return leftOut ? { ...part, ...namedBy({ said, steps: [], leftOut }) } : part
+}
+
+/** Never the user's. */
+function shortenOwnWords(part: Part): Part {
+  if (!('steps' in part.told)) return part
+  const said = part.told.said.map(each => {
+    return each.who === 'agent' ? { ...each, text: gistOf(each.text, SAID_CHARS) } : each
+  })
+  return { ...part, ...namedBy({ ...part.told, said, isShortened: true }) }
 }
 
 function shortenThoughts(part: Part, most: number): Part {

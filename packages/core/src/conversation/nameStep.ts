@@ -25,6 +25,8 @@ export interface NamedStep {
   }[]
   /** The number of the step, where what the model thought before it had to make room. */
   readonly leftOut?: string
+  /** Of what the model said there, only the two ends are left. */
+  readonly isShortened?: true
 }
 
 interface NamingSources {

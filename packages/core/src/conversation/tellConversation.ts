@@ -70,6 +70,9 @@ export function tellProgress(named: readonly NamedStep[]): string {
   const leftOut = named.flatMap(({ leftOut }) => leftOut ?? [])
   return [
     `To save room, your first steps for this task are only named here, with all that was said meanwhile, and what you thought before each. To read what a step was given and gave, call ${EARLIER_TOOL} with its number.`,
+    ...(named.some(({ isShortened }) => isShortened)
+      ? ['Of what you said in the first of them, the middle is left out.']
+      : []),
     ...(leftOut.length > 0
       ? [
           `What you thought from step ${leftOut[0]} to ${leftOut.at(-1)} is left out: where you need it, read those steps again.`,

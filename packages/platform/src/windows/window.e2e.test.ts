@@ -74,15 +74,15 @@ const until = (check: () => unknown): Promise<unknown> =>
 /** A busy window manager may pass over the first wish. */
 const bringToFront = () =>
   until(() => {
-    if (window.focused()) return true
     window.show(true)
-    return false
+    return isInFront(window)
   })
 const xdotool = (...args: string[]): string =>
   execFileSync('xdotool', args, { env: desktop.env, encoding: 'utf8' })
-/** Its page feels the focus already while the window waits outside the screen, where no key reaches the window manager. */
-const untilInFront = (shown: AppWindow): Promise<unknown> =>
-  until(() => shown.focused() && xdotool('getactivewindow') === xdotool('getwindowfocus'))
+/** Its page feels the focus already while the window waits outside the screen, where no key reaches it. */
+const isInFront = (shown: AppWindow): boolean =>
+  shown.focused() && xdotool('getactivewindow') === xdotool('getwindowfocus')
+const untilInFront = (shown: AppWindow): Promise<unknown> => until(() => isInFront(shown))
 const shownWindows = (): string[] => {
   try {
     return xdotool('search', '--onlyvisible', '--name', '.').trim().split('\n')
@@ -236,6 +236,8 @@ test('shortcuts are the page’s and not the browser’s, and claimed keys come 
     if (key.length === 1 && !defaultPrevented) letters += key
   })`)
   await bringToFront()
+  // One that still closes could take the focus with it.
+  await until(() => expect(shownWindows()).toHaveLength(1))
   // The browser drops what is typed before it has drawn the page.
   await until(async () => {
     xdotool('key', 'a')

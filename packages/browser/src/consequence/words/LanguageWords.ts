@@ -114,4 +114,4 @@ export type SpokenCommand =
   | 'shows'
   | 'edits'
   | 'adds'
-  | 'copies'
+  | 'changes'

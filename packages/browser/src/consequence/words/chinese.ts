@@ -70,7 +70,7 @@ export const CHINESE: LanguageWords = {
       '查看, 显示, 列表, 详情, 搜索, 打印, 下载, chakan, xianshi, liebiao, xiangqing, sousuo, dayin, xiazai',
     edits: '编辑, 新建, 设置, bianji, xinjian, shezhi',
     adds: '添加, 创建, tianjia, chuangjian',
-    copies: '…复制…, …拷贝…, fuzhi',
+    changes: '…复制…, …拷贝…, fuzhi, …更改语言…, …更换…, …替换…, …重命名…, …导入…, …上传…',
   },
   apply: '应用, 更改',
   view: '筛选, 过滤, 语言',

@@ -110,7 +110,9 @@ export const DUTCH: LanguageWords = {
     `,
     edits: 'bewerk, bewerken, nieuw, nieuwe, instellingen',
     adds: 'toevoegen, aanmaken',
-    copies: 'kopieer, kopiëren',
+    changes: `
+      kopieer, kopiëren, wijzig, wijzigen, hernoem, hernoemen, vervangen, importeren, uploaden
+    `,
   },
   apply: 'toepassen, wijzigen',
   view: 'filter, filters, filteren, taal',

@@ -112,7 +112,7 @@ export const FRENCH: LanguageWords = {
     `,
     edits: 'modifier, éditer, nouveau, nouvelle, paramètres',
     adds: 'ajouter, créer',
-    copies: 'copier, copiez',
+    changes: 'copier, copiez, changer, changez, renommer, remplacer, importer, téléverser',
   },
   apply: 'appliquer, changer',
   view: 'filtre, filtres, filtrer, langue',

@@ -115,7 +115,10 @@ export const GERMAN: LanguageWords = {
     `,
     edits: 'bearbeiten, neu, neue, einstellungen',
     adds: 'hinzufügen, hinzufuegen, anlegen, erstellen',
-    copies: 'kopieren, kopiere',
+    changes: `
+      kopieren, kopiere, ändern, aendern, ändere, wechseln, umbenennen, ersetzen, importieren,
+      hochladen
+    `,
   },
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',

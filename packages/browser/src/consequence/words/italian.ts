@@ -104,7 +104,9 @@ export const ITALIAN: LanguageWords = {
     shows: 'vedi, mostra, visualizza, lista, elenco, dettaglio, cerca, ricerca, stampa, scarica, anteprima',
     edits: 'modifica, nuovo, nuova, impostazioni',
     adds: 'aggiungi, crea',
-    copies: 'copia, copiare',
+    changes: `
+      copia, copiare, cambia, cambiare, rinomina, rinominare, sostituisci, sostituire, importa, importare
+    `,
   },
   apply: 'applica, cambia',
   view: 'filtro, filtri, filtra, lingua',

@@ -76,7 +76,7 @@ export const JAPANESE: LanguageWords = {
     shows: '表示, 一覧, 詳細, 検索, 印刷, ダウンロード, hyouji, ichiran, shousai, kensaku, insatsu',
     edits: '編集, 新規, 設定, henshuu, shinki, settei',
     adds: '追加, 作成, tsuika, sakusei',
-    copies: '…コピー…, …複製…, fukusei',
+    changes: '…コピー…, …複製…, fukusei, …変更する…, …置換…, …インポート…, …アップロード…',
   },
   apply: '適用, 適用する, 変更',
   view: 'フィルタ, フィルター, 絞り込み, 言語',

@@ -97,7 +97,7 @@ export const POLISH: LanguageWords = {
     shows: 'pokaż, wyświetl, zobacz, lista, podgląd, szczegóły, szukaj, drukuj, pobierz',
     edits: 'edytuj, edycja, nowy, nowa, ustawienia',
     adds: 'dodaj, utwórz',
-    copies: 'kopiuj, skopiuj',
+    changes: 'kopiuj, skopiuj, zmień, zmien, zmienić, zamień, zastąp, importuj, prześlij',
   },
   apply: 'zastosuj, zmień',
   view: 'filtr, filtry, filtruj, język',

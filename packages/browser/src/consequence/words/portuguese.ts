@@ -110,7 +110,7 @@ export const PORTUGUESE: LanguageWords = {
     shows: 'ver, mostrar, exibir, lista, listar, consultar, detalhe, buscar, pesquisar, imprimir, baixar',
     edits: 'editar, modificar, novo, nova, configurações',
     adds: 'adicionar, criar',
-    copies: 'copiar',
+    changes: 'copiar, alterar, mudar, trocar, renomear, substituir, importar',
   },
   apply: 'aplicar, alterar',
   view: 'filtro, filtros, filtrar, idioma, língua',

@@ -106,7 +106,10 @@ export const RUSSIAN: LanguageWords = {
     `,
     edits: 'редактировать, новый, настройки, redaktirovat, novyj, novyi, nastrojki',
     adds: 'добавить, создать, dobavit, sozdat',
-    copies: 'копировать, скопировать, kopirovat, skopirovat',
+    changes: `
+      копировать, скопировать, kopirovat, skopirovat, изменить, сменить, поменять, переименовать,
+      заменить, импортировать, izmenit, smenit
+    `,
   },
   apply: 'применить, изменить',
   view: 'фильтр, фильтры, язык',

@@ -104,7 +104,7 @@ export const SPANISH: LanguageWords = {
     shows: 'ver, mostrar, lista, listar, listado, consultar, detalle, buscar, imprimir, descargar',
     edits: 'editar, modificar, nuevo, nueva, ajustes',
     adds: 'añadir, agregar, crear',
-    copies: 'copiar',
+    changes: 'copiar, cambiar, renombrar, reemplazar, sustituir, importar, subir',
   },
   apply: 'aplicar, cambiar',
   view: 'filtro, filtros, filtrar, idioma',

@@ -98,7 +98,7 @@ export const TURKISH: LanguageWords = {
     shows: 'göster, görüntüle, listele, liste, detay, ara, arama, yazdır, yazdir, indir',
     edits: 'düzenle, yeni, ayarlar',
     adds: 'ekle, oluştur',
-    copies: 'kopyala',
+    changes: 'kopyala, değiştir, degistir, yeniden adlandır',
   },
   apply: 'uygula, değiştir',
   view: 'filtreler, filtrele, dil',

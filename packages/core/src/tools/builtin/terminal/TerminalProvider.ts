@@ -301,7 +301,7 @@ function holdsHidden(
 }
 
 const HIDDEN = advised(
-  `The command holds ${REDACTED}, which stands where Velmora hid a secret from you. Nothing was run.`,
+  `The command holds ${REDACTED}, which stands where Velmora hid a secret. Nothing was run.`,
   'A program would write that word in place of the secret. Write such a line with files_write, which puts the secret back, or let the program take it from its file. If nothing was hidden there, use another word, such as [removed].',
 )
 

@@ -1,0 +1,45 @@
+import { isThing } from './addressMeaning.ts'
+import { deedsOf } from './commands.ts'
+import { isId, type LinkAddress, PROGRAM, wordsOf } from './linkAddress.ts'
+import { phrasesOf } from './phrases.ts'
+
+/**
+ * Whether an address gives one thing a value, as small devices have it, whatever that thing is called: "/fan?speed=3" and
+ * "/gpio/12/1". What is read with a number is a list, as "/orders?page=3" is, or says by the number which part is wanted.
+ */
+export function setsValue({ path, parameters }: LinkAddress): boolean {
+  const end = path.findLast(part => !isId(part)) ?? ''
+  const words = wordsOf(end.replace(/\.\w+$/, ''))
+  if (words.length === 0 || words.some(shows)) return false
+  const [thing = '', value = ''] = path.slice(-2)
+  if (/^\d+$/.test(thing) && /^\d{1,3}$/.test(value)) return true
+  const names = parameters.map(([name]) => wordsOf(name))
+  if (names.flat().some(word => CHOOSING.has(word))) return false
+  const isProgram = PROGRAM.test(end) && !end.endsWith('.cgi')
+  return parameters.some(([, given = ''], index) => {
+    const [name = '', ...more] = names[index] ?? []
+    return (!isProgram && SET_TO.test(given)) || (more.length === 0 && given !== '' && commands(name))
+  })
+}
+
+export const NUMBER = /[-+]?\d{1,3}(?:\.\d+)?$/
+
+const SET_TO = new RegExp(`^${NUMBER.source}`)
+
+/** Is in the names of parameters by which a page says what it wants to read. */
+export const CHOOSING: ReadonlySet<string> = new Set(
+  phrasesOf(`
+    id, ids, uid, key, slug, ref, name, path, type, kind, tag, tags, category, parent, user, view, tab, context, version,
+    page, pages, per, limit, offset, skip, take, cursor, start, end, index, count, size, width, height, length, min, max,
+    date, day, week, month, year, time, from, to, since, until, before, after, lat, lon, lng, zoom,
+    fields, include, exclude, with, filter, sort, order, by, q, query, search, term, format, lang, language, locale
+  `),
+)
+
+function shows(word: string): boolean {
+  return isThing(word) || deedsOf(word).some(({ cls, asLink }) => !cls || /open|add|show/.test(asLink))
+}
+
+function commands(word: string): boolean {
+  return !isThing(word) && deedsOf(word).some(({ cls, byCode }) => cls && /^does(?: to one)?$/.test(byCode))
+}

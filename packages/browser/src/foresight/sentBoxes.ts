@@ -1,0 +1,60 @@
+import type { ApprovalDetail } from '@velmora/core/types'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { aside, detail } from './detail.ts'
+import { labelOfBox } from './fieldContent.ts'
+
+type Details = readonly ApprovalDetail[]
+
+const KINDS = [
+  { isOf: isSwitch, on: 'Switched on', off: 'Switched off', still: 'Still on' },
+  {
+    isOf: (box: SnapshotElement) => !isSwitch(box),
+    on: 'Ticked',
+    off: 'No longer ticked',
+    still: 'Still ticked',
+  },
+]
+
+/** What is ticked or switched on, first what wasn't so when the page first showed it. Without changes, all counts. */
+export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean): Details {
+  const hasChanged = hasEntries || boxes.some(isChanged)
+  const told = KINDS.map(({ isOf, on, off, still }) => {
+    const own = boxes.filter(isOf)
+    const standing = own.filter(box => isOn(box) && !isChanged(box))
+    const tell = (label: string, some: readonly SnapshotElement[]) =>
+      detail(label, some.map(labelOfBox).join(', '))
+    return {
+      changed: [
+        ...tell(
+          on,
+          own.filter(box => isOn(box) && (isChanged(box) || !hasChanged)),
+        ),
+        ...tell(
+          off,
+          own.filter(box => !isOn(box) && isChanged(box)),
+        ),
+      ],
+      standing: hasChanged ? aside(tell(still, standing)) : [],
+    }
+  })
+  return [...told.flatMap(({ changed }) => changed), ...told.flatMap(({ standing }) => standing)]
+}
+
+/** Whether a line of a question tells of boxes. */
+export function isOfBoxes({ label }: ApprovalDetail): boolean {
+  return KINDS.some(({ on, off }) => label === on || label === off)
+}
+
+/** Whether a box was ticked, or its tick taken away, since the page first showed it. Of radio buttons, the chosen one tells. */
+export function isChanged(box: SnapshotElement): boolean {
+  const wasOn = box.flags.includes('was-checked')
+  return isOn(box) ? !wasOn : wasOn && box.role !== 'radio'
+}
+
+export function isOn({ flags }: SnapshotElement): boolean {
+  return flags.includes('checked')
+}
+
+function isSwitch({ role }: SnapshotElement): boolean {
+  return role === 'switch'
+}
