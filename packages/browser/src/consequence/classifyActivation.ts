@@ -149,7 +149,9 @@ const MAX_WORDS_OF_TICK = 5
 function classifyTick(field: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
   const commands = labels.filter(label => wordCount(label) <= MAX_WORDS_OF_TICK)
   const announced = commands.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase')
-  return mostSevere([...announced, ...decidedAtOnce(field, labels)])
+  // "Request a receipt" is what happens once its form is sent, so that trying it tells more.
+  const tried = announced.map((each): ConsequenceVerdict => ({ ...each, isOpen: true }))
+  return mostSevere([...tried, ...decidedAtOnce(field, labels)])
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */

@@ -178,6 +178,8 @@ describe('pressing', () => {
     expect(verdict('listitem', 'Delete')).toBe('delete')
     expect(verdict('radio', 'Pay by card')).toBe('tried')
     expect(clsOf(classifyActivation(element('- checkbox [ref=e1]'), PAGE))).toBe('tried')
+    const receipt = element('- checkbox "Always request a receipt" [ref=e1]')
+    expect(clsOf(classifyActivation(receipt, PAGE))).toBe('tried')
     expect(verdict('treeitem', 'Trash')).toBe('input')
     expect(verdict('columnheader', 'Last seen')).toBe('input')
     expect(verdict('tab', 'Payment')).toBe('input')

@@ -106,7 +106,7 @@ export function labelOfBox(box: SnapshotElement): string {
   const place = placeInTable(box)
   if (!place) return name || textBehind(box) || labelOfField(box)
   // Many a box is called all that its row says.
-  const isCalledLikeRow = place.row !== '' && name.startsWith(`${place.row} `)
+  const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row} `)
   if (isCalledLikeRow) return place.row
   return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
 }
@@ -249,10 +249,16 @@ export function labelOfField(field: SnapshotElement): string {
     const nearest = each === start ? named.at(-1) : undefined
     const group = each.parent.role === 'group' ? each.parent.name : ''
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? group
+    label ||= before.map(part => (typeof part === 'string' || !isOffPage(part) ? '' : nameOf(part))).join('')
     // What stands before both, such as the title of the page, is the name of neither.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
   return clipText(withoutIcons(label || name), MAX_LABEL)
+}
+
+/** Some pages draw a field anew, and keep the one that has its name out of sight. */
+function isOffPage({ role, box }: SnapshotElement): boolean {
+  return FIELD_ROLES.has(role) && box !== null && box.x + box.width < 0
 }
 
 /** Whether the other rows of a table have a field of the same name. */

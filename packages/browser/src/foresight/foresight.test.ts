@@ -35,6 +35,10 @@ it('tells to whom a mail goes and what it says', () => {
 ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => `    - button "${tool}"`).join('\n')}
   - textbox "Code" [secret]: "4711"
   - checkbox "Ask for a receipt" [checked]
+  - textbox:
+    - text: See you at noon
+    - iframe:
+      - textbox: See you at noon
   - button "Send" [ref=e1]`
   expect(read(mail)).toEqual([
     'From: Carla <carla@home.example>',
@@ -42,6 +46,7 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
     'Subject: Lunch?',
     'What to do with "KEEP - passport scan.pdf", which is attached to this mail, once…: Nothing',
     'Code: •••••• (4 characters, hidden)',
+    'Entered: See you at noon',
     'Ticked: Ask for a receipt',
   ])
 })

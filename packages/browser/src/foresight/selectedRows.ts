@@ -44,9 +44,9 @@ export function isSelectedRow(element: SnapshotElement): boolean {
   return selectedOn(pageOf(element)).has(element)
 }
 
-/** What is open in a tree of folders, with all that it holds. */
+/** What is open in a tree of folders, or a part of the window, with all that it holds. */
 function isBranch(row: SnapshotElement): boolean {
-  return [...elementsIn(row)].some(({ role }) => role === 'list' || role === 'listitem')
+  return [...elementsIn(row)].some(({ role }) => /^(?:list|listitem|listbox|option|table|row)$/.test(role))
 }
 
 /** Whether only its looks show it. */

@@ -100,7 +100,11 @@ function isEntryOf({ ref, label, value }: KnownEntry, field: SnapshotElement): b
 }
 
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */
-function toldOnce(fields: readonly SnapshotElement[]): readonly SnapshotElement[] {
+function toldOnce(all: readonly SnapshotElement[]): readonly SnapshotElement[] {
+  // An editor in a frame is a field within a field.
+  const isWithin = (field: SnapshotElement) =>
+    [...elementsAround(field)].some(each => all.includes(each) && contentOf(each) === contentOf(field))
+  const fields = all.filter(field => !isWithin(field))
   const told = new Map(
     fields.toReversed().map(field => {
       return [`${labelOfField(field)}: ${contentOf(field).replace(/[\s\p{P}]+/gu, '')}`, field]

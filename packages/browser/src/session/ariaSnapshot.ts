@@ -167,11 +167,17 @@ export function parsePage(
       element.name = shown.get(place) ?? ''
     }
   }
+  /** A frame may show another page in the same document. */
+  function isNewFrame(ref: string): boolean {
+    const isOther = frameOf(ref) !== frameOf(all[0]?.ref ?? '')
+    return !boxes || (isOther && ![...boxes.keys()].some(known => frameOf(known) === frameOf(ref)))
+  }
+
   function stoodBefore(element: Draft, place: string): readonly string[] {
     const { ref, flags } = element
     const before = boxes?.get(ref) ?? [...(boxes?.values() ?? [])].find(box => isAtPlaceOf(box, element))
     if (before) return before.flags.filter(flag => flag === 'was-checked' || flag === 'preset')
-    const isPreset = !boxes && preset.includes(place)
+    const isPreset = isNewFrame(ref) && preset.includes(place)
     return [...(flags.includes('checked') ? ['was-checked'] : []), ...(isPreset ? ['preset'] : [])]
   }
   // A label shows what its field holds, and not the password that the outline has there.
@@ -179,6 +185,10 @@ export function parsePage(
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return { root, elements }
+}
+
+function frameOf(ref: string): string | undefined {
+  return /^f\d+/.exec(ref)?.[0]
 }
 
 /** Under another name, as a hint gives it, an element has another reference. */
