@@ -16,14 +16,14 @@ import { siteOf } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { ToldStep } from '../session/Entries.ts'
-import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
+import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
-import { deedOf } from './openedFrom.ts'
+import { deedOf, isSeen } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 import { withUnnamed } from './unnamed.ts'
 
@@ -270,8 +270,10 @@ type Details = readonly ApprovalDetail[]
 function isSameList(before: Details, now: Details, since: string): boolean {
   const elapsed = Date.now() - Date.parse(since)
   const left = [...linesOf(now)]
+  // What the page says of a thing may be measured anew at any time; what was entered stays.
+  const asBefore = (line: string, other: string) => (isSeen(line) ? withoutDrift(line, other) : other)
   const isStillThere = (line: string) => {
-    const at = left.findIndex(other => isSameMeanwhile(line, other, elapsed))
+    const at = left.findIndex(other => isSameMeanwhile(line, asBefore(line, other), elapsed))
     return at >= 0 && left.splice(at, 1).length > 0
   }
   return linesOf(before).every(isStillThere) && left.length === 0

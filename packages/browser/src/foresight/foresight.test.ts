@@ -1,7 +1,7 @@
 import { expect, it, test } from 'vitest'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
+import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
@@ -932,6 +932,16 @@ test.each([
   expect(isSameMeanwhile(before, after, 30_000)).toBe(isSame)
 })
 
+test.each([
+  ['Server · 107.35 MB', 'Server · 107.72 MB', true],
+  ['Hall · 21.5 °C', 'Hall · 21,9 °C', true],
+  ['Hall · 21.5 °C', 'Hall · 12 °C', false],
+  ['Backup · 1 GB', 'Backup · 1 MB', false],
+  ['Flour · 5.0 kg', 'Flour · 5.1 kg', false],
+])('%s may have drifted to %s: %s', (before, after, isSame) => {
+  expect(withoutDrift(before, after) === before).toBe(isSame)
+})
+
 it('tells from which day to which an appointment is moved, also where the days stand in a table of their own', () => {
   const { elements, ...rest } = readingOf(`- generic:
   - table:
@@ -1270,4 +1280,22 @@ it('tells what a page deletes only when it is saved, unless that was taken back'
   const asking = readingOf(customer(dialog))
   chain.press(asking.elements.get('e11'), asking)
   expect(told(chain).join()).not.toContain('Pressed before')
+})
+
+it('names a row that is a button as a whole, and its pictures by the boxes around them', () => {
+  const rows = ['Mail server', 'Web server'].map(
+    (name, index) => `  - heading:
+    - button "${name} Stop Restart" [ref=e1${index}]:
+      - text: ${name}
+      - generic "Stop":
+        - button [ref=e2${index}]
+      - generic "Restart":
+        - button [ref=e3${index}]`,
+  )
+  const reading = readingOf(`- main:\n${rows.join('\n')}`)
+  const pressed = reading.elements.get('e31')
+  expect(pressed?.name).toBe('Restart')
+  expect(describeStep({ pressed, isPurchase: false, isKey: false }, reading)).toEqual([
+    { label: 'Which one', value: 'Web server' },
+  ])
 })

@@ -84,6 +84,15 @@ export const ALSO_SELECTED = 'May be meant, too'
 
 export const SAYS = 'The page says'
 
+const SEEN = ['Which one', 'In the row of', 'Next to', 'Selected', ALSO_SELECTED, SAYS].map(
+  label => `${label}: `,
+)
+
+/** Whether a line of a card tells what the page shows, and not what was entered there. */
+export function isSeen(line: string): boolean {
+  return SEEN.some(start => line.startsWith(start))
+}
+
 /** What stands right beside a button, of a page that says much. */
 export const NEXT_TO = 'Next to'
 

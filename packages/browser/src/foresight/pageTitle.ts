@@ -34,7 +34,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   if (named) return named
   const [main, ...more] = headings.filter(isMain)
   // Others may be the name of one thing among others.
-  const titles = headings.filter(each => ![...elementsAround(each)].some(isOfRow))
+  const titles = headings.filter(each => ![each, ...elementsAround(each)].some(isOfRow))
   // Below the heading of its own row, a button has nothing to do with another part of the page.
   const around = [...elementsAround(pressed)]
   const own = headings.findLast(each =>

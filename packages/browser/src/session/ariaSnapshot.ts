@@ -164,7 +164,7 @@ export function parsePage(
     if (value !== null) hold(element, value)
     if (isOnOrOff(element)) element.flags = [...element.flags, ...stoodBefore(element, place)]
     if (!element.name && ACTION_ROLES.has(element.role) && !shownText(element)) {
-      element.name = shown.get(place) ?? ''
+      element.name = shown.get(place) || nameAround(element)
     }
   }
   /** A frame may show another page in the same document. */
@@ -195,6 +195,11 @@ function frameOf(ref: string): string | undefined {
 export function isAtPlaceOf(one: SnapshotElement, other: SnapshotElement): boolean {
   const placeOf = (each: SnapshotElement) => each.parent?.content.indexOf(each)
   return one.role === other.role && one.parent?.ref === other.parent?.ref && placeOf(one) === placeOf(other)
+}
+
+/** Many a picture to press has its name on the box that holds it and nothing else. */
+function nameAround({ parent }: Draft): string {
+  return parent?.role === 'generic' && parent.content.length === 1 ? parent.name : ''
 }
 
 /** Outlines run the lines of a field together, and leave out much of a formatted text. */

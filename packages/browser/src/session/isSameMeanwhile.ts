@@ -43,3 +43,17 @@ export function isSameMeanwhile(earlier: string, later: string, elapsedMs: numbe
 function amountOf(counter: string): number {
   return counter.split(':').reduce((sum, part) => sum * 60 + Number(part), 0)
 }
+
+const MEASURE =
+  /(?<![\d.,])(\d+(?:[.,]\d+)?)\s?((?:[KMGT]i?)?B|°\s?[CF]?|hPa|mbar|lx|dBm?|rpm|ppm|[kMG]?Hz|kWh?|km\/h|m\/s)(?![\p{L}\d/])/giu
+
+/** A later text with what it measures as that was before, where it has hardly changed: "107.4 MB", "21.5 °C". */
+export function withoutDrift(earlier: string, later: string): string {
+  const before = [...earlier.matchAll(MEASURE)]
+  const asBefore = (now: string, amount: string, unit: string) => {
+    const [was = now, amountBefore = '', unitBefore] = before.shift() ?? []
+    const [a, b] = [amount, amountBefore].map(each => Number(each.replace(',', '.')))
+    return unit === unitBefore && Math.abs((a ?? 0) - (b ?? 0)) <= (b ?? 0) / 10 ? was : now
+  }
+  return later.replace(MEASURE, asBefore)
+}

@@ -68,6 +68,8 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
   const title = links.length === 1 ? links.find(link => !isHarmlessName(shownBy(link))) : undefined
+  // Many a row is a button as a whole.
+  const around = new Set(pressed && elementsAround(pressed))
   const texts: string[] = []
   const add = (given: string) => {
     const text = withoutIcons(given)
@@ -78,7 +80,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed) return
     if (typeof part === 'string') add(part)
-    else if (!isAction(part)) {
+    else if (!isAction(part) || around.has(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
       else if (!SILENT.has(part.role)) add(part.name)
     } else if (part.role === 'link' && (part === title || !isCommand(part))) add(ownTextOf(part, row))
