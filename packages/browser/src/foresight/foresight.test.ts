@@ -1129,6 +1129,7 @@ const LINKS = ['Lake', 'School'].map(
       - /url: /show/${name}
       - generic "Permalink": 1${index} May ·
       - text: permalink
+    - generic "Click to select"
     - link "Delete"${index ? ' [ref=e1]' : ''}:
       - /url: /delete/${name}`,
 )

@@ -82,7 +82,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
     if (typeof part === 'string') add(part)
     else if (!isAction(part) || around.has(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
-      else if (!SILENT.has(part.role)) add(part.name)
+      else if (!SILENT.has(part.role) && !(isHint(part) && isInAll(part.name, row))) add(part.name)
     } else if (part.role === 'link' && (part === title || !isCommand(part))) add(ownTextOf(part, row))
   }
   row.content.forEach(visit)
@@ -101,10 +101,20 @@ export function menuIn(row: SnapshotElement, element: SnapshotElement): Snapshot
 /** What a link says of its row, without what the links of all rows say: "Permalink: 12 May". */
 function ownTextOf(link: SnapshotElement, row: SnapshotElement): string {
   const pieces = textsIn(link)
-  if (pieces.length < 2 || !row.parent) return shownBy(link)
-  const { texts, ofRow } = actionsIn(row.parent)
-  const own = pieces.filter(text => ofRow.size < 2 || (texts.get(text) ?? 0) < ofRow.size)
-  return own.length < pieces.length ? own.join(' ') : shownBy(link)
+  const own = pieces.filter(text => !isInAll(text, row))
+  return pieces.length > 1 && own.length < pieces.length ? own.join(' ') : shownBy(link)
+}
+
+/** Whether a text stands in a link or a hint of each row. */
+function isInAll(text: string, { parent }: SnapshotElement): boolean {
+  if (!parent) return false
+  const { texts, ofRow } = actionsIn(parent)
+  return ofRow.size > 1 && texts.get(text) === ofRow.size
+}
+
+/** "Click to select" shows only under the mouse. */
+function isHint({ role, content }: SnapshotElement): boolean {
+  return role === 'generic' && content.length === 0
 }
 
 function textsIn({ content }: SnapshotElement): readonly string[] {
@@ -117,7 +127,7 @@ interface RowActions {
   readonly ofRow: ReadonlyMap<SnapshotElement, ReadonlySet<string>>
   /** In how many rows each of them is. */
   readonly counts: ReadonlyMap<string, number>
-  /** In the links of how many rows each of their texts stands. */
+  /** In the links and hints of how many rows each of their texts stands. */
   readonly texts: ReadonlyMap<string, number>
 }
 
@@ -140,8 +150,9 @@ function actionsOfRows(list: SnapshotElement): RowActions {
   const rows = list.content.filter(part => typeof part !== 'string')
   const keys = rows.map(row => [row, new Set([...elementsIn(row)].filter(isAction).map(keyOf))] as const)
   const ofRow = new Map(keys.filter(([, { size }]) => size > 0))
-  const linksIn = (row: SnapshotElement) => [...elementsIn(row)].filter(({ role }) => role === 'link')
-  const texts = [...ofRow.keys()].map(row => new Set(linksIn(row).flatMap(textsIn)))
+  const textsOf = (part: SnapshotElement) =>
+    part.role === 'link' ? textsIn(part) : isHint(part) ? [part.name] : []
+  const texts = [...ofRow.keys()].map(row => new Set([...elementsIn(row)].flatMap(textsOf)))
   const actions = { ofRow, counts: countedIn([...ofRow.values()]), texts: countedIn(texts) }
   ACTIONS.set(list, actions)
   return actions
