@@ -84,6 +84,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
     if (isSlot(element)) return UNLABELLED
+    if (isMereText(element)) return { ...UNLABELLED, mayStay: true }
     return element.flags.includes('opens') || isInHeader(element) || isInSearch(element)
       ? HARMLESS
       : UNLABELLED
@@ -180,9 +181,15 @@ function classifyContent(
   const isInRow = [element, ...elementsAround(element)].some(({ role }) => role === 'row')
   const isKnown = isHeading(element) || isInRow || isInFolderList(element)
   return mostSevere([
-    ...(isKnown ? [] : [OPEN]),
+    ...(isKnown ? [] : [isMereText(element) ? { ...OPEN, mayStay: true as const } : OPEN]),
     ...commands.flatMap(label => firstIn(CONTENT_VOCABULARY, label)),
   ])
+}
+
+/** Where the mouse pointer is no hand, a press mostly begins to write: in a cell of a table that a page draws itself. */
+function isMereText(element: SnapshotElement): boolean {
+  const isPlain = element.role === 'generic' && !isAction(element) && !enclosingAction(element)
+  return isPlain && /[\p{L}\p{N}]/u.test(shownText(element))
 }
 
 /** By its name alone "Blue shoes" may be a button that shows "Buy now". */

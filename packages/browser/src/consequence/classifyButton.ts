@@ -6,7 +6,7 @@ import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { opensContent } from './contentList.ts'
 import { isCredentialField, isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
-import { isHarmlessName } from './isHarmlessName.ts'
+import { isHarmlessName, mayMake } from './isHarmlessName.ts'
 import { isOnSite } from './keptHere.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import {
@@ -67,7 +67,7 @@ export function classifyButton(
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) {
       // "Cancel" leaves a form, or calls off the booking that it stands beside.
-      if (!names.some(LEAVES)) return HARMLESS
+      if (!names.some(LEAVES)) return labels.some(mayMake) ? OPEN : HARMLESS
       const isLeft = isAsked ? announcedIn(question).length > 0 : isBesideForm(element)
       return isLeft ? LEAVES_FORM : CALLS_OFF_OR_LEAVES
     }

@@ -1,5 +1,6 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { partsAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsAround } from '../session/surroundings.ts'
+import { takesText } from './fields.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, OPEN } from './verdict.ts'
@@ -21,9 +22,20 @@ export function decidedAtOnce(
   const unknown = labels.filter(label => !isHarmlessName(label))
   const isKnown = labels.length > 0 && unknown.length === 0
   if (isKnown || field.flags.includes('submitted')) return []
+  const filled = field.role === 'option' ? suggestingField(field) : undefined
+  if (filled && isSentByButton(filled)) return [{ ...OPEN, mayStay: true }]
   const decides = unknown.some(label => DECIDES(normalizeLabel(label)))
   // Among settings, a choice may take effect at once whatever buttons stand beside it.
   return [decides && !isSentByButton(field) ? AT_ONCE : OPEN]
+}
+
+/** The field that something is written into, and that a list of suggestions hangs open for. */
+function suggestingField(option: SnapshotElement): SnapshotElement | undefined {
+  const page = [...elementsAround(option)].at(-1)
+  const open = [...(page ? elementsIn(page) : [])].filter(
+    ({ role, flags }) => role === 'combobox' && flags.includes('expanded'),
+  )
+  return open.find(field => [field, ...elementsIn(field)].some(takesText))
 }
 
 const ROW = /^(?:row|listitem|article)$/

@@ -1,5 +1,7 @@
+import { deedsOf } from './commands.ts'
 import { isDate } from './dates.ts'
 import { withoutDrawnSigns } from './drawnWords.ts'
+import { wordsOf as commandWords } from './linkAddress.ts'
 import { lookedUpOnce } from './lookedUpOnce.ts'
 import {
   type Matcher,
@@ -24,6 +26,12 @@ const JOINING_SIGN = /[&＆;|、]|\s[+/]\s/u
 
 /** Whether a button, menu item or link of this name is known to have no consequences. */
 export const isHarmlessName = lookedUpOnce(isHarmless)
+
+/** "Copy" takes a text along, or makes a second table, and "Write" opens a letter, or writes what was ticked. */
+export function mayMake(label: string): boolean {
+  const deeds = commandWords(label).flatMap(deedsOf)
+  return deeds.some(({ cls, asLink, sent }) => cls && asLink === 'unknown' && /^(?:does|keeps)$/.test(sent))
+}
 
 function isHarmless(given: string): boolean {
   const name = withoutDrawnSigns(given)

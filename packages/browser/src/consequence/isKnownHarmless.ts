@@ -1,9 +1,7 @@
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { labelsOf, pressedWith } from './classifyActivation.ts'
-import { deedsOf } from './commands.ts'
-import { isHarmlessName } from './isHarmlessName.ts'
-import { wordsOf } from './linkAddress.ts'
+import { isHarmlessName, mayMake } from './isHarmlessName.ts'
 
 /** Their names say what is chosen, and not what that does: "All" may be who gets to see something. */
 const CHOICE_ROLES: ReadonlySet<string> = new Set([
@@ -25,10 +23,4 @@ function saysHarmless(element: SnapshotElement): boolean {
   const isInToolbar = [...elementsAround(element)].some(({ role }) => role === 'toolbar')
   const isHarmless = labels.length > 0 && labels.every(isHarmlessName) && !labels.some(mayMake)
   return isHarmless && !CHOICE_ROLES.has(element.role) && !isInToolbar
-}
-
-/** "Copy" takes a text along, or makes a second table, and "Write" opens a letter, or writes what was ticked. */
-function mayMake(label: string): boolean {
-  const deeds = wordsOf(label).flatMap(deedsOf)
-  return deeds.some(({ cls, asLink, sent }) => cls && asLink === 'unknown' && /^(?:does|keeps)$/.test(sent))
 }

@@ -22,7 +22,7 @@ import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries, isAmong } from './earlierEntries.ts'
-import { contentOf, isDataCell, isHidden, labelOfBox } from './fieldContent.ts'
+import { contentOf, isDataCell, isFieldInList, isHidden, labelOfBox } from './fieldContent.ts'
 import { formAround, isOfOtherForm, isOfSameForm } from './formAround.ts'
 import {
   ALSO_SELECTED,
@@ -145,7 +145,7 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
   const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
-  const fields = inForm.filter(({ role }) => FIELD_ROLES.has(role))
+  const fields = inForm.filter(field => FIELD_ROLES.has(field.role) && !isFieldInList(field))
   const isDone = part.kind === 'row' || part.kind === 'dialog' || part.beside !== undefined
   // Of a page without forms, only what was changed there tells what is saved.
   const others = isDone

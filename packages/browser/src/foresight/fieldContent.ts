@@ -22,10 +22,23 @@ export function contentOf(field: SnapshotElement): string {
   const options = optionsIn(field)
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
   const isWritten = options.length === 0 || isSuggesting(field)
-  const text = isWritten ? field.text || drawnText(field) || textBeside(field) : chosen.join(', ')
+  const text = isWritten ? writtenIn(field) : chosen.join(', ')
   const value = withoutIcons(text).replace(/(?<!\s)\s*[,;]$/, '')
   if (value && isCredentialField(field)) return masked(value)
   return value === nameOf(field) || OPENS_LIST.test(value) ? '' : value
+}
+
+function writtenIn(field: SnapshotElement): string {
+  return searchedIn(field) || drawnText(field) || textBeside(field)
+}
+
+function searchedIn(field: SnapshotElement): string {
+  return field.text || ([...elementsIn(field)].find(isFieldInList)?.text ?? '')
+}
+
+/** Many a list to choose from is a box around the field in which one can search it. */
+export function isFieldInList(field: SnapshotElement): boolean {
+  return field.role === 'textbox' && [...elementsAround(field)].some(({ role }) => role === 'combobox')
 }
 
 /** What a number in a field counts, where that stands right beside it: " %", " €". */
@@ -63,8 +76,8 @@ function isSuggested({ role, parent }: SnapshotElement): boolean {
  * has its recipients in a list with the field for the next one.
  */
 function textBeside(field: SnapshotElement): string {
-  const { role, name, text, parent } = field
-  if (text || !parent || optionsIn(field).length > 0) return ''
+  const { role, name, parent } = field
+  if (searchedIn(field) || !parent || optionsIn(field).length > 0) return ''
   if (role !== 'combobox' || name) return parent.role === 'list' ? chipsIn(parent) : ''
   return parent.content.filter(part => typeof part === 'string').join(' ') || chipsIn(parent)
 }
@@ -91,7 +104,7 @@ function holdsChips(element: SnapshotElement): boolean {
 
 function drawnText(field: SnapshotElement): string {
   const content = field.content.filter(
-    part => typeof part === 'string' || !(isHidden(part) || isSuggested(part)),
+    part => typeof part === 'string' || !(isHidden(part) || isSuggested(part) || isFieldInList(part)),
   )
   return shownText({ ...field, content }, Number.POSITIVE_INFINITY)
 }

@@ -51,6 +51,17 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
   ])
 })
 
+it('tells once what is searched for in a list to choose from', () => {
+  const transfer = `- generic:
+  - text: "Transfer this amount:"
+  - textbox: "50"
+  - text: "To:"
+  - combobox:
+    - textbox "(none)": Gift
+  - button "Transfer" [ref=e1]`
+  expect(read(transfer)).toEqual(['Transfer this amount: 50', 'To: Gift'])
+})
+
 it('takes nobody for a recipient whom an open list only suggests', () => {
   const mail = `- main:
   - generic:

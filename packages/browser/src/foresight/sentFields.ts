@@ -3,7 +3,7 @@ import { isCredentialField } from '../consequence/fields.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
@@ -93,7 +93,7 @@ function isLong(text: string): boolean {
 }
 
 function isEntryOf({ ref, label, value }: KnownEntry, field: SnapshotElement): boolean {
-  if (ref === field.ref) return true
+  if (ref === field.ref || [...elementsIn(field)].some(each => each.ref === ref)) return true
   // The page may have drawn it anew.
   const [name, own] = [withoutMark(label), labelOfField(field)]
   return (['', own].includes(name) || own.endsWith(`: ${name}`)) && isAmong([contentOf(field)], value)

@@ -115,7 +115,7 @@ export interface PageElement {
   checkVisibility(wish: object): boolean
   append(element: PageElement): void
   remove(): void
-  focus(): void
+  focus(how?: { readonly preventScroll: boolean }): void
   blur(): void
   click(): void
   dispatchEvent(event: unknown): boolean

@@ -23,11 +23,11 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
 /** The first thing around a button beside which others have the same one. */
 export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefined {
   const around = [...elementsAround(pressed)].slice(0, -1)
-  const key = keyOf(pressed)
+  const key = kindOf(pressed)
   // Many boxes that only hold others have no name either.
   const isPressed = isAction(pressed)
   const has = (each: SnapshotElement) =>
-    [each, ...elementsIn(each)].some(other => keyOf(other) === key && isAction(other) === isPressed)
+    [each, ...elementsIn(each)].some(other => kindOf(other) === key && isAction(other) === isPressed)
   return around.find(each => {
     const alike = besides(each).filter(other => other.role === each.role && has(other))
     const isRowLike = ROW_ROLES.has(each.role) || alike.some(other => isOtherCard(other, each))
@@ -229,6 +229,13 @@ function besides(element: SnapshotElement): readonly SnapshotElement[] {
 function shownBy({ name, text }: SnapshotElement): string {
   return withoutIcons(text) || withoutIcons(name)
 }
+
+/** In each row, another sum may open the same menu. */
+function kindOf(element: SnapshotElement): string {
+  return SUM.test(shownBy(element)) ? `${element.role} sum` : keyOf(element)
+}
+
+const SUM = /^[^\p{L}\d]*\d[\d.,\s]*[.,]\d{2}[^\p{L}\d]*$/u
 
 function keyOf(element: SnapshotElement): string {
   return `${element.role} ${shownBy(element)}`

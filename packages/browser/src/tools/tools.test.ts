@@ -4,6 +4,8 @@ import { expect, it } from 'vitest'
 import { verdictOf } from '../consequence/verdict.ts'
 import { parsePage } from '../session/ariaSnapshot.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
+import { readingOf } from '../session/PageReading.ts'
+import { NO_FACTS } from '../session/pageFacts.ts'
 import { isPressedByCells } from '../session/rows.ts'
 import { createBrowserMappings } from './createBrowserMappings.ts'
 
@@ -52,6 +54,37 @@ it('judges a tried step by what the page turned out to do for it', () => {
   session.noteFound(step)
   const summary = 'Click button "Apply" on shop.example (deletes or cancels something)'
   expect(classify('click', click)).toMatchObject({ cls: 'delete', summary })
+})
+
+it.each([
+  ['click', 'e1', 'communicate'],
+  ['click', 'e2', 'communicate'],
+  ['click', 'e3', 'input'],
+  ['click', 'e4', 'input'],
+  ['click', 'e7', 'input'],
+  ['type', 'e5', 'input'],
+  ['type', 'e8', 'communicate'],
+])('asks in a program that keeps its data in the browser before a %s on %s: %s', (name, ref, cls) => {
+  const outline = `- generic:
+  - button "Copy last month’s budget" [ref=e1]
+  - generic:
+    - button [ref=e2]
+    - generic [ref=e3]: "400.00"
+  - generic:
+    - textbox "Amount" [ref=e5]: "50"
+    - combobox [expanded]:
+      - textbox "To" [ref=e6]: Gi
+    - generic:
+      - button "Cancel" [ref=e4]
+      - button "Transfer" [ref=e9]
+  - listbox:
+    - option "Gift 24.51" [ref=e7]
+  - generic:
+    - textbox [ref=e8]: Savings
+    - button "4,118.83"`
+  const { session, classify } = open()
+  session.show(readingOf(outline, { ...NO_FACTS, databases: ['money'] }))
+  expect(classify(name, { ref, text: 'Holidays' }).cls).toBe(cls)
 })
 
 it('offers seventeen tools, each with the time that its step may need', () => {

@@ -126,10 +126,19 @@ export const LEAVE = `async page => {
   await Promise.race([Promise.allSettled(leaving), page.waitForTimeout(500)])
 }`
 
-/** Keys still go to the field. */
+/**
+ * Keys still go to the field. Where the focus goes nowhere, many a page closes the menu or the dialog in which the field
+ * stands, so it goes to the nearest button.
+ */
 function leave(): void {
   const field = document.activeElement
   if (!field?.matches('input, textarea')) return
-  field.blur()
-  field.focus()
+  let button: PageElement | undefined
+  for (let around = field.parentElement; around && !button; around = around.parentElement) {
+    const buttons = [...around.querySelectorAll('button:not(:disabled), [role=button][tabindex="0"]')]
+    button = buttons.find(each => each.getClientRects().length > 0 && !each.contains(field))
+  }
+  button?.focus({ preventScroll: true })
+  if (document.activeElement === field) field.blur()
+  field.focus({ preventScroll: true })
 }
