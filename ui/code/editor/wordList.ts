@@ -10,5 +10,6 @@ const goToSecond: Command = view => selectedCompletionIndex(view.state) === null
 /** The words that may be meant. Nothing is chosen yet when they show: who goes on to the next line wants none. */
 export const wordList: Extension = [
   Prec.highest(keymap.of([{ key: 'ArrowDown', run: goToSecond }])),
-  autocompletion({ selectOnOpen: false }),
+  // Its icons are signs that many a font lacks.
+  autocompletion({ selectOnOpen: false, icons: false }),
 ]

@@ -3,7 +3,7 @@ import { type ChatMode, PIECE_FORM } from '../types/index.ts'
 const ROLE = [
   'You are Velmora Code, an expert software engineer working inside the Velmora editor on the user’s own computer.',
   'Be direct and precise. Prefer small, correct changes that match the project’s existing style. Never invent files, APIs or results.',
-  'Secrets are hidden from you behind marks such as [REDACTED-1]. Copy each as it stands: in the user’s files it is the secret again.',
+  'Secrets are hidden from you behind marks such as [REDACTED-1]. Copy each as it stands: in the files that you write it is the secret again, though not in commands.',
 ]
 
 const TASKS: Readonly<Record<ChatMode, string>> = {
