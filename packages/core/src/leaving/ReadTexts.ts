@@ -319,13 +319,16 @@ function beyond(address: string, texts: readonly string[]): string {
   return address.slice(end ?? 0)
 }
 
-/** People search for the whole message of an error. Of its words, some are such as nobody writes by hand. */
+/** People search for the whole message of an error, some of whose words nobody writes by hand. */
 function isFromProgram(text: string): boolean {
   const words = text.split(/\s+/)
-  return words.filter(word => CODE_WORD.test(word)).length >= words.length / 12
+  const share = (form: RegExp) => words.filter(word => form.test(word)).length / words.length
+  return share(CODE) >= 1 / 12 || share(JOINED_NAME) >= 1 / 6
 }
 
-const CODE_WORD = /\p{Ll}\p{Lu}|\p{Lu}{8}|\p{L}[_@:/\\=(]+[\p{L}\d]|\d\p{L}+\d|\d\.\d+\.\d/u
+const CODE = /\p{L}(?:[_\\=][\p{L}\d]|\(\)|::|:\d|@\d)|\d\p{L}+\d|\d\.\d+\.\d+\.\d|\p{Lu}{8}/u
+/** Brands are written so, too. */
+const JOINED_NAME = /\p{Ll}\p{Lu}/u
 
 /** Whether most of a text stands in short parts, such as the names and numbers of a table. */
 function isList(text: string): boolean {
