@@ -238,7 +238,7 @@ function isWrittenIn(row: SnapshotElement): boolean {
 
 /** What the step is done to, as far as its own part of the page shows it. */
 function thingIn(scene: Scene): Details {
-  const { asked, part, selected } = scene
+  const { asked, part, selected, title } = scene
   const { pressed } = asked
   return [
     ...detail('Menu', menuOf(pressed)),
@@ -247,7 +247,7 @@ function thingIn(scene: Scene): Details {
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
-    ...detail(NEXT_TO, atGlance(part.beside ?? '')),
+    ...detail(NEXT_TO, part.beside === title ? '' : atGlance(part.beside ?? '')),
     ...detail('Open now', openNow(scene)),
     ...standingAround(scene),
   ]
@@ -339,7 +339,7 @@ function saysMore(scene: Scene): boolean {
   const { pressed, isPurchase, opensMenu } = asked
   if (part.kind === 'row' || labelOf(pressed).includes(shortened(part.lines))) return false
   // Of a whole page, its title or what is open there tells what a menu is for.
-  if (opensMenu && (openNow(scene) !== '' || part.lines[0] === title)) return false
+  if (opensMenu && (openNow(scene) !== '' || isSaidBy(part.lines[0] ?? '', title))) return false
   return part.kind !== 'section' || selected.length === 0 || isPurchase
 }
 
@@ -381,7 +381,9 @@ function wordsOf({ asked, part, sent, title }: Scene): Details {
 
 /** Whether a dialog asks something. In one with several fields to write in, a question only says what they are for. */
 function asksIn({ kind, lines, elements }: OwnPart): boolean {
-  const written = elements.filter(each => FIELD_ROLES.has(each.role) && !isTicked(each))
+  const written = elements.filter(
+    each => FIELD_ROLES.has(each.role) && !isTicked(each) && !isFieldInList(each),
+  )
   return kind === 'dialog' && written.length < 2 && lines.some(isQuestion)
 }
 

@@ -62,6 +62,30 @@ it('tells once what is searched for in a list to choose from', () => {
   expect(read(transfer)).toEqual(['Transfer this amount: 50', 'To: Gift'])
 })
 
+it('names what a dialog asks about, also with a list to choose from, and by the heading that it shows', () => {
+  const close = `- dialog "Modal dialog":
+  - heading "Close Account"
+  - paragraph: Are you sure you want to close Savings?
+  - text: "Transfer its balance to:"
+  - combobox:
+    - textbox "Account": Ally
+  - button "Yes" [ref=e1]`
+  expect(read(close)).toEqual([
+    'Transfer its balance to: Ally',
+    'The page asks: Close Account\nAre you sure you want to close Savings?',
+  ])
+})
+
+it('takes a dialog of nothing but buttons for a menu of its page', () => {
+  const menu = `- main:
+  - heading "Savings"
+- dialog "Account menu":
+  - button "Export"
+  - button "Link account"
+  - button "Close account" [ref=e1]`
+  expect(read(menu)).toEqual(['Page: Savings'])
+})
+
 it('takes nobody for a recipient whom an open list only suggests', () => {
   const mail = `- main:
   - generic:

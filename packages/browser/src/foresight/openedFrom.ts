@@ -8,7 +8,7 @@ import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
 import { isRow, isSaidBy, menuIn, rowAround, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing } from './controls.ts'
 import type { AskedStep } from './describeStep.ts'
@@ -45,11 +45,11 @@ export function leadingTo(
   if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
   const selected = detail('Selected', selectedAround(selects ? part : element, true))
   // What a menu does, it does with what its button belongs to.
-  const isMenu = !selects && isPlain(part)
+  const isOfMenu = !selects && isPlain(part)
   if (selects || selected.length > 0) return selected
   const told = describe({ ...asked, entries: [], opensMenu: true }, reading)
   // Of what a dialog is about, the sum beside its button tells the most.
-  return told.filter(({ label, value }) => (isMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)))
+  return told.filter(({ label, value }) => (isOfMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)))
 }
 
 /** As many lines as are read at a glance. */
@@ -75,7 +75,7 @@ export function belongsTo({ isWholePage, part }: Opening, before: readonly Appro
 /** Whether it is a menu, and no dialog or form. */
 function isPlain(part: SnapshotElement): boolean {
   return ![part, ...elementsAround(part), ...elementsIn(part)].some(
-    each => isDialog(each) || FIELD_ROLES.has(each.role),
+    each => (isDialog(each) && !isMenu(each)) || FIELD_ROLES.has(each.role),
   )
 }
 

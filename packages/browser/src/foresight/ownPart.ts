@@ -8,6 +8,7 @@ import {
   enclosingAction,
   isDialog,
   isFoldBeside,
+  isMenu,
   isQuestion,
   isSentence,
 } from '../session/surroundings.ts'
@@ -54,7 +55,7 @@ interface Circumstances {
  */
 export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened }: Circumstances): OwnPart {
   const around = [...elementsAround(pressed)]
-  const dialog = around.find(isDialog)
+  const dialog = around.find(each => isDialog(each) && !isMenu(each))
   // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
   const outer = enclosingAction(pressed)
   const found = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
@@ -201,7 +202,7 @@ const MIN_BUTTONS = 3
 function rowOfButtons(pressed: SnapshotElement): readonly SnapshotElement[] {
   const beside = pressed.parent?.content ?? []
   const isAlike = (part: string | SnapshotElement) =>
-    typeof part !== 'string' && part.role === 'button' && !isShowing(part)
+    part === pressed || (typeof part !== 'string' && part.role === 'button' && !isShowing(part))
   const at = beside.indexOf(pressed)
   const start = beside.slice(0, at).findLastIndex(part => !isAlike(part)) + 1
   const length = beside.slice(start).findIndex(part => !isAlike(part))

@@ -11,7 +11,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import { elementsIn, isDialog } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
 
@@ -82,7 +82,9 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   endRun()
   const name = withoutIcons(element.name).replace(/\s+/g, ' ').trim()
   const isHeadOnly = lines.length === 0 && HEADS.has(role)
-  const isSaid = !name || isHeadOnly || saysAll(lines, name) || leftOut.isTold(name)
+  // It shows what it is called.
+  const isHeaded = isDialog(element) && [...elementsIn(element)].some(each => each.role === 'heading')
+  const isSaid = !name || isHeadOnly || isHeaded || saysAll(lines, name) || leftOut.isTold(name)
   // "Private None", of which the button shows "None".
   const rest = lines.filter(line => !name.includes(line))
   // Its hint tells what a number is.

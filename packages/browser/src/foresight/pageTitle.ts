@@ -8,13 +8,15 @@ import {
   enclosingAction,
   isDialog,
   isFoldBeside,
+  isMenu,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { levelOf, rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
-  if ([...elementsAround(pressed)].some(isDialog)) return dialogTitle(pressed)
+  const dialog = [...elementsAround(pressed)].find(isDialog)
+  if (dialog && !isMenu(dialog)) return dialogTitle(pressed)
   const frame = frameOf(pressed)
   const isOfRow = rowsWithButtons()
   // Others write what stands in a mail.
@@ -64,7 +66,9 @@ export function dialogTitle(element: SnapshotElement): string {
   const dialog = [...elementsAround(element)].find(isDialog)
   const heading =
     dialog && [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
-  return withoutIcons(dialog?.name || (heading?.name ?? ''))
+  // "Modal dialog" is for those who can't see it.
+  const isShown = !dialog || isSaidBy(shownText(dialog, 2_000), dialog.name)
+  return withoutIcons((isShown && dialog?.name) || heading?.name || (dialog?.name ?? ''))
 }
 
 const PARTING = /\s+(?:[-–—|‹›«»·•]|::)\s+/

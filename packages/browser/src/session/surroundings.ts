@@ -74,6 +74,20 @@ export function isDialog({ role }: SnapshotElement): boolean {
   return DIALOG_ROLES.has(role)
 }
 
+const MIN_CHOICES = 3
+
+/** Whether a dialog is a menu: it holds nothing but buttons, and says nothing. */
+export function isMenu(dialog: SnapshotElement): boolean {
+  if (!isDialog(dialog) || isQuestion(dialog.name)) return false
+  const actions = [...elementsIn(dialog)].filter(isAction)
+  const isSilent = (part: string | SnapshotElement): boolean =>
+    typeof part === 'string'
+      ? !/\p{L}/u.test(part)
+      : isAction(part) ||
+        (part.role !== 'heading' && !FIELD_ROLES.has(part.role) && part.content.every(isSilent))
+  return actions.length >= MIN_CHOICES && dialog.content.every(isSilent)
+}
+
 export function partOf(element: SnapshotElement): PagePart {
   const lines: string[] = []
   const fields: SnapshotElement[] = []
