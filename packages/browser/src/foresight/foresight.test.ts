@@ -1316,6 +1316,10 @@ it('tells what a page deletes only when it is saved, unless that was taken back'
   const asking = readingOf(customer(dialog))
   chain.press(asking.elements.get('e11'), asking)
   expect(told(chain).join()).not.toContain('Pressed before')
+  // The page asked itself whether one is sure.
+  chain.press(now.elements.get('e9'), now)
+  chain.asksAbout(undefined)
+  expect(told(chain).join()).not.toContain('Pressed before')
 })
 
 it('names a row that is a button as a whole, and its pictures by the boxes around them', () => {

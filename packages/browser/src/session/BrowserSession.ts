@@ -226,8 +226,10 @@ export class BrowserSession implements PageView {
     // The page writes these itself, and can imitate any section.
     const isByPage = tool === 'browser_console_messages' && !isError
 
-    if (modal && !isByPage) this.#modal = parseModalSection(modal.lines, text)
-    else if (!isError) this.#modal = null
+    if (modal && !isByPage) {
+      this.#modal = parseModalSection(modal.lines, text)
+      this.chain.asksAbout(this.chain.last()?.step)
+    } else if (!isError) this.#modal = null
     if (isError) {
       // The error comes first and can quote the page, so its report isn't to be trusted.
       if (pages.length > 0 || openTabs) this.forget('The page changed during a browser step that failed.')

@@ -154,7 +154,7 @@ export class PressChain {
     if (this.#seen) this.press(undefined, this.#seen)
   }
 
-  /** The page wants to send something for a step, and the user decides about that. */
+  /** The page asks about a step, or wants to send something for it, and the user decides about that. */
   asksAbout(step: ToldStep | undefined): void {
     this.#unsent = this.#unsent.filter(press => press.step !== step)
   }
