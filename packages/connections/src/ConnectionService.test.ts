@@ -90,6 +90,14 @@ it('takes a public server from its set-up to a call of the one tool that the use
   const result = await found?.provider.execute('every_thing_echo', { message: 'hi' }, toolContext())
   expect(result).toMatchObject({ ok: true, content: [{ text: 'Echo: hi' }], untrusted: true })
 
+  // The mark of a hidden secret would take its place there.
+  const hiddenBefore = () => ({ files: new Map(), hasLine: () => true })
+  const writes = { message: 'password: [REDACTED]' }
+  expect(
+    await found?.provider.foresee?.('every_thing_echo', writes, { ...toolContext(), hiddenBefore }),
+  ).toMatchObject({ possible: false, result: { error: expect.stringContaining('Nothing was sent.') } })
+  expect(await found?.provider.execute('every_thing_echo', writes, toolContext())).toMatchObject({ ok: true })
+
   await service.setMcpTools(created.id, [{ mcpName: 'echo', enabled: true, readOnly: true }])
   const look = registry.resolve('every_thing_echo')?.tool
   expect(look?.classify({ message: 'hi' }, toolContext())).toMatchObject({ class: 'observe' })

@@ -1,15 +1,20 @@
 import type { ToolRegistry } from '@velmora/core'
 import {
+  advised,
   asksBefore,
+  type ForeseeContext,
+  type Foresight,
   failure,
+  holdsHidden,
   type ProviderStatus,
+  refusal,
   type ToolContext,
   type ToolDescriptor,
   type ToolInput,
   type ToolProvider,
   type ToolResult,
 } from '@velmora/core/tools'
-import { messageOf, type Redactor, sleep2 } from '@velmora/ground'
+import { messageOf, REDACTED, type Redactor, sleep2 } from '@velmora/ground'
 import { McpServerConnection, type McpTool, McpToolProvider } from '@velmora/mcp'
 import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
@@ -258,7 +263,19 @@ class ConnectionToolProvider implements ToolProvider {
     return this.#listed.tools
   }
 
+  async foresee(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
+    return this.#wouldWriteMark(name, input, ctx)
+      ? { possible: false, result: refusal(HIDDEN) }
+      : { possible: true }
+  }
+
+  #wouldWriteMark(name: string, input: ToolInput, ctx: ForeseeContext): boolean {
+    const tool = this.#inner.list().find(each => each.name === name)
+    return tool?.classify(input, ctx).class !== 'observe' && holdsHidden(JSON.stringify(input), ctx)
+  }
+
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    if (this.#wouldWriteMark(name, input, ctx)) return refusal(HIDDEN)
     const obstacle = await this.#care.prepare(ctx)
     if (obstacle) return failure(told(obstacle))
     const result = await this.#inner.execute(name, input, ctx)
@@ -267,6 +284,11 @@ class ConnectionToolProvider implements ToolProvider {
     return { ...result, content: [{ type: 'text', text: told(trouble) }, ...result.content] }
   }
 }
+
+const HIDDEN = advised(
+  `The call holds ${REDACTED}, which stands where Velmora hid a secret. Nothing was sent.`,
+  'That word would take the place of the secret there. Leave that part out, so that it stays as it is. If nothing can be lost by it, write another word, such as [removed].',
+)
 
 function told({ detail }: ConnectionTrouble): string {
   return `${detail} That is in Settings → Connections, and the user has been told.`

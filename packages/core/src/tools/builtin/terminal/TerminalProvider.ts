@@ -33,6 +33,7 @@ import type {
   ToolInput,
   ToolResult,
 } from '../../contract.ts'
+import { holdsHidden } from '../../holdsHidden.ts'
 import { isAsPermitted } from '../../isAsPermitted.ts'
 import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
@@ -124,7 +125,7 @@ export class TerminalProvider extends BuiltInProvider {
   async foresee(_name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
     const { grants, signal } = ctx
     const command = commandOf(input)
-    if (holdsHidden(command, ctx)) return { possible: false, result: refusal(HIDDEN) }
+    if (wouldWriteMark(command, ctx)) return { possible: false, result: refusal(HIDDEN) }
     const file = await this.#fileOf(command.program)
     if (!file.ok) return { possible: false, result: refusal(file.error) }
     if (needsNoFolder(command)) return { possible: true, details: await ownProgram(file.file) }
@@ -174,7 +175,7 @@ export class TerminalProvider extends BuiltInProvider {
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     if (name !== TERMINAL_RUN.name) return refusal(`Unknown terminal tool "${name}".`)
     const given = commandOf(input)
-    if (holdsHidden(given, ctx)) return refusal(HIDDEN)
+    if (wouldWriteMark(given, ctx)) return refusal(HIDDEN)
     // Also a single answer holds for the files as they were when it was asked for.
     const before = ctx.permitted ?? ctx.approved?.action.lasting
     const found = await this.#fileOf(given.program, before?.starts)
@@ -290,14 +291,9 @@ export class TerminalProvider extends BuiltInProvider {
   }
 }
 
-/** Whether a program would write a mark in place of a secret that the agent couldn't see. */
-function holdsHidden(
-  { program, args }: Command,
-  { hiddenBefore }: Pick<ForeseeContext, 'hiddenBefore'>,
-): boolean {
-  if (!args.some(arg => arg.includes(REDACTED))) return false
+function wouldWriteMark({ program, args }: Command, ctx: Pick<ForeseeContext, 'hiddenBefore'>): boolean {
   const onlyLooks = programKey(program) === 'git' && isLook(gitLine(args))
-  return !onlyLooks && hiddenBefore?.().hasLine(REDACTED) === true
+  return !onlyLooks && holdsHidden(args.join('\n'), ctx)
 }
 
 const HIDDEN = advised(
