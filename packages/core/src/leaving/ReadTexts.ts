@@ -60,7 +60,7 @@ const LIMITS: Readonly<Record<Sender, readonly [atOnce: number, inSum: number]>>
   address: [48, 160],
   page: [96, 160],
   program: [96, 160],
-  search: [60, 240],
+  search: [60, 360],
   question: [144, 480],
 }
 /** What tells little one by one, such as the names in a list, may go together up to so many times that. */
