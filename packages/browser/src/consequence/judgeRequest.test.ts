@@ -39,6 +39,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['SEARCH', '/items/orders'],
   ['POST', '/count', '', 'ping'],
   ['POST', '/log', '', 'ping'],
+  ['POST', '/admin-ajax.php', 'action=remove-post-lock&post_ID=40&active_post_lock=1%3A1', 'ping'],
   ['POST', '/api/poll', json({ since: 17 })],
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],

@@ -82,6 +82,8 @@ function isHarmless(
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
   if (keepsDraft(saying) || marksRead(saying)) return true
+  // "remove-post-lock": others may write there again, once the page is left.
+  if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
   // The button that sends a form brings its own name, such as "save".
   const parameters = addresses.flatMap(address => address.parameters)
