@@ -79,6 +79,16 @@ test('fills in the rest of a form in which one field must be clicked', async () 
   expect(await reads()).toMatch(/radio "Express" \[checked\].*\n.*textbox "City".*: Oslo/)
 })
 
+test('replaces what a field holds whose page puts the cursor behind it', async () => {
+  const field =
+    '<input aria-label="Name" value="Rent" onfocus="this.setSelectionRange(this.value.length, this.value.length)">'
+  const { step, opens, reads, ref } = await browse({}, { '/payment': () => ['Payment', field] })
+  await opens('/payment')
+  await reads()
+  await step('type', { ref: ref('textbox "Name"'), text: 'Loan' })
+  expect(await reads()).toMatch(/textbox "Name".*: Loan\n/)
+})
+
 test('finishes a formatted draft, and fills in what the page draws itself', async () => {
   const { site, ask, step, opens, reads, ref } = await browse()
   await opens('/draft')

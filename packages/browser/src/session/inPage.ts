@@ -59,6 +59,7 @@ export interface ServerLocator {
   click(wish?: Partial<Limit> & { readonly force?: boolean; readonly noWaitAfter?: boolean }): Promise<void>
   dblclick(wish: { readonly noWaitAfter: boolean }): Promise<void>
   fill(text: string, limit: Limit): Promise<void>
+  focus(limit: Limit): Promise<void>
   hover(limit: Limit): Promise<void>
   press(key: string, wish: Limit & { readonly noWaitAfter: boolean }): Promise<void>
   pressSequentially(text: string, limit: Limit): Promise<void>

@@ -46,6 +46,8 @@ async function fill(page: ServerPage, { target, text, timeout, isAgain }: Fillin
   // What a page saves by itself, it would save once more.
   const held = await field.evaluate(({ value }) => value, undefined, { timeout })
   if (held === text && !isAgain) return
+  // Some pages put the cursor behind the text once the field has the focus, and what was selected before stays there.
+  await field.focus({ timeout })
   await field.fill(text, { timeout })
   // Some pages see only by a key that something was entered.
   await page.keyboard.press('Shift')
