@@ -18,6 +18,7 @@ import {
   REASONS,
   verdictOf,
 } from './verdict.ts'
+import { withoutThings } from './withoutThings.ts'
 import {
   APPLY,
   BUTTON_VOCABULARY,
@@ -74,7 +75,8 @@ export function classifyButton(
     if (!isAsked && (opensContent(element, page) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
-  const announced = announcedBy([...names, question])
+  const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
+  const announced = [...announcedBy(names), ...(asked ?? [])]
   // They may only lead to where the user is asked.
   const leadsOn =
     !isAsked && (labels.every(asksFirst) || (question === '' && mayAskItself(element, announced, page)))

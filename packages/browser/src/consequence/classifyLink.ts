@@ -15,7 +15,7 @@ import {
   tellsBy,
 } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
-import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
+import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, OPEN, UNSURE, verdictOf } from './verdict.ts'
 import { LINK_ACTIONS, LINK_VOCABULARY } from './words/index.ts'
 
 /** A link that leads to an address. */
@@ -119,7 +119,9 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
     (!isInHeader && ((hasToken && bringsToken(address)) || isUnknown({ whole, address }, link, names, page)))
   if (isActing && !isSmall) {
     const asked = grave ? [verdictOf(grave)] : []
-    return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
+    // What stands behind "#" stays in the page. Whatever its code makes of that can wait for the user.
+    const unsure = url.startsWith('#') && !isSentOrAsked ? OPEN : UNSURE
+    return mostSevere([unsure, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
   }
 
   if (opens) return HARMLESS

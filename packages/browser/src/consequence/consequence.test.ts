@@ -95,6 +95,25 @@ describe('pressing', () => {
     expect(classifyActivation(jump, PAGE).cls).toBe(cls)
   })
 
+  it('takes the name of a thing on the page for no part of what a question asks', () => {
+    const dialog = (question: string) =>
+      element(`- generic:
+  - cell "Virement Paul Dupont"
+  - dialog:
+    - paragraph: ${question}
+    - button "Confirm" [ref=e1]`)
+    expect(classifyActivation(dialog('Delete Virement Paul Dupont?'), PAGE).cls).toBe('delete')
+    expect(classifyActivation(dialog('Pay Virement Paul Dupont?'), PAGE).cls).toBe('purchase')
+  })
+
+  it('tries what an address behind "#" makes of a page, unless that is grave', () => {
+    const views = ['reports', 'charts', 'budget'].map(
+      (view, index) => `- link "${view}" [ref=e${index + 1}]:\n  - /url: "#/view/account/1/${view}"`,
+    )
+    const link = parseAriaSnapshot(`- list:\n${views.join('\n').replace(/^/gm, '  ')}`).get('e3')
+    expect(clsOf(classifyActivation(link, PAGE))).toBe('tried')
+  })
+
   it('tries what is greyed out, which does nothing', () => {
     expect(clsOf(classifyActivation(element('- button "Delete" [disabled] [ref=e1]'), PAGE))).toBe('tried')
   })
