@@ -16,18 +16,19 @@ import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press, PressChain } from '../session/PressChain.ts'
 import { isSaidBy, rowAround, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isQuestion, isSentence } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { isTool } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries, isAmong } from './earlierEntries.ts'
-import { contentOf, isDataCell, isFieldInList, isHidden, labelOfBox } from './fieldContent.ts'
+import { contentOf, isDataCell, isFieldInList, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
 import { formAround, isOfOtherForm, isOfSameForm } from './formAround.ts'
 import {
   ALSO_SELECTED,
   belongsTo,
   deedOf,
+  hasTitle,
   labelOfThing,
   leadingTo,
   NEXT_TO,
@@ -41,7 +42,7 @@ import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.
 import { isChanged, isOn, sentBoxes } from './sentBoxes.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
 import { totalOf } from './totalOf.ts'
-import { saysNothing, UNNAMED } from './unnamed.ts'
+import { isVague, saysNothing, UNNAMED } from './unnamed.ts'
 
 /** What a question is about. */
 export interface AskedStep {
@@ -85,7 +86,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isTitled = ({ value }: ApprovalDetail) => value.replaceAll(BETWEEN, ' ').includes(title)
   const page = [...words, ...led].some(isTitled) ? [] : detail('Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
-  const before = notIn(told, led)
+  const before = notIn(told, led).filter(({ label }) => label !== SAYS || words.length === 0)
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
@@ -95,7 +96,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What stands on its tab names many a page that has no heading.
   const name = title || isNamed || opensMenu ? page : detail('Page', reading.title)
   const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))
-  const isPageFirst = isForm || part.isAlone || [...selected, ...before, ...rowIn(scene)].length === 0
+  const hasThing = [...selected, ...before, ...rowIn(scene)].length > 0 || namesThing(part)
+  const isPageFirst = isForm || part.isAlone || !hasThing
   const thing = [...before.filter(isPlain), ...own]
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]
@@ -153,7 +155,10 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
     : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
-  const sent = sentFields(fields, entries, reading, taken.length > 0 || boxes.some(isChanged))
+  const found = sentFields(fields, entries, reading, taken.length > 0 || boxes.some(isChanged))
+  // Around what the step itself enters, they only stand there.
+  const isBeside = isEntering(asked) && !found.hasNew
+  const sent = isBeside ? { ...found, entered: [], standing: [...found.entered, ...found.standing] } : found
   // The nearest comes first: only where that says nothing, another page is about what led to it.
   const isSilent = part.lines.length === 0 && sent.entered.length === 0
   const isRow = part.kind === 'row' && part.lines.length > 0
@@ -163,7 +168,7 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const countsLooks = !isPurchase && part.kind !== 'form'
   const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
   // A menu may stand anywhere in the page's code.
-  const opener = opened && opening && openerOf(opening)
+  const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
   const title =
     titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
@@ -172,15 +177,25 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   return { asked, reading, part, boxes, sent, taken, led, hasThing, selected, title }
 }
 
+/** Whether a step itself writes, chooses or ticks something. */
+function isEntering(asked: Scene['asked']): boolean {
+  return !asked.isKey && (FIELD_ROLES.has(asked.pressed.role) || listOf(asked) !== undefined)
+}
+
 /** What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields. */
-function fieldsSentBy({ pressed, isKey, opensMenu }: Scene['asked']): (field: SnapshotElement) => boolean {
+function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolean {
+  const { pressed, isKey, opensMenu } = asked
   const { role, url } = pressed
+  const list = listOf(asked)
+  const around = new Set(elementsAround(pressed))
   if (opensMenu || (role === 'link' && url !== null && isAddress(url))) return () => false
   return field =>
     !isHidden(field) &&
     !isTool(field) &&
     !field.flags.includes('disabled') &&
     (isKey || field !== pressed) &&
+    field.ref !== list?.ref &&
+    (pressed.role !== 'option' || !around.has(field)) &&
     !isSearchField(field)
 }
 
@@ -242,11 +257,13 @@ function thingIn(scene: Scene): Details {
   const { pressed } = asked
   return [
     ...detail('Menu', menuOf(pressed)),
+    ...detail('From now on', stateAfter(asked)),
+    ...replacedBy(asked),
     ...rowIn(scene),
     // A row's own button is about that row, whatever is selected.
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
-    ...(isDataCell(pressed) ? detail('Place', labelOfBox(pressed)) : []),
+    ...detail('Place', placeOf(asked)),
     ...detail(NEXT_TO, part.beside === title ? '' : atGlance(part.beside ?? '')),
     ...detail('Open now', openNow(scene)),
     ...standingAround(scene),
@@ -278,6 +295,42 @@ function standingAround({ asked, reading, part, hasThing, selected }: Scene): De
     .slice(0, MAX_STANDING)
 }
 
+/** What a press makes of a box or a switch. */
+function stateAfter({ pressed, isKey }: Scene['asked']): string {
+  const { role, flags } = pressed
+  if (isKey || (role !== 'checkbox' && role !== 'switch')) return ''
+  const [on, off] = role === 'switch' ? ['on', 'off'] : ['ticked', 'not ticked']
+  return flags.includes('checked') ? off : on
+}
+
+/** What stands in the field that a step writes or chooses in. Often it is the name of the thing: "Rent", in a list of payments. */
+function replacedBy(asked: Scene['asked']): Details {
+  const { pressed, isKey, entries = [] } = asked
+  const isNew = ({ ref }: SnapshotElement) => entries.some(entry => entry.ref === ref)
+  const list = listOf(asked)
+  if (list) {
+    const chosen = isNew(list) ? '' : contentOf(list)
+    return detail('Chosen so far', [labelOfField(list), chosen].filter(Boolean).join(': '))
+  }
+  return isKey || !isEditable(pressed) || isNew(pressed)
+    ? []
+    : detail('Instead of', atGlance(contentOf(pressed)))
+}
+
+/** The field that an entry of a list is chosen for. */
+function listOf({ pressed, opening }: Scene['asked']): SnapshotElement | undefined {
+  if (pressed.role !== 'option') return undefined
+  const opener = opening?.press.element
+  const isList = (each: SnapshotElement | undefined) => each?.role === 'combobox'
+  return isList(opener) ? opener : [...elementsAround(pressed)].find(isList)
+}
+
+/** What a cell is called, or a field of a table that has no name itself: "Groceries: Planned". */
+function placeOf({ pressed, isKey }: AskedStep & { readonly pressed: SnapshotElement }): string {
+  if (isDataCell(pressed)) return labelOfBox(pressed)
+  return !isKey && isEditable(pressed) && !pressed.name ? labelOfField(pressed) : ''
+}
+
 function openNow({ reading, part, hasThing, selected, title }: Scene): string {
   if (hasThing || selected.length > 0) return ''
   const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''
@@ -294,7 +347,10 @@ function givenIn(scene: Scene): Details {
     sent.entered.some(({ label, value }) => isTotal(`${label}: ${value}`))
   // With rows selected, a tick that was taken away only chose among them.
   const isTold = (box: SnapshotElement) => isRow || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
-  const ticked = sentBoxes(boxes.filter(isTold), sent.hasNew)
+  const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew)
+  const ticked = isEntering(asked) ? aside(sentOnes) : sentOnes
+  const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
+  const choices = part.elements.filter(each => !isOfList(each))
   const showsChoice = part.kind !== 'section' && !opensMenu
   return [
     ...(isPurchase && !isPriced
@@ -304,7 +360,7 @@ function givenIn(scene: Scene): Details {
     ...detail('Taken out', taken.join('\n')),
     // The fields may have held the same before.
     ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
-    ...(showsChoice ? detail('Chosen', chosenIn(part, reading.chosen).join(', ')) : []),
+    ...(showsChoice ? detail('Chosen', chosenIn(choices, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
   ]
 }
@@ -351,6 +407,8 @@ function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details 
 
 /** More lines aren't taken in at once. */
 const MAX_SEEN = 8
+/** "Delete all of them?" says nothing without what stands above it. */
+const MAX_LISTED = 20
 
 const MAX_PRICED = 3
 
@@ -374,8 +432,10 @@ function wordsOf({ asked, part, sent, title }: Scene): Details {
     const rest = ordered.filter(line => !priced.includes(line))
     return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
   }
-  if (lines.length <= MAX_SEEN) return detail(isPurchase ? SAYS : label, shortened(lines))
+  const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
   const rest = lines.filter(line => !first.includes(line))
+  const isFirstEnough = namesThing(part) && rest.some(isSentence)
+  if (lines.length <= max && !isFirstEnough) return detail(isPurchase ? SAYS : label, shortened(lines))
   return [...detail(label, shortened(first)), ...aside(detail(SAYS, shortened(rest)))]
 }
 
@@ -385,6 +445,11 @@ function asksIn({ kind, lines, elements }: OwnPart): boolean {
     each => FIELD_ROLES.has(each.role) && !isTicked(each) && !isFieldInList(each),
   )
   return kind === 'dialog' && written.length < 2 && lines.some(isQuestion)
+}
+
+/** Whether a dialog's question tells the thing by itself: "Delete the payment to Tom (50 €)?" */
+function namesThing(part: OwnPart): boolean {
+  return asksIn(part) && part.lines.some(line => isQuestion(line) && !isVague(line))
 }
 
 function hasValue(line: string): boolean {
@@ -401,7 +466,7 @@ function notIn(told: Details, before: Details): Details {
 }
 
 /** Buttons and lists that a page draws itself, as they look when they are chosen. */
-function chosenIn({ elements }: OwnPart, looks: readonly string[]): readonly string[] {
+function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): readonly string[] {
   const isChosen = (element: SnapshotElement) => {
     const { role, flags } = element
     if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false

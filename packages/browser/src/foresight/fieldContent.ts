@@ -4,10 +4,12 @@ import {
   FIELD_ROLES,
   isAction,
   isControl,
+  isUnseen,
   type SnapshotElement,
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import { isWithin } from '../session/Box.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
@@ -78,8 +80,30 @@ function isSuggested({ role, parent }: SnapshotElement): boolean {
 function textBeside(field: SnapshotElement): string {
   const { role, name, parent } = field
   if (searchedIn(field) || !parent || optionsIn(field).length > 0) return ''
-  if (role !== 'combobox' || name) return parent.role === 'list' ? chipsIn(parent) : ''
-  return parent.content.filter(part => typeof part === 'string').join(' ') || chipsIn(parent)
+  if (role !== 'combobox') return parent.role === 'list' ? chipsIn(parent) : ''
+  const drawn = parent.content.filter(part => typeof part !== 'string' && isDrawnFor(part, field))
+  if (name && drawn.length === 0 && !hasNoRoom(field)) return parent.role === 'list' ? chipsIn(parent) : ''
+  const texts = parent.content.map(part => {
+    if (typeof part === 'string') return part
+    return drawn.includes(part) ? part.text : ''
+  })
+  return texts.filter(said => said && !ASKS.test(said)).join(' ') || chipsIn(parent)
+}
+
+/** "Select…" */
+const ASKS = /(?:…|\.{3})$/
+
+/** Narrower than a letter or two, a field only waits for somebody to search. What is chosen is drawn beside it. */
+const MIN_ROOM = 12
+
+/** Whether a text lies where a field is, or beside one without room. */
+function isDrawnFor(part: SnapshotElement, field: SnapshotElement): boolean {
+  if (part.role !== 'generic' || isUnseen(part)) return false
+  return hasNoRoom(field) || (part.box !== null && field.box !== null && isWithin(part.box, field.box))
+}
+
+function hasNoRoom({ box }: SnapshotElement): boolean {
+  return box !== null && box.width > 0 && box.width < MIN_ROOM
 }
 
 /** Such as recipients, each of which can be taken away. */
@@ -248,7 +272,7 @@ export function labelOfField(field: SnapshotElement): string {
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
       // A hint that only shows under the mouse names at most the field right beside it.
-      if (part.role === 'listitem' || (each !== start && isHintOnly(part))) return ''
+      if (part.role === 'listitem' || isUnseen(part) || (each !== start && isHintOnly(part))) return ''
       // The name may be a link to what it means, in a row of its own.
       const said = withoutDrawnSigns(labelOf(part) || (part.role === 'row' ? shownText(part) : ''))
       // "To:" may open the address book, and what isn't quite a button a menu.

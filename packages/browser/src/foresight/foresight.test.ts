@@ -288,11 +288,11 @@ it('tells what changed in a long text, but not that a site wrote an address anot
   expect(told.map(({ label }) => label)).toEqual(['To', 'Changed lines', 'Text'])
 })
 
-it('tells of a key also what stands in the field where it is pressed', () => {
+it('tells what stands in a field, which a key sends and a new text replaces', () => {
   const chat = `- generic:
   - textbox "Message" [ref=e1]: On my way`
   expect(read(chat, { isKey: true })).toEqual(['Message: On my way'])
-  expect(read(chat)).toEqual([])
+  expect(read(chat)).toEqual(['Instead of: On my way'])
 })
 
 it('tells what an order costs, and not what else there is to choose', () => {
@@ -1338,4 +1338,101 @@ it('names a row that is a button as a whole, and its pictures by the boxes aroun
   expect(describeStep({ pressed, isPurchase: false, isKey: false }, reading)).toEqual([
     { label: 'Which one', value: 'Web server' },
   ])
+})
+
+/** A list to choose from that shows what is chosen beside a field of no width, and says how to use it to those who can't see. */
+const chooser = (chosen: string, ref = '') => `generic:
+        - log [box=0,0,1,1]: Use Up and Down to choose options.
+        - generic:
+          - generic: ${chosen}
+          - combobox [box=9,9,4,20]${ref}`
+
+const payment = (danger: string) => `- generic:
+  - navigation:
+    - heading "Views" [level=3]
+  - generic [ref=e20]:
+    - heading "Payment" [level=2]
+    - generic:
+      - generic: Sum
+      - generic: 780,00 €
+    - textbox "Name" [ref=e2]: Rent
+    - generic:
+      - generic: Category
+      - ${chooser('Housing', ' [ref=e3]')}
+    - heading "Danger zone" [level=3]
+    - ${danger}`
+
+it('tells what a text or a choice that is saved at once takes the place of', () => {
+  const page = payment('button "Delete"')
+  expect(read(page.replace('[ref=e2]', '[ref=e1]'))).toEqual([
+    'Page: Payment',
+    'Instead of: Rent',
+    'Category: Housing',
+    'The page says: Sum · 780,00 €',
+  ])
+  const before = readingOf(page)
+  const open = readingOf(`${page}\n  - listbox [ref=e30]:\n    - option "Health" [ref=e1]`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e3'), before)
+  const pressed = open.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, open)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, open)
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toContain('Chosen so far: Category: Housing')
+  const box = '- main:\n  - checkbox "Share with everybody" [checked] [ref=e1]'
+  expect(read(box)).toEqual(['From now on: not ticked'])
+})
+
+it('tells the rows that a bar of the same table changes', () => {
+  const row = (name: string, state = '') => `
+    - row:
+      - cell:
+        - checkbox${state}
+      - cell:
+        - textbox "Name": ${name}
+      - cell "12,40 €"`
+  const table = `- table:
+  - rowgroup:
+    - row:
+      - cell:
+        - checkbox
+      - cell:
+        - button "Apply" [ref=e1]
+      - cell:
+        - textbox "Category": Food
+  - rowgroup:${row('Bakery', ' [checked]')}${row('Rent')}${row('Train')}`
+  expect(read(table)).toEqual(['Selected: Bakery · 12,40 €', 'Category: Food'])
+})
+
+it('begins with the question of a dialog that names the thing, and with all of one that does not', () => {
+  const dialog = (question: string) => `- dialog:
+  - paragraph: It may come back with the next import.
+  - paragraph: ${question}
+  - button "Confirm" [ref=e1]`
+  expect(read(dialog('Delete the payment Rent (780 €)?'))).toEqual([
+    'The page asks: Delete the payment Rent (780 €)?',
+    'The page says: It may come back with the next import.',
+  ])
+  expect(read(dialog('Delete it?'))).toEqual([
+    'The page asks: It may come back with the next import.\nDelete it?',
+  ])
+})
+
+it('tells only its own field of a button of which a page has several', () => {
+  const settings = (part: string) => `- generic:
+  - heading "Edit savings" [level=2] [ref=e5]${part}`
+  const parts = `
+  - generic [ref=e6]:
+    - generic:
+      - textbox "Merge into": Wages
+      - button "Save" [ref=e7]
+    - generic:
+      - textbox "Delay": "3"
+      - button "Save" [ref=e1]`
+  const [before, after] = [readingOf(`- main:\n  - link "Savings" [ref=e9]`), readingOf(settings(parts))]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e9'), before)
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual(['Page: Edit savings', 'Delay: 3'])
 })

@@ -1,8 +1,9 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
+import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
@@ -14,7 +15,7 @@ import { addsThing } from './controls.ts'
 import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
 import { hasSum } from './ownWords.ts'
-import { selectedAround, selectedBeside } from './selectedRows.ts'
+import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
 
 /**
  * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
@@ -38,7 +39,9 @@ export function leadingTo(
   }
   // A bar that comes with what is selected works on all of it.
   const selects = isTicked(element) || (maySelect && selectedAround(part, true) !== '')
-  const thing = selects ? undefined : thingOf(element)
+  // What was chosen in a list that opened is told as such.
+  const isChoice = element.role === 'option' && opening !== undefined
+  const thing = selects || isChoice ? undefined : thingOf(element)
   if (thing) {
     return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
   }
@@ -61,10 +64,14 @@ export function deedOf({ element }: Press): readonly ApprovalDetail[] {
   return detail('Pressed', name)
 }
 
-/** What was pressed on the page itself to open it, through whatever was opened on the way. */
+/** What was pressed to open it on the part of the page that has a title, through whatever was opened on the way. */
 export function openerOf({ press }: Opening): SnapshotElement | undefined {
   const { element, opening } = press
-  return opening && !opening.isWholePage ? openerOf(opening) : element
+  return opening && !opening.isWholePage && !hasTitle(opening.part) ? openerOf(opening) : element
+}
+
+export function hasTitle(part: SnapshotElement): boolean {
+  return [part, ...elementsIn(part)].some(({ role }) => role === 'heading')
 }
 
 /** Whether a part of the page is about what opened it, and not about what stands around it. */
@@ -105,7 +112,8 @@ interface Thing {
 function thingOf(element: SnapshotElement): Thing | undefined {
   const day = dayAround(element)
   if (day) return { details: [{ label: 'Which day', value: day }] }
-  const around = isRow(element) ? element : rowAround(element)
+  const found = isRow(element) ? element : rowAround(element)
+  const around = found && isBarFor(found, element) ? undefined : found
   const row = around && (calendarEntry(element, around) ?? around)
   const said = row ? rowText(row, menuIn(row, element) ?? element) : ''
   const text = isHarmlessName(said) ? '' : said
@@ -129,7 +137,7 @@ function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined)
   return others.length > 0 && others.every(has)
 }
 
-/** "ben", whose menu it is, and not "…", "With selected…", "Remove" or "Continue". */
+/** "ben", whose menu it is, and not "…", "With selected…", "Remove", "Save" or "Continue". */
 function isName(element: SnapshotElement): boolean {
   const label = labelOf(element)
   return (
@@ -138,6 +146,7 @@ function isName(element: SnapshotElement): boolean {
     !/(?:…|\.{3})$/.test(label) &&
     !isHarmlessName(label) &&
     !addsThing(label) &&
+    !deedsOf(withoutSigns(normalizeLabel(label))).some(({ cls }) => cls !== undefined) &&
     !GRAVE(normalizeLabel(label)) &&
     !GOES_ON(normalizeLabel(label))
   )

@@ -11,6 +11,7 @@ import {
   isMenu,
   isQuestion,
   isSentence,
+  levelOf,
 } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { calendarEntry } from './calendarEntry.ts'
@@ -18,7 +19,7 @@ import { isShowing, isTool } from './controls.ts'
 import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { hasSum, linesIn } from './ownWords.ts'
-import { isSelectedRow, looksSelected } from './selectedRows.ts'
+import { isBarFor, isSelectedRow, looksSelected } from './selectedRows.ts'
 
 /** The part of a page to which a button belongs. */
 export interface OwnPart {
@@ -61,9 +62,10 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const found = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
   // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
   const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
-  const form = opened && [...elementsIn(opened)].some(isWritten) ? opened : undefined
+  const written = opened && [...elementsIn(opened)].some(isWritten) ? opened : undefined
+  const form = written && (ownFormIn(written, pressed, isWritten) ?? written)
   const isOwnRow = (each: SnapshotElement) => !form || around.indexOf(each) < around.indexOf(form)
-  const row = found && isOwnRow(found) ? found : undefined
+  const row = found && isOwnRow(found) && !isBarFor(found, pressed) ? found : undefined
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
   const menu = row && menuIn(row, pressed)
@@ -85,7 +87,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isOut = (each: SnapshotElement) => beside.has(each) || isLog(each)
   if (dialog) return partOf('dialog', dialog, isOut)
   if (opened) {
-    const part = partOf(form ? 'form' : 'section', opened, isOut)
+    const part = partOf(form ? 'form' : 'section', form ?? opened, isOut)
     // Many a dialog doesn't call itself one.
     return !form && part.lines.some(isQuestion) ? { ...part, kind: 'dialog' } : part
   }
@@ -109,6 +111,20 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const whole = section.lines.join(' · ')
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
+}
+
+/** Many a page of settings has a "Save" for each of them. */
+function ownFormIn(
+  part: SnapshotElement,
+  pressed: SnapshotElement,
+  isWritten: Test,
+): SnapshotElement | undefined {
+  const isAlike = (each: SnapshotElement) =>
+    each !== pressed && each.role === pressed.role && isAction(each) && labelOf(each) === labelOf(pressed)
+  if (!labelOf(pressed) || ![...elementsIn(part)].some(isAlike)) return undefined
+  const around = [...elementsAround(pressed)]
+  const alone = around.slice(0, around.indexOf(part)).filter(each => ![...elementsIn(each)].some(isAlike))
+  return alone.find(each => [...elementsIn(each)].some(isWritten))
 }
 
 function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {
@@ -312,9 +328,4 @@ function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: T
     }
     return { kind: 'section', lines: linesIn(element, leftOut), elements }
   })
-}
-
-export function levelOf(heading: SnapshotElement | undefined): number {
-  if (!heading) return Number.POSITIVE_INFINITY
-  return Number(heading.flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
 }

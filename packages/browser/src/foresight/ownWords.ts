@@ -6,6 +6,7 @@ import { TOTAL } from '../consequence/words/index.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isUnseen,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -101,13 +102,6 @@ function saysHeading({ parent }: SnapshotElement, lines: readonly string[]): boo
   const beside = [parent, parent?.parent].flatMap(each => each?.content ?? [])
   const headings = beside.filter(part => typeof part !== 'string').filter(({ role }) => role === 'heading')
   return headings.some(({ name, text }) => lines.every(line => isSaidBy(line, name || text)))
-}
-
-/** Texts for those who can't see the page have no room on it. */
-function isUnseen({ box, content }: SnapshotElement): boolean {
-  return (
-    box !== null && Math.min(box.width, box.height) <= 1 && content.every(part => typeof part === 'string')
-  )
 }
 
 /** As many languages, countries or days as nobody writes to at once. */

@@ -9,9 +9,10 @@ import {
   isDialog,
   isFoldBeside,
   isMenu,
+  levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
-import { levelOf, rowsWithButtons } from './ownPart.ts'
+import { rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
@@ -19,9 +20,12 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   if (dialog && !isMenu(dialog)) return dialogTitle(pressed)
   const frame = frameOf(pressed)
   const isOfRow = rowsWithButtons()
-  // Others write what stands in a mail.
+  // Others write what stands in a mail, and a list of what else there is has headings of its own.
   const isHeading = (each: SnapshotElement) =>
-    each.role === 'heading' && frameOf(each) === frame && !isFoldBeside(each, pressed)
+    each.role === 'heading' &&
+    frameOf(each) === frame &&
+    !isFoldBeside(each, pressed) &&
+    (!isTool(each) || isTool(pressed))
   const isInBanner = (each: SnapshotElement) =>
     [...elementsAround(each)].some(({ role }) => role === 'banner')
   const isMain = ({ flags }: SnapshotElement) => flags.includes('level=1')
@@ -42,7 +46,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const own = headings.findLast(each =>
     [...elementsAround(each)].some(part => isOfRow(part) && around.includes(part)),
   )
-  const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : titles.at(-1)
+  const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
   return title ? labelOf(title) || shownText(title, 200) : ''
 }
@@ -69,6 +73,12 @@ export function dialogTitle(element: SnapshotElement): string {
   // "Modal dialog" is for those who can't see it.
   const isShown = !dialog || isSaidBy(shownText(dialog, 2_000), dialog.name)
   return withoutIcons((isShown && dialog?.name) || heading?.name || (dialog?.name ?? ''))
+}
+
+/** Below it stand those of its parts: "Edit Savings" above "Danger zone". */
+function highestOf(titles: readonly SnapshotElement[]): SnapshotElement | undefined {
+  const highest = Math.min(...titles.map(levelOf))
+  return titles.findLast(each => levelOf(each) === highest)
 }
 
 const PARTING = /\s+(?:[-–—|‹›«»·•]|::)\s+/

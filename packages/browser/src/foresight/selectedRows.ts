@@ -6,7 +6,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { isRow, ROW_ROLES, rowText } from '../session/rows.ts'
+import { isRow, ROW_ROLES, repeatedRow, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { isChecked } from './fieldContent.ts'
@@ -42,6 +42,17 @@ function namesOf(selected: readonly SnapshotElement[]): string {
 
 export function isSelectedRow(element: SnapshotElement): boolean {
   return selectedOn(pageOf(element)).has(element)
+}
+
+/** Many a table has a row above the others, with fields and a button for all that are selected. */
+export function isBarFor(row: SnapshotElement, pressed: SnapshotElement): boolean {
+  const isWritten = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
+  return (
+    row !== repeatedRow(pressed) &&
+    !isSelectedRow(row) &&
+    [...elementsIn(row)].some(isWritten) &&
+    (row.parent?.parent ? [...elementsIn(row.parent.parent)] : []).some(isSelectedRow)
+  )
 }
 
 /** What is open in a tree of folders, or a part of the window, with all that it holds. */
@@ -96,7 +107,20 @@ function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
 /** The heads of columns stand in rows, too, and so do the fields of many a form. */
 function isChoosable(row: SnapshotElement): boolean {
   const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
-  return isRow(row) && !isHead(row) && rowText(row) !== '' && ![...elementsIn(row)].some(isField)
+  const isForm = [...elementsIn(row)].some(isField) && !isOfList(row)
+  return isRow(row) && !isHead(row) && rowText(row) !== '' && !isForm
+}
+
+const MIN_LIST = 3
+
+/** Each of them begins with a box that says nothing, also where one can write in the rows. */
+function isOfList({ role, parent }: SnapshotElement): boolean {
+  const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
+  const beginsWithBox = (row: SnapshotElement) => {
+    const [first] = [...elementsIn(row)].filter(each => FIELD_ROLES.has(each.role))
+    return first !== undefined && isTicked(first) && labelOf(first) === ''
+  }
+  return rows.filter(row => row.role === role && beginsWithBox(row)).length >= MIN_LIST
 }
 
 function isHead({ content }: SnapshotElement): boolean {

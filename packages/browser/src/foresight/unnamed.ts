@@ -35,7 +35,7 @@ export function saysNothing({ kind, lines }: OwnPart, root: SnapshotElement): bo
 }
 
 /** Names stand in quotes, or begin with a capital letter. */
-function isVague(line: string): boolean {
+export function isVague(line: string): boolean {
   return (isSentence(line) || isQuestion(line)) && !/["“”„«»‘「\d]|(?<=[\p{L},] )['\p{Lu}]/u.test(line)
 }
 

@@ -85,6 +85,8 @@ export class Presses {
     }
     if (own.judgeAgain || own.unread) return own
     if (own.ok && isAgreed) this.#page.news.withdraw(told)
+    // What a page says of a choice is rarely what it calls it.
+    if (own.ok && held) chain.entered.noteSent(({ isChoice, step }) => isChoice === true && step === told)
     if (own.ok && consequential && !reversible)
       chain.sent(isToldBy(ctx.approved?.details), isBoxToldBy(ctx.approved?.details))
     const { readAt = 0 } = this.#session.reading() ?? {}

@@ -18,6 +18,16 @@ export function isInMiddle(inner: Box, outer: Box): boolean {
   return outer.height > MAX_HEIGHT || (y >= inner.y && y <= inner.y + inner.height)
 }
 
+/** Whether all of `inner` lies in `outer`. */
+export function isWithin(inner: Box, outer: Box): boolean {
+  return (
+    inner.x >= outer.x &&
+    inner.y >= outer.y &&
+    inner.x + inner.width <= outer.x + outer.width &&
+    inner.y + inner.height <= outer.y + outer.height
+  )
+}
+
 const BOX = /^box=([-\d.e]+),([-\d.e]+),([-\d.e]+),([-\d.e]+)$/
 
 /** Reads "box=8,8,300,100"; what stands in a frame is counted from the frame's corner. */

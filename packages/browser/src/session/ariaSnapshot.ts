@@ -256,6 +256,13 @@ export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
   return shown.join(' ').slice(0, max)
 }
 
+/** Texts for those who can't see the page have no room on it. */
+export function isUnseen({ box, content }: SnapshotElement): boolean {
+  return (
+    box !== null && Math.min(box.width, box.height) <= 1 && content.every(part => typeof part === 'string')
+  )
+}
+
 /** Some fonts draw icons in place of characters that mean nothing by themselves. */
 export function withoutIcons(label: string): string {
   return label.replace(/\p{Co}+/gu, '').trim()

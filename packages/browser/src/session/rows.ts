@@ -2,7 +2,14 @@ import { isTicked } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { DECIDES, GRAVE } from '../consequence/words/index.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement, shownText, withoutIcons } from './ariaSnapshot.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  isUnseen,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from './ariaSnapshot.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */
@@ -80,6 +87,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed) return
     if (typeof part === 'string') add(part)
+    else if (isUnseen(part)) return
     else if (!isAction(part) || around.has(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
       else if (!SILENT.has(part.role) && !(isHint(part) && isInAll(part.name, row))) add(part.name)
@@ -238,5 +246,7 @@ function kindOf(element: SnapshotElement): string {
 const SUM = /^[^\p{L}\d]*\d[\d.,\s]*[.,]\d{2}[^\p{L}\d]*$/u
 
 function keyOf(element: SnapshotElement): string {
-  return `${element.role} ${shownBy(element)}`
+  const { role, name } = element
+  // What stands in a field is another in each row.
+  return `${role} ${FIELD_ROLES.has(role) ? withoutIcons(name) : shownBy(element)}`
 }

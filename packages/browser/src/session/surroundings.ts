@@ -149,3 +149,9 @@ export function questionAround(element: SnapshotElement): string {
 export function isQuestion(line: string): boolean {
   return /[?？]|\p{sc=Greek}\s*;/u.test(line)
 }
+
+/** How deep a heading stands among others. */
+export function levelOf(heading: SnapshotElement | undefined): number {
+  if (!heading) return Number.POSITIVE_INFINITY
+  return Number(heading.flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
+}
