@@ -97,7 +97,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const name = title || isNamed || opensMenu ? page : detail('Page', reading.title)
   const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))
   const hasThing = [...selected, ...before, ...rowIn(scene)].length > 0 || namesThing(part)
-  const isPageFirst = isForm || part.isAlone || !hasThing
+  // What a dialog was opened for tells more than the page behind it.
+  const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
   const thing = [...before.filter(isPlain), ...own]
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]

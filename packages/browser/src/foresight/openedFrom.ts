@@ -14,6 +14,7 @@ import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing } from './controls.ts'
 import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
+import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { hasSum } from './ownWords.ts'
 import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
 
@@ -117,8 +118,7 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const row = around && (calendarEntry(element, around) ?? around)
   const said = row ? rowText(row, menuIn(row, element) ?? element) : ''
   const text = isHarmlessName(said) ? '' : said
-  const name =
-    isName(element) && !(text && isInEachRow(element, around)) ? withoutDrawnSigns(labelOf(element)) : ''
+  const name = isName(element) && !(text && isInEachRow(element, around)) ? nameWithoutIcons(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(' · ')
   return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined
 }

@@ -12,6 +12,7 @@ import {
   levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
+import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
@@ -48,7 +49,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
-  return title ? labelOf(title) || shownText(title, 200) : ''
+  return title ? nameWithoutIcons(title) || shownText(title, 200) : ''
 }
 
 /** Where a page has no heading, its own menu tells what it is: "Savings 1,613.72", which leads to where it is. */
@@ -72,7 +73,8 @@ export function dialogTitle(element: SnapshotElement): string {
     dialog && [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
   // "Modal dialog" is for those who can't see it.
   const isShown = !dialog || isSaidBy(shownText(dialog, 2_000), dialog.name)
-  return withoutIcons((isShown && dialog?.name) || heading?.name || (dialog?.name ?? ''))
+  const named = isShown && dialog?.name ? dialog : (heading ?? dialog)
+  return named?.name ? nameWithoutIcons(named) : ''
 }
 
 /** Below it stand those of its parts: "Edit Savings" above "Danger zone". */

@@ -1,0 +1,17 @@
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
+import { labelOf } from '../consequence/fields.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { elementsIn } from '../session/surroundings.ts'
+
+/** A font draws them in place of their names: "access_time", "place". */
+const ICON = /^[a-z\d_]+$/
+
+/** What an element is called without the icons that stand in it: "Choir access_time 18:00". */
+export function nameWithoutIcons(element: SnapshotElement): string {
+  const icons = [...elementsIn(element)].filter(({ role, name }) => role === 'img' && ICON.test(name))
+  const words = icons.reduce(
+    (rest, { name }) => ` ${rest} `.replace(` ${name} `, ' ').trim(),
+    labelOf(element),
+  )
+  return withoutDrawnSigns(words) || labelOf(element)
+}
