@@ -1,6 +1,6 @@
 import { summaryAlone } from '@velmora/core/tools'
 import type { ToldStep } from '../session/Entries.ts'
-import type { KeptBack } from '../trial/Door.ts'
+import type { KeptBack } from '../trial/HeldStep.ts'
 
 interface News {
   readonly kind: KeptBack | 'gaveUp' | 'gaveUpUnasked'

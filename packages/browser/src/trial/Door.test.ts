@@ -51,12 +51,23 @@ async function begin() {
   /** Gives what became of it at first; what is let out later has an outcome, too. */
   const send = async (
     path: string,
-    more: { body?: string; from?: string; isGone?: boolean; owner?: string | undefined } = {},
+    more: {
+      body?: string
+      from?: string
+      isGone?: boolean
+      owner?: string | undefined
+      isByClock?: true
+    } = {},
   ) => {
-    const { body = '', from = page.url, isGone = false } = more
+    const { body = '', from = page.url, isGone = false, isByClock } = more
     const owner = 'owner' in more ? more.owner : 'own'
     const request = { method: 'POST', url: SITE + path, kind: 'xhr', body }
-    const first = await gate.ask({ pages: owner ? [from] : [], owner, request })
+    const first = await gate.ask({
+      pages: owner ? [from] : [],
+      owner,
+      request,
+      ...(isByClock && { isByClock }),
+    })
     const finish = async () => {
       const { decision, sharedBy } = await gate.decisionOn(first.id)
       if (decision === 'go' && sharedBy === undefined) {
@@ -130,6 +141,17 @@ test('asks about nothing that its page has given up, and says so once', async ()
   expect([door.takeGivenUp(), door.takeGivenUp()]).toEqual([[undefined], []])
 })
 
+test('lets nothing go out for a harmless press that is like what was refused just before', async () => {
+  const { door, sent, send, press } = await begin()
+  const book = (n: number, isByClock?: true) =>
+    send('/seats/7/book', { body: `{"n":${n}}`, ...(isByClock && { isByClock }) })
+  await press('open', () => book(1))
+  door.refuse()
+  await press('harmless', async () => expect(await book(2)).toBe('wait'), 'Help')
+  await press('harmless', async () => expect(await book(3, true)).toBe('refuse'), 'Next')
+  expect([await book(4), sent]).toEqual(['refuse', []])
+})
+
 test('sends once what the user agrees to between two tries of its page', async () => {
   const { door, gate, sent, send, press } = await begin()
   const book = () => send('/seats/7/book')
@@ -185,6 +207,10 @@ test.each(TRIES)('takes what is tried each second for one thing: %s', async (_, 
   await press('harmless', () => tries(90, 92), 'Help')
   expect([await tries(92, 95), door.isEmpty]).toEqual([['refuse'], true])
   expect(sent).toHaveLength(1)
+
+  // Then it goes out once, and what the page still tries is the one that was refused.
+  await press('agreed', () => tries(1, 2))
+  expect([await tries(95, 99), sent]).toEqual([['refuse'], [sent[0], expect.any(String)]])
 })
 
 test('keeps to a "no" until somebody agrees to the same step', async () => {

@@ -1,14 +1,13 @@
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS } from '../consequence/verdict.ts'
-import type { Question } from '../foresight/Foreseer.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { Entries, KnownEntry, ToldStep } from '../session/Entries.ts'
-import { leadsOn } from '../session/PressChain.ts'
 import { EnteredHere, isUnsettled } from './EnteredHere.ts'
+import { GivenUp } from './GivenUp.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
-import { Habits, placeOf } from './Habits.ts'
+import { Habits } from './Habits.ts'
+import type { HeldStep, KeptBack } from './HeldStep.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { allows, judgeSent } from './judgeSent.ts'
@@ -16,22 +15,11 @@ import { type KnownPress, KnownPresses, type Origin } from './KnownPresses.ts'
 import type { Press, Trust } from './Press.ts'
 import { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
+import { trustAtWork, trustLater } from './trustIn.ts'
 import { type Decision, type Later, WaitingRequests } from './WaitingRequests.ts'
+import type { Caution, Wish } from './Wish.ts'
 
 type Run = (code: string) => Promise<McpToolResult>
-
-/** The user didn't agree to it, or agreed to what went out before but not to the rest. */
-export type KeptBack = 'refused' | 'refusedRest'
-
-/** What a step did, and what the page now wants to send for it. */
-export interface HeldStep {
-  readonly toolCallId: string
-  /** As it would have been asked before the step. */
-  readonly question: Question
-  readonly wanted: readonly JudgedRequest[]
-  /** Something else went out for it, which the user had agreed to. */
-  readonly hasSent?: boolean
-}
 
 export const GO: Decision = { decision: 'go' }
 export const REFUSE: Decision = { decision: 'refuse' }
@@ -41,25 +29,6 @@ const SENDING_MS = 15_000
 const BEFORE_STEP_MS = 10_000
 /** Who gives up a request often tries it again after a while. */
 const TRIES_AGAIN_MS = 10_000
-const MAX_GIVEN_UP = 50
-
-interface GivenUp extends JudgedRequest {
-  /** The agent knows. */
-  isTold?: true
-}
-
-/** Something that a page wants to send, and where it comes from. */
-export interface Wish extends Origin {
-  readonly request: SentRequest
-  /** A timer sends it that was running before anybody pressed. */
-  readonly isByClock?: boolean
-}
-
-/** What the presses of several tasks ask for, where nobody knows from which of their pages something comes. */
-export interface Caution {
-  readonly trust: Trust | undefined
-  readonly isSoon: boolean
-}
 
 /**
  * The one way from a task's page to its site. Whatever acts on the page goes through `press`; what the page then wants
@@ -84,9 +53,7 @@ export class Door {
   /** The user refused what the page wanted to send for it. Until they agree to it, nothing counts as the page's own life. */
   #distrusted: { readonly step: string | undefined } | undefined
   #isCutOff = false
-  /** What pages gave up before the user had decided. Until then, it isn't to go out at another try either. */
-  #givenUp: readonly GivenUp[] = []
-  #gaveUpAt = 0
+  readonly #givenUp = new GivenUp()
 
   constructor(entered: Entries, habits = new Habits()) {
     this.#entered = new EnteredHere(entered, habits)
@@ -110,7 +77,7 @@ export class Door {
 
   /** Nothing waits, and the page has done all that it put off. */
   get isAtRest(): boolean {
-    return !this.#mayPutOff && this.isEmpty && this.#givenUp.every(({ isTold }) => isTold)
+    return !this.#mayPutOff && this.isEmpty && this.#givenUp.isTold
   }
 
   /** Something that the user agreed to may yet go out. */
@@ -154,25 +121,18 @@ export class Door {
   /** The question was taken back, since the page had given it up. The agent knows. */
   noteTakenBack(wanted: readonly JudgedRequest[]): void {
     this.#held = undefined
-    for (const each of this.#givenUp) if (isForSame(each, wanted)) each.isTold = true
+    for (const { step } of wanted) this.#givenUp.noteTold(step)
   }
 
   /** Whether the page no longer wants to send any of this, and isn't about to try it again either. */
   hasGivenUp(wanted: readonly JudgedRequest[], isPageGone = false): boolean {
-    return !this.#waiting.has(wanted) && (isPageGone || Date.now() - this.#gaveUpAt > TRIES_AGAIN_MS)
+    return !this.#waiting.has(wanted) && (isPageGone || Date.now() - this.#givenUp.lastAt > TRIES_AGAIN_MS)
   }
 
   /** The steps for which pages have given up something that mattered, before the user was asked about it. */
   takeGivenUp(): readonly (ToldStep | undefined)[] {
-    const isAt = (place: string) => (each: JudgedRequest) => placeOf(each.request) === place
-    // Many a page asks its site again and again, and gives up each time.
-    const told = this.#givenUp.filter(({ isTold }) => isTold)
-    const isMissing = (gone: GivenUp) =>
-      ![...told, ...this.#waiting.all].some(isAt(placeOf(gone.request))) &&
-      !(gone.isForEntry && this.#isSettled(gone))
-    const missing = this.#givenUp.filter(isMissing)
-    for (const each of this.#givenUp) each.isTold = true
-    return [...new Set(missing.map(({ step }) => step))]
+    const isSettled = (each: JudgedRequest) => each.isForEntry === true && this.#isSettled(each)
+    return this.#givenUp.takeUntold(this.#waiting.all, isSettled)
   }
 
   /** What something holds that was entered, and that nobody has agreed to. */
@@ -206,7 +166,7 @@ export class Door {
     this.#isAgreed = trust === 'agreed'
     if (this.#isAgreed) {
       this.#agreedAt = Date.now()
-      this.#givenUp = this.#givenUp.filter(each => each.step?.id !== press.told?.id)
+      this.#givenUp.settle(press.told)
     }
     if (this.#isAgreed && step === this.#distrusted?.step) this.#distrusted = undefined
     this.#doing = 'press'
@@ -339,9 +299,7 @@ export class Door {
   /** Whoever wanted to send something no longer waits for an answer. */
   noteGivenUp(id: number): void {
     const gone = this.#waiting.giveUp(id)
-    if (!gone) return
-    this.#gaveUpAt = Date.now()
-    this.#givenUp = [...this.#givenUp, { ...gone }].slice(-MAX_GIVEN_UP)
+    if (gone) this.#givenUp.add(gone)
   }
 
   noteOutcome(id: number, isSent: boolean): void {
@@ -352,52 +310,48 @@ export class Door {
     const { request } = wish
     const press = this.#presses.for(wish)
     const carried = this.#entered.in(request)
-    const unsettled = carried.filter(isUnsettled)
+    const unread = carried.filter(isUnsettled)
     // A page may save a text in the very moment of a press that has nothing to do with it.
-    const isSaving = wish.isByClock && unsettled.length > 0 && press?.trust === 'harmless'
-    const isActing = this.#doing === 'press' && press !== undefined && !isSaving
+    const isOwnSaving = wish.isByClock && unread.length > 0 && press?.trust === 'harmless'
+    const isAtWork = this.#doing === 'press' && press !== undefined && !isOwnSaving
     // What was entered belongs to the step that entered it, whatever was pressed since.
-    const cause = isActing ? press : (this.#presses.ofStep(unsettled) ?? press)
+    const cause = isAtWork ? press : (this.#presses.ofStep(unread) ?? press)
     if (!cause) return this.#decideFree(request)
     if (this.#doing === 'open' && request.kind === 'document' && request.method === 'GET')
       return this.#letGo(request)
-    const last = { step: this.#presses.last?.step, at: this.#pressedAt }
-    this.#forgetAgreed(request)
-    if (this.#refusals.holdsBack(request, last)) return this.refuseAtOnce(request)
+    if (this.#isTriedInVain(wish)) return this.refuseAtOnce(request)
 
-    const trust = isActing
-      ? trustNow(press, request, carried, others)
-      : this.#trustLater(cause, wish, unsettled, others)
-    const isUsual = unsettled.length === 0 && this.#habits.has(request)
+    const own = isAtWork ? trustAtWork(cause, request, carried) : cause.trust
+    const allowed = own === 'open' ? own : (others?.trust ?? own)
+    const isSoon = others?.isSoon ?? this.isSoon(wish)
+    const isDistrusted = this.#distrusted !== undefined
+    const trust = isAtWork
+      ? allowed
+      : trustLater(allowed, { isUnread: unread.length > 0, isDistrusted, isSoon })
+    const isUsual = unread.length === 0 && this.#habits.has(request)
     const isAsked = trust === 'open' && !isUsual
     const verdict = judgeSent(cause, request, { isTyped: carried.length > 0, isAsked })
+    const step = cause.told && { step: cause.told }
+    const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
+
     if (trust === 'agreed') this.#refusals.settle(request, cause.step)
-    const wasRefused = this.#refusals.has(request)
-    const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
-    if (press && isAgreed) press.hasSentAgreed = true
+    const isLikeRefused = () => trust !== 'agreed' && verdict !== HARMLESS && this.#refusals.hasLike(request)
+    const isUndecided = () => !isAtWork && this.#undecided.some(each => isTriedAgain(each, judged))
+    const isOpen = this.#refusals.has(request) || isLikeRefused() || isUndecided()
     const isHabit = isUsual && !verdict.leaves
-    const judged = {
-      request,
-      verdict,
-      ...(cause.told && { step: cause.told }),
-      ...(!isActing && { lateAt: Date.now() }),
-    }
-    const isUndecided = !isActing && this.#isUndecided(judged)
-    const isOpen = wasRefused || isUndecided
-    if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause.page))) {
+    if (isHabit || isAgreedTo(request, press) || (!isOpen && allows(trust, verdict, cause.page))) {
       if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()
-      if (isActing && trust === 'agreed') this.#entered.noteSent(request)
-      else if (isActing && trust === 'harmless') this.#entered.noteGiven(request)
+      if (isAtWork && trust === 'agreed') this.#entered.noteSent(request)
+      else if (isAtWork && trust === 'harmless') this.#entered.noteGiven(request)
       return this.#letGo(request)
     }
     // What the user has read once isn't asked about again.
-    const isKnown =
-      unsettled.length > 0 ? unsettled.every(({ isShown }) => isShown) : !isOpen && !this.#distrusted
-    const isUnsure = isOnlyUnsure(judged)
+    const isKnown = unread.length > 0 ? unread.every(({ isShown }) => isShown) : !isOpen && !isDistrusted
+    const isUnsure = verdict.reason === REASONS.unsure
     return this.#waiting.add(id, {
       ...judged,
-      isQuiet: isUnsure && !isActing && isKnown,
-      isForEntry: isUnsure && (!isActing || cause.isFilling === true) && unsettled.length > 0,
+      isQuiet: isUnsure && !isAtWork && isKnown,
+      isForEntry: isUnsure && (!isAtWork || cause.isFilling === true) && unread.length > 0,
     })
   }
 
@@ -407,12 +361,19 @@ export class Door {
     return REFUSE
   }
 
-  /** A page that nobody has acted on sends what it likes, but tries in vain what was refused on the one before it. */
+  /** A page that nobody has acted on sends what it likes, but tries in vain what the user refused or has yet to decide. */
   #decideFree(request: SentRequest): Decision {
-    // What it needs to begin may have been refused along with a step.
-    const isKeptBack = this.hasRefused(request) || this.#isUndecided({ request, verdict: HARMLESS })
-    const isRefused = isKeptBack && !this.#habits.isFree(request)
-    return isRefused ? this.refuseAtOnce(request) : this.#letGo(request, true)
+    const isAsked = (each: JudgedRequest) => !each.isQuiet && isSameRequest(each.request, request)
+    const isTheirs = this.hasRefused(request) || this.#undecided.some(isAsked)
+    // What it needs to begin may be among that.
+    return isTheirs && !this.#habits.isFree(request) ? this.refuseAtOnce(request) : this.#letGo(request, true)
+  }
+
+  /** Whether the page tries again what was refused, though nobody has pressed for it since. */
+  #isTriedInVain({ request, isByClock }: Wish): boolean {
+    this.#forgetAgreed(request)
+    const step = this.#presses.last?.step
+    return this.#refusals.holdsBack(request, { step, at: this.#pressedAt, isByClock })
   }
 
   /** The user may have agreed to a text on another card than the one that they refused. */
@@ -421,34 +382,20 @@ export class Door {
     if (carried.length > 0 && !carried.some(isUnsettled)) this.#refusals.forgetEntered(request)
   }
 
-  /** Whether the page tries something again about which the user is being asked, or is to be. */
-  #isUndecided(judged: JudgedRequest): boolean {
-    const asked = [...this.#waiting.all, ...(this.#held?.wanted ?? []), ...this.#givenUp]
-    return asked.some(each => isTriedAgain(each, judged))
+  /** What the user has yet to decide about, also if its page has given it up by now. */
+  get #undecided(): readonly JudgedRequest[] {
+    return [...this.#waiting.all, ...(this.#held?.wanted ?? []), ...this.#givenUp.all]
   }
 
   /** The user has been asked about it. */
   #noteDecided(wanted: readonly JudgedRequest[]): void {
     this.#held = undefined
-    this.#givenUp = this.#givenUp.filter(each => !isForSame(each, wanted))
+    for (const { step } of wanted) this.#givenUp.settle(step)
   }
 
   #letGo(request: SentRequest, isFree = false): Decision {
     if (!request.isPlain) this.#habits.note(request, this.#doing === 'press', isFree)
     return GO
-  }
-
-  /** What may go out unasked while nobody acts. */
-  #trustLater(
-    { trust }: KnownPress,
-    from: Origin,
-    unsettled: readonly KnownEntry[],
-    others: Caution | undefined,
-  ): Trust {
-    const own = others?.trust ?? trust
-    if (unsettled.length > 0) return 'open'
-    if (own === 'agreed' || this.#distrusted) return own
-    return (others?.isSoon ?? this.isSoon(from)) ? 'open' : 'harmless'
   }
 
   #isSettled({ request }: JudgedRequest): boolean {
@@ -491,28 +438,11 @@ export class Door {
   }
 }
 
-/** What may go out unasked while a press is at work. */
-function trustNow(
-  { trust, links, told }: Press,
-  request: SentRequest,
-  carried: readonly KnownEntry[],
-  others: Caution | undefined,
-): Trust {
-  const isSavedOnLeaving = links !== undefined && carried.length > 0 && request.kind !== 'document'
-  // "Write" opens a letter, or writes what stands in its dialog.
-  const isWritten = () => carried.some(isUnsettled) && !leadsOn(told?.name ?? '') && saysItWrites(request)
-  // The question showed another text.
-  const isMore = trust === 'agreed' && carried.some(isUnsettled)
-  const isSaved = trust === 'harmless' && (isSavedOnLeaving || isWritten())
-  return isMore || isSaved ? 'open' : (others?.trust ?? trust)
-}
-
-function isForSame({ step }: JudgedRequest, others: readonly JudgedRequest[]): boolean {
-  return others.some(other => other.step?.id === step?.id)
-}
-
-function isOnlyUnsure({ verdict }: JudgedRequest): boolean {
-  return verdict.reason === REASONS.unsure
+/** Whether the user has agreed to it already, though the page gave up sending it before. */
+function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolean {
+  const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
+  if (press && isAgreed) press.hasSentAgreed = true
+  return isAgreed
 }
 
 /** Whether a script did what it was to do. */

@@ -3,12 +3,13 @@ import type { McpToolResult } from '@velmora/mcp'
 import { answerText } from '../session/answerSections.ts'
 import { Entries } from '../session/Entries.ts'
 import { BrowserTabs } from './BrowserTabs.ts'
-import { Door, GO, REFUSE, type Wish } from './Door.ts'
+import { Door, GO, REFUSE } from './Door.ts'
 import { GateLine } from './GateLine.ts'
 import { NEW, openingScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import type { Trust } from './Press.ts'
 import type { Decision, Later } from './WaitingRequests.ts'
+import type { Wish } from './Wish.ts'
 
 /** From the least trusting. */
 const TRUSTS: readonly Trust[] = ['open', 'harmless', 'agreed']

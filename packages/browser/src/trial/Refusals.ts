@@ -2,6 +2,13 @@ import { isMadeUp, isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 
+/** What was pressed since, if a timer of the page doesn't send something for what was pressed before. */
+interface LastPress {
+  readonly step: string | undefined
+  readonly at: number
+  readonly isByClock?: boolean | undefined
+}
+
 interface Refused extends Pick<JudgedRequest, 'isForEntry'> {
   /** As the page last tried it. */
   request: SentRequest
@@ -11,6 +18,8 @@ interface Refused extends Pick<JudgedRequest, 'isForEntry'> {
   readonly since: number
   /** When the page last tried it again by itself. */
   triedAt: number
+  /** Since then, it has gone out with a "yes". What the page still tries is the one that was refused. */
+  goneAt?: number
 }
 
 const MAX_REMEMBERED = 200
@@ -35,17 +44,24 @@ export class Refusals {
   }
 
   has(request: SentRequest): boolean {
-    return this.#of(request).length > 0
+    return this.#of(request).some(({ goneAt }) => goneAt === undefined)
+  }
+
+  /** Whether it is the same but for numbers, so that nobody knows whether the page tries it again or means another thing. */
+  hasLike(request: SentRequest): boolean {
+    return this.#refused.some(
+      each => each.goneAt === undefined && isSameRequest(each.request, request, isMadeUp),
+    )
   }
 
   /** Whether the page tries something again that nobody has pressed for since. */
-  holdsBack(request: SentRequest, last: { readonly step: string | undefined; readonly at: number }): boolean {
-    // Nobody but the page itself can have changed anything since.
-    for (const each of this.#refused) if (last.at < each.since) follow(each, request)
+  holdsBack(request: SentRequest, last: LastPress): boolean {
+    // Then, its numbers are the page's own.
+    for (const each of this.#refused) if (last.at < each.since || last.isByClock) follow(each, request)
     const refused = this.#of(request)
     // Not every press means what a page tries again by itself.
-    const isPressedFor = ({ step, since, triedAt }: Refused) =>
-      last.at >= since && (step === last.step || Date.now() - triedAt > TRIED_AGAIN_MS)
+    const isPressedFor = ({ step, since, triedAt, goneAt = since }: Refused) =>
+      !last.isByClock && last.at >= goneAt && (step === last.step || Date.now() - triedAt > TRIED_AGAIN_MS)
     if (refused.length === 0 || refused.some(isPressedFor)) return false
     for (const each of refused) {
       each.request = request
@@ -56,7 +72,11 @@ export class Refusals {
 
   /** Who is asked about the same step once more, and agrees, means what they refused before. */
   settle(request: SentRequest, step: string | undefined): void {
-    if (this.#of(request).some(each => each.step === step)) this.forget([request])
+    const refused = this.#of(request)
+    if (!refused.some(each => each.step === step)) return
+    for (const each of refused) each.goneAt = Date.now()
+    const isTried = ({ triedAt }: Refused) => Date.now() - triedAt < TRIED_AGAIN_MS
+    this.#refused = this.#refused.filter(each => !refused.includes(each) || isTried(each))
   }
 
   /** The user has agreed to the very same since. */
@@ -72,11 +92,9 @@ export class Refusals {
   }
 
   #of(request: SentRequest): readonly Refused[] {
-    return this.#refused.filter(each => {
-      const isNumbered = (before: string, now: string, place: number) =>
-        each.numbered.has(place) && isMadeUp(before, now)
-      return isSameRequest(each.request, request, isNumbered)
-    })
+    return this.#refused.filter(each =>
+      isSameRequest(each.request, request, (_, __, place) => each.numbered.has(place)),
+    )
   }
 }
 

@@ -1,0 +1,31 @@
+import { saysItWrites } from '../consequence/saysItWrites.ts'
+import type { KnownEntry } from '../session/Entries.ts'
+import { leadsOn } from '../session/PressChain.ts'
+import { isUnsettled } from './EnteredHere.ts'
+import type { Press, Trust } from './Press.ts'
+import type { SentRequest } from './SentRequest.ts'
+
+/** What may go out unasked while a press is at work, by what of the things entered it holds. */
+export function trustAtWork(
+  { trust, links, told }: Press,
+  request: SentRequest,
+  carried: readonly KnownEntry[],
+): Trust {
+  const isUnread = carried.some(isUnsettled)
+  // The question showed another text.
+  if (trust === 'agreed') return isUnread ? 'open' : trust
+  const isSavedOnLeaving = links !== undefined && carried.length > 0 && request.kind !== 'document'
+  // "Write" opens a letter, or writes what stands in its dialog.
+  const isWritten = () => isUnread && !leadsOn(told?.name ?? '') && saysItWrites(request)
+  return trust === 'harmless' && (isSavedOnLeaving || isWritten()) ? 'open' : trust
+}
+
+/** What may go out unasked while nobody acts: the page's own life, unless it may still be for a press. */
+export function trustLater(
+  trust: Trust,
+  { isUnread, isDistrusted, isSoon }: Readonly<Record<'isUnread' | 'isDistrusted' | 'isSoon', boolean>>,
+): Trust {
+  if (isUnread) return 'open'
+  if (trust === 'agreed' || isDistrusted) return trust
+  return isSoon ? 'open' : 'harmless'
+}
