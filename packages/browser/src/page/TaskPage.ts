@@ -50,6 +50,11 @@ const CUT_OFF = advised(
   'Open the page anew with browser_navigate, and go on there.',
 )
 
+const CUT_OFF_AGAIN = advised(
+  'Each time it is opened, this page tries once more to send the message that the user did not agree to. What it sends after that may not arrive as it shows, so this step was not run.',
+  'Do not open it again for this. Tell the user, who can go on there themselves.',
+)
+
 const RELOAD = 'page => page.reload({ waitUntil: "domcontentloaded" }).then(() => {})'
 
 const SIGN_IN_FORGOTTEN =
@@ -193,7 +198,7 @@ export class TaskPage {
       if (this.hasTab || !this.#isLost()) await this.#comeToFront({ signal, ...LOOK })
       const late = await this.#settleBefore(mapping, input, ctx, held)
       if (late) return { ...failure('Something has yet to happen.'), late }
-      if (acting && !held && this.#door.isCutOff) return failure(CUT_OFF)
+      if (acting && !held && this.#door.isCutOff) return failure(this.#cutOff)
       if (this.#isLost() && !viewing?.runsAnywhere) return await this.#recovery.insteadOfStep()
       const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
       if (!prepared.ok) return failure(prepared.message)
@@ -252,7 +257,7 @@ export class TaskPage {
     input: ToolInput,
     signal: AbortSignal,
   ): Promise<Foresight> {
-    if (this.#door.isCutOff) return { possible: false, result: failure(CUT_OFF) }
+    if (this.#door.isCutOff) return { possible: false, result: failure(this.#cutOff) }
     if (this.isShown()) return this.#foreseer.foresee(mapping, input, signal)
     // The browser closed since the page was read. Its elements went with it, and so did what it asked.
     const isAnswered = mapping.acting.isAnswer && !this.session.modalState()
@@ -358,6 +363,10 @@ export class TaskPage {
     if (isClosed) this.session.forget('The tab was closed.')
     const signal = options.signal ?? AbortSignal.timeout(LOOK.timeoutMs)
     if (this.session.hasMoved) await readAgain({ session: this.session, server: this.#server }, signal)
+  }
+
+  get #cutOff() {
+    return this.#door.isCutOffAgain ? CUT_OFF_AGAIN : CUT_OFF
   }
 
   #isLost(): boolean {

@@ -431,7 +431,7 @@ test('trusts nothing that comes late after a "no", and no connection over which 
   // The next page tries it again.
   const request = { method: '', url: '', kind: 'message', body: '{"say":"hello"}', to: SITE }
   expect(await gate.ask({ pages: [page.url], owner: 'own', request })).toMatchObject({ decision: 'refuse' })
-  expect(door.isCutOff).toBe(true)
+  expect([door.isCutOff, door.isCutOffAgain]).toEqual([true, true])
 })
 
 test('lets nothing that was refused go out with a "yes" to something else', async () => {

@@ -43,6 +43,7 @@ export class Door {
   readonly #presses = new KnownPresses()
   #waiting = new WaitingRequests()
   #pressedAt = 0
+  #openedAt = 0
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
   #mayPutOff = false
@@ -92,6 +93,11 @@ export class Door {
   /** A message was refused, so that the site may not understand what the page says next over the same connection. */
   get isCutOff(): boolean {
     return this.#isCutOff
+  }
+
+  /** The page has been opened anew since, and tried that message again. */
+  get isCutOffAgain(): boolean {
+    return this.#isCutOff && this.#pressedAt <= this.#openedAt
   }
 
   /** The user said no to something, which the page may show as done. */
@@ -149,6 +155,7 @@ export class Door {
   /** Lets a step open another page. */
   async open<Result>(step: () => Promise<Result>): Promise<Result> {
     this.#doing = 'open'
+    this.#openedAt = Date.now()
     this.#trustAgain()
     try {
       return await step()
