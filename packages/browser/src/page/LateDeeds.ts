@@ -108,11 +108,12 @@ export class LateDeeds {
     if (door.held && this.#isLost(door.held)) door.noteTakenBack(door.held.wanted)
   }
 
-  /** As long as its page is there, the step can be done once more. */
+  /** As long as its page is there, the step can be done once more, unless it said something over a connection. */
   #isLost({ wanted }: HeldStep): boolean {
     const { door, server } = this.#page
     const isPageGone = door.isPageOver || server.hasLostTab
-    return isPageGone && door.hasGivenUp(wanted, isPageGone)
+    const isOnlySaid = wanted.every(({ request }) => request.kind === 'message')
+    return (isPageGone || isOnlySaid) && door.hasGivenUp(wanted, isPageGone)
   }
 
   #ask(wanted: readonly JudgedRequest[]): LateDeed | undefined {

@@ -368,12 +368,18 @@ export class Door {
     return REFUSE
   }
 
-  /** A page that nobody has acted on sends what it likes, but tries in vain what the user refused or has yet to decide. */
+  /**
+   * A page that nobody has acted on sends what it likes, but tries in vain what the user refused, or has yet to decide about
+   * where that is known to be grave.
+   */
   #decideFree(request: SentRequest): Decision {
-    const isAsked = (each: JudgedRequest) => !each.isQuiet && isSameRequest(each.request, request)
-    const isTheirs = this.hasRefused(request) || this.#undecided.some(isAsked)
+    const isGrave = (each: JudgedRequest) =>
+      each.verdict.reason !== REASONS.unsure && isSameRequest(each.request, request)
+    const isKeptBack = this.hasRefused(request) || this.#undecided.some(isGrave)
     // What it needs to begin may be among that.
-    return isTheirs && !this.#habits.isFree(request) ? this.refuseAtOnce(request) : this.#letGo(request, true)
+    return isKeptBack && !this.#habits.isFree(request)
+      ? this.refuseAtOnce(request)
+      : this.#letGo(request, true)
   }
 
   /** Whether the page tries again what was refused, though nobody has pressed for it since. */
