@@ -179,8 +179,8 @@ export class BrowserToolProvider extends McpToolProvider {
     if (isNeeded) this.#turns.run(call).catch(() => {})
   }
 
-  isInVain(taskId: string, toolCallId: string): boolean {
-    return this.#pages.find(taskId)?.isInVain(toolCallId) === true
+  takeBack(taskId: string, toolCallId: string): boolean {
+    return this.#pages.find(taskId)?.takeBack(toolCallId) === true
   }
 
   /** What a step would do depends on what its page shows. */

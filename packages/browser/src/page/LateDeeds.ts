@@ -28,7 +28,6 @@ export class LateDeeds {
   /** Waits for what the page has put off, and takes it that the user said no to a step that was asked about and isn't made. */
   async await(next: BrowserMapping | undefined, input: ToolInput, signal: AbortSignal): Promise<void> {
     const { door, server, news } = this.#page
-    if (this.#asked.length > 0) door.noteTakenBack(this.#asked)
     this.#asked = []
     if (door.held) await this.#refuse(door.held.wanted, signal)
     for (const step of door.takeGivenUp()) news.add('gaveUpUnasked', step)
@@ -95,17 +94,18 @@ export class LateDeeds {
     await readAgain(this.#page, signal)
   }
 
-  /** Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. */
-  isInVain(toolCallId: string): boolean {
+  /**
+   * Whether the page has given up what the user is asked about, so that a "yes" would lead nowhere. Then the question is taken
+   * back, and what the page tries later has one of its own.
+   */
+  takeBack(toolCallId: string): boolean {
     const { door } = this.#page
     const held = door.heldFor(toolCallId)
-    return held ? this.#isLost(held) : this.#asked.length > 0 && door.hasGivenUp(this.#asked)
-  }
-
-  /** To be called before another page takes the place of the one that is gone. */
-  noteInVain(): void {
-    const { door } = this.#page
-    if (door.held && this.#isLost(door.held)) door.noteTakenBack(door.held.wanted)
+    const isInVain = held ? this.#isLost(held) : this.#asked.length > 0 && door.hasGivenUp(this.#asked)
+    if (!isInVain) return false
+    door.noteTakenBack(held?.wanted ?? this.#asked)
+    this.#asked = []
+    return true
   }
 
   /** As long as its page is there, the step can be done once more, unless it said something over a connection. */

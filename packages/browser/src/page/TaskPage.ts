@@ -191,7 +191,6 @@ export class TaskPage {
     const { signal, toolCallId } = ctx
     const held = this.#door.heldFor(toolCallId)
     const approved = ctx.approved && { ...ctx.approved, details: withoutAlong(ctx.approved.details ?? []) }
-    if (!held) this.#late.noteInVain()
     let running: Running = LOOK
     let own: ToolResult
     try {
@@ -238,7 +237,6 @@ export class TaskPage {
   ): Promise<Foresight> {
     const held = this.#door.heldFor(toolCallId)
     if (held) return this.#foreseer.tellWanted(held.question, held.wanted)
-    this.#late.noteInVain()
     if (this.isShown()) await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(mapping, input, signal)
     const seen: Foresight = mapping?.acting
@@ -270,15 +268,14 @@ export class TaskPage {
   async finish(signal: AbortSignal): Promise<string | LateDeed | undefined> {
     const inVain = this.#news.takeInVain()
     if (inVain || !this.isShown()) return inVain
-    this.#late.noteInVain()
     await this.#comeToFront({ signal, ...LOOK })
     await this.#late.await(undefined, {}, signal)
     return this.#late.find(undefined, {}) ?? this.#news.takeInVain()
   }
 
-  /** Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. */
-  isInVain(toolCallId: string): boolean {
-    return this.#late.isInVain(toolCallId)
+  /** Whether a question about a call has become vain. Then it is taken back. */
+  takeBack(toolCallId: string): boolean {
+    return this.#late.takeBack(toolCallId)
   }
 
   /** The user has decided about what came late. */

@@ -40,7 +40,7 @@ test('knows that a question has become vain once its page has left', async () =>
   await reads()
   const input = { ref: ref('button "Orchard 7"') }
   await step('click', input)
-  await expect.poll(() => provider.isInVain('task', 'call 2'), { timeout: 8_000 }).toBe(true)
+  await expect.poll(() => provider.takeBack('task', 'call 2'), { timeout: 8_000 }).toBe(true)
   await reads()
   expect(await step('click', { ref: ref('button "Orchard 7"') })).toMatchObject({ judgeAgain: true })
   expect(site.received).toEqual([])

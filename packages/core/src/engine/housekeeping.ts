@@ -67,7 +67,7 @@ function lookAfterQuestions(engine: EngineContext): void {
   for (const provider of new Set(awaited.map(providerOf))) provider?.stayReady?.()
   for (const approval of awaited) {
     const { taskId, toolCallId, action } = approval
-    if (providerOf(approval)?.isInVain?.(taskId, toolCallId))
+    if (providerOf(approval)?.takeBack?.(taskId, toolCallId))
       engine.atomic(() => takeBack(engine, approval, givenUpByPage(action.summary)))
   }
 }

@@ -128,7 +128,7 @@ it('takes back a question once its page has given up what it is about', async ()
   let isInVain = true
   const tools = new TestTools([testTool('press', { class: 'communicate' })])
   const { engine, store } = await testEngine({
-    providers: [Object.assign(tools, { id: 'page', isInVain: () => isInVain })],
+    providers: [Object.assign(tools, { id: 'page', takeBack: () => isInVain })],
     script: [call('press'), call('press')],
   })
   const { id } = engine.createTask({ intent: 'Press' })

@@ -84,8 +84,8 @@ export class SupervisedProvider implements ToolProvider {
     this.#inner.stayReady?.()
   }
 
-  isInVain(taskId: string, toolCallId: string): boolean {
-    return this.#inner.isInVain?.(taskId, toolCallId) === true
+  takeBack(taskId: string, toolCallId: string): boolean {
+    return this.#inner.takeBack?.(taskId, toolCallId) === true
   }
 
   async finish(taskId: string, signal: AbortSignal): Promise<string | LateDeed | undefined> {

@@ -31,8 +31,8 @@ export interface ToolProvider {
   readonly looksBeside?: boolean
   /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */
   stayReady?(): void
-  /** Asked as often: whether what the user is to decide about can't happen any more. */
-  isInVain?(taskId: string, toolCallId: string): boolean
+  /** Asked as often: whether what the user is to decide about can't happen any more. Then the question is taken back. */
+  takeBack?(taskId: string, toolCallId: string): boolean
   /** Waits for what the steps of a task have put off, before it ends. Gives what never happened, or what is to be asked. */
   finish?(taskId: string, signal: AbortSignal): Promise<string | LateDeed | undefined>
   /** The user has decided about something that came late. */
