@@ -78,8 +78,10 @@ export function classifyButton(
   const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
   const announced = [...announcedBy(names), ...(asked ?? [])]
   // They may only lead to where the user is asked.
+  const opensMore = element.flags.includes('opens') && !announced.some(({ cls }) => cls === 'delete')
   const leadsOn =
-    !isAsked && (labels.every(asksFirst) || (question === '' && mayAskItself(element, announced, page)))
+    !isAsked &&
+    (opensMore || labels.every(asksFirst) || (question === '' && mayAskItself(element, announced, page)))
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)

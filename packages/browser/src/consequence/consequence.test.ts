@@ -321,6 +321,12 @@ describe('pressing', () => {
     expect(open(['9:00', '9:30', '10:00'], '30 minutes with Dr Brown')).toBe('communicate')
   })
 
+  it('tries a button that says it opens a menu, unless that may delete', () => {
+    const press = (name: string) =>
+      clsOf(classifyActivation(element(`- button "${name}" [opens] [ref=e1]`), PAGE))
+    expect(['Send mail', 'Actions', 'Delete'].map(press)).toEqual(['tried', 'input', 'delete'])
+  })
+
   it('opens a mail that is left of a list which was searched', () => {
     const list = (...names: readonly string[]) =>
       readingOf(

@@ -30,6 +30,16 @@ it('reads elements with their names, texts, addresses and flags', () => {
   expect(Object.keys(elements)).toHaveLength(5)
 })
 
+it('takes a link that calls itself a button for what it is', () => {
+  const outline = '- button "Add a boat" [ref=e1] [box=8,8,90,30]\n- button "Send" [ref=e2] [box=8,50,90,30]'
+  const addressed = new Map([['8,8,90,30', '/boats/new']])
+  const { elements } = parsePage(outline, { ...NO_FACTS, addressed })
+  expect([...elements.values()]).toMatchObject([
+    { role: 'link', url: '/boats/new' },
+    { role: 'button', url: null },
+  ])
+})
+
 it('takes the name that the server left out of a button from what the button shows', () => {
   const elements = read(
     '- button [ref=e1]:',

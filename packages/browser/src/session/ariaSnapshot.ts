@@ -112,7 +112,18 @@ export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotEle
  */
 export function parsePage(
   text: string,
-  { elements: told, acting, jumping, cells, selected, tabs, dialogs, preset, shown }: PageFacts = NO_FACTS,
+  {
+    elements: told,
+    acting,
+    jumping,
+    cells,
+    selected,
+    addressed,
+    tabs,
+    dialogs,
+    preset,
+    shown,
+  }: PageFacts = NO_FACTS,
   boxes?: ReadonlyMap<string, SnapshotElement>,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
@@ -147,6 +158,9 @@ export function parsePage(
     const { marks = [], value = null } = told.get(element.ref) ?? {}
     const box = marks.find(mark => mark === 'checkbox' || mark === 'radio')
     const place = element.flags.find(flag => flag.startsWith('box='))?.slice(4) ?? ''
+    // Whatever it calls itself, it leads there.
+    const address = element.role === 'button' ? addressed.get(place) : undefined
+    if (address) [element.role, element.url] = ['link', address]
     element.flags = [
       ...element.flags,
       ...marks.filter(mark => mark !== box),

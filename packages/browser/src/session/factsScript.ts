@@ -176,6 +176,7 @@ async function lookUp(
     acting: surveys.flatMap(each => each.acting),
     jumping: surveys.flatMap(each => each.jumping),
     selected: surveys.flatMap(each => each.selected),
+    addressed: surveys.flatMap(each => each.addressed),
     tabs: surveys.flatMap(each => each.tabs),
     dialogs: dialogs.flat(),
     preset: surveys.flatMap(each => each.preset),
@@ -351,6 +352,10 @@ function survey(
     acting: addresses(of(selectors.acting)),
     jumping: addresses(jumps).filter(address => !others.includes(address)),
     selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(placeOf),
+    addressed: of('a[role=button][href]')
+      .filter(link => !readOne(link, selectors))
+      .map(link => [placeOf(link), link.getAttribute('href') ?? ''] as const)
+      .filter(([, address]) => !/^\s*(?:$|#|javascript:)/i.test(address)),
     tabs: tabs.map(placeOf),
     preset: of(selectors.preset).map(placeOf),
     hidden: of(selectors.texts)

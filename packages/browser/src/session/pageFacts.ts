@@ -39,6 +39,8 @@ export interface PageFacts {
   readonly hints: ReadonlyMap<string, string>
   /** Where rows stand that only their looks show to be selected. */
   readonly selected: readonly string[]
+  /** By place the addresses of links that call themselves buttons. */
+  readonly addressed: ReadonlyMap<string, string>
   /** Where links stand that only their looks show to be tabs. */
   readonly tabs: readonly string[]
   /** Where boxes stand that only their looks show to be dialogs. */
@@ -74,6 +76,7 @@ export const NO_FACTS: PageFacts = {
   firstTexts: new Map(),
   hints: new Map(),
   selected: [],
+  addressed: new Map(),
   tabs: [],
   dialogs: [],
   preset: [],
@@ -106,6 +109,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     firstTexts: new Map(firstTexts.filter(([, text]) => text)),
     hints: textsBy(facts, 'hints'),
     selected: textsIn(facts, 'selected'),
+    addressed: textsBy(facts, 'addressed'),
     tabs: textsIn(facts, 'tabs'),
     dialogs: textsIn(facts, 'dialogs'),
     preset: textsIn(facts, 'preset'),
