@@ -15,7 +15,7 @@ test('searches a shop, fills in a form, and says what each step would do', async
   const picture = { ref: ref('img "Red shoes"') }
   // Seen by itself, it is still a part of the link.
   await step('snapshot', picture)
-  expect(await step('click', picture)).toMatchObject({ cls: 'delete' })
+  expect(await step('click', picture)).toMatchObject({ judgeAgain: true })
   await opens('/')
   await reads()
   const search = { ref: ref('searchbox'), text: 'blue shoes', submit: true }

@@ -69,7 +69,9 @@ test('asks once about a link that deletes: as its page does, or else about its a
   const boats = `<ul>${link('Seagull', `onclick="return confirm('Really?')"`)}${link('Oars')}
     ${link('Rope', 'target="_blank"')}</ul><p>Seen today</p>
     <button onclick="if (confirm('Are you sure?')) fetch('/said', { method: 'POST' })">Publish</button>
-    <button onclick="if (confirm('Publish 4 more?')) fetch('/more', { method: 'POST' })">Publish now</button>`
+    <button onclick="if (confirm('Publish 4 more?')) fetch('/more', { method: 'POST' })">Publish now</button>
+    <button onclick="sure.showModal()">Publish later</button>
+    <dialog id="sure">Are you sure? <button onclick="sure.close(); fetch('/later', { method: 'POST' })">Yes</button></dialog>`
   const { ask, site, step, opens, reads, ref, provider } = await browse(
     {},
     {
@@ -103,6 +105,11 @@ test('asks once about a link that deletes: as its page does, or else about its a
   await (await ask('click', { ref: ref('"Publish"') })).approve()
   expect(await step('handle_dialog', { accept: true })).toMatchObject({ ok: true, cls: 'input' })
   expect(site.received).toEqual(['/said '])
+  await reads()
+  await (await ask('click', { ref: ref('"Publish later"') })).approve()
+  await reads()
+  expect(await step('click', { ref: ref('"Yes"') })).toMatchObject({ ok: true, cls: 'input' })
+  expect(site.received).toEqual(['/said ', '/later '])
   // This box tells more than the question before it.
   await reads()
   await (await ask('click', { ref: ref('"Publish now"') })).approve()

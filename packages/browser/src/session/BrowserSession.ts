@@ -3,6 +3,7 @@ import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { asksNoMore } from '../consequence/asksNoMore.ts'
 import type { AddressedLink } from '../consequence/classifyLink.ts'
+import { labelOf } from '../consequence/fields.ts'
 import { type ConsequenceVerdict, verdictOf } from '../consequence/verdict.ts'
 import { isBlankPage, sameSite } from './addresses.ts'
 import {
@@ -21,6 +22,7 @@ import type { SnapshotElement } from './ariaSnapshot.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
+import { elementsAround, isDialog, partOf } from './surroundings.ts'
 
 /** What the current tab shows, as far as is known. */
 export type PageState =
@@ -152,7 +154,8 @@ export class BrowserSession implements PageView {
     return this.chain.last()?.element
   }
 
-  isAskedAgain(): boolean {
+  isAskedAgain(pressed?: SnapshotElement): boolean {
+    if (pressed) return this.#isDrawnAgain(pressed, this.#reading)
     const agreed = this.chain.justAgreed
     const { dialog } = this.#modal ?? {}
     return agreed !== undefined && dialog?.type === 'confirm' && asksNoMore(dialog.message, agreed)
@@ -175,7 +178,7 @@ export class BrowserSession implements PageView {
       foundFor: step => this.foundFor(step),
       modalState: () => this.#modal,
       lastPressed: () => this.lastPressed(),
-      isAskedAgain: () => this.isAskedAgain(),
+      isAskedAgain: pressed => (pressed ? this.#isDrawnAgain(pressed, later) : this.isAskedAgain()),
       tabUrl: index => this.tabUrl(index),
       linksOf: site => this.linksOf(site),
     }
@@ -244,6 +247,15 @@ export class BrowserSession implements PageView {
     const boxes = pageFacts && this.chain.boxesOn(pageFacts.document)
     const reading = tool === 'browser_snapshot' ? readingIn(reported, pageFacts, boxes) : null
     return { ...nothing, page, reading }
+  }
+
+  /** Whether a dialog of the page's own has nothing to add, and nothing to fill in. */
+  #isDrawnAgain(pressed: SnapshotElement, reading: PageReading | null): boolean {
+    const dialog = [...elementsAround(pressed)].find(isDialog)
+    const agreed = dialog && reading && this.chain.agreedBefore(pressed, reading)
+    if (!agreed) return false
+    const { text, fields } = partOf(dialog)
+    return fields.length === 0 && asksNoMore(`${text}\n${labelOf(pressed)}`, agreed)
   }
 
   /** From now on, steps are judged by this reading. */

@@ -33,8 +33,8 @@ export interface PageView {
   modalState(): ModalState | null
   /** What was pressed last, about which a dialog asks. */
   lastPressed(): SnapshotElement | undefined
-  /** Whether the browser's own dialog only asks once more for what the user has agreed to. */
-  isAskedAgain(): boolean
+  /** Whether a dialog only asks once more for what the user has agreed to: that around an element, or else the browser's own. */
+  isAskedAgain(pressed?: SnapshotElement): boolean
   tabUrl(index: number): string | null
   /** The links to a site that were on any page, with what they said. */
   linksOf(site: string): readonly AddressedLink[]

@@ -102,6 +102,13 @@ export class PressChain {
     return this.#unsent.filter(press => isGrave(press) && !isSettled(press))
   }
 
+  /** What the user agreed to with the press that brought the part of the page which an element stands in, and with no other since. */
+  agreedBefore(element: SnapshotElement, reading: PageReading): AgreedStep | undefined {
+    const press = this.openingOf(element, reading)?.press
+    const since = press ? this.#presses.slice(this.#presses.indexOf(press) + 1) : []
+    return since.every(each => each.element?.ref === element.ref) ? press?.agreed : undefined
+  }
+
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
     // A field that the page drew anew still holds what was entered there before.
     const isAnew = (known: Entry) =>

@@ -4,7 +4,7 @@ import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyDrop } from '../consequence/classifyDrop.ts'
 import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
 import { isTicked } from '../consequence/fields.ts'
-import { HARMLESS, unknownOr } from '../consequence/verdict.ts'
+import { AGREED, HARMLESS, unknownOr } from '../consequence/verdict.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
@@ -46,7 +46,10 @@ export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    judge: (input, view) => classifyActivation(view.element(textIn(input, 'ref')), view.page()),
+    judge: (input, view) => {
+      const element = view.element(textIn(input, 'ref'))
+      return element && view.isAskedAgain(element) ? AGREED : classifyActivation(element, view.page())
+    },
     describe: (input, view) => {
       const page = view.page()
       const ref = textIn(input, 'ref')
