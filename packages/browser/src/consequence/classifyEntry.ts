@@ -1,6 +1,6 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { type PagePart, partsAround } from '../session/surroundings.ts'
+import { elementsAround, type PagePart, partsAround } from '../session/surroundings.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyKey } from './classifyKey.ts'
@@ -47,6 +47,8 @@ export function typingVerdict(
 /** Whether a field holds something that no button beside it would save or leave as it is: a name that is written over. */
 function isSavedWhenLeft(field: SnapshotElement): boolean {
   if (!field.text || isSearchField(field) || field.flags.includes('submitted')) return false
+  // In a list to choose from, a text only searches.
+  if ([field, ...elementsAround(field)].some(({ role }) => role === 'combobox')) return false
   const namesOf = ({ actions }: PagePart) => actions.map(labelOf).filter(Boolean)
   const [names = []] = [...partsAround(field)].map(namesOf).filter(({ length }) => length > 0)
   return !names.map(normalizeLabel).some(name => LEAVES(name) || GOES_ON(name) || isSaving(name))

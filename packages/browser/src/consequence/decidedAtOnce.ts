@@ -30,12 +30,12 @@ export function decidedAtOnce(
 }
 
 /** The field that something is written into, and that a list of suggestions hangs open for. */
-function suggestingField(option: SnapshotElement): SnapshotElement | undefined {
+export function suggestingField(option: SnapshotElement): SnapshotElement | undefined {
   const page = [...elementsAround(option)].at(-1)
   const open = [...(page ? elementsIn(page) : [])].filter(
     ({ role, flags }) => role === 'combobox' && flags.includes('expanded'),
   )
-  return open.find(field => [field, ...elementsIn(field)].some(takesText))
+  return open.flatMap(field => [field, ...elementsIn(field)].findLast(takesText) ?? [])[0]
 }
 
 const ROW = /^(?:row|listitem|article)$/

@@ -1,5 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
+import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
@@ -77,6 +78,9 @@ type Details = readonly ApprovalDetail[]
 export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const { pressed, onto, opensMenu } = asked
   if (!pressed) return []
+  // The list may stand anywhere in the page's code.
+  const field = pressed.role === 'option' ? suggestingField(pressed) : undefined
+  if (field) return describeStep({ ...asked, pressed: field, opening: undefined }, reading)
   const scene = sceneOf({ ...asked, pressed }, reading)
   const { part, sent, led, selected, title } = scene
   if (onto) return describeMove(pressed, onto, rowIn(scene))
