@@ -1293,7 +1293,7 @@ ${['Laptop', 'Phone', 'Server'].map((name, index) => row(name, `e1${index}`, sta
 it('tells what a page deletes only when it is saved, unless that was taken back', () => {
   const customer = (more = '') => `- main [ref=e2]:
   - heading "Ann Lee" [level=1] [ref=e3]
-  - textbox "Phone" [ref=e4]: 555 2020
+  - textbox "New password" [ref=e4]: 555 2020
   - list [ref=e5]:
     - listitem [ref=e6]:
       - text: 3 Lake Road
@@ -1310,6 +1310,7 @@ it('tells what a page deletes only when it is saved, unless that was taken back'
     )
   }
   const chain = new PressChain()
+  chain.press(now.elements.get('e4'), now)
   chain.press(now.elements.get('e9'), now)
   expect(told(chain)).toContain('Pressed before: Delete: 9 Hill Street')
   const dialog = '\n- dialog [ref=e10]:\n  - text: Sure?\n  - button "Cancel" [ref=e11]'

@@ -93,7 +93,9 @@ export class PressChain {
 
   /** Presses like "Delete" for which the page sent nothing: it may do that once it is saved. */
   putOff(): readonly Press[] {
-    const isGrave = ({ element }: Press) => element !== undefined && GRAVE(nameOf(element))
+    // In "Password", something was only written.
+    const isGrave = ({ element }: Press) =>
+      element !== undefined && !isEditable(element) && GRAVE(nameOf(element))
     // The last word was said in what it opened.
     const isSettled = (press: Press) =>
       this.#unsent.some(

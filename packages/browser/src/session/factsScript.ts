@@ -246,7 +246,15 @@ function read(element: PageElement, { pressed, opening, drawnBoxes, ticked }: Se
     return is(opening) ? { marks: ['opens'], value: null } : undefined
   }
   const { type = '', value = '', defaultValue = '' } = element
-  const uses = ['current-password', 'new-password', 'one-time-code', 'cc-number', 'cc-csc']
+  // Many a form says so of a name to keep the browser from filling it in. What it is called tells which it is.
+  const isCalled = type === 'text' && ((element.labels?.length ?? 0) > 0 || is('[aria-label]'))
+  const uses = [
+    ...(isCalled ? [] : ['new-password']),
+    'current-password',
+    'one-time-code',
+    'cc-number',
+    'cc-csc',
+  ]
   const isSecret = is('[type=password]') || uses.some(use => is(`[autocomplete~=${use} i]`))
   const marks = isSecret ? ['secret'] : []
   if (is('[inputmode=numeric i], [type=number], [type=tel], [maxlength="1"]')) marks.push('digits')
