@@ -837,7 +837,7 @@ it('tells beside what a button without a name stands', () => {
     - generic:
       - generic [ref=e1] [cursor=pointer]
       - text: Packing list`
-  expect(read(flow)[0]).toBe('Next to: Packing list')
+  expect(read(flow)[0]).toBe('Which one: Packing list')
 })
 
 it('calls a field by its column, by the text before it, and by a name that opens a menu', () => {
@@ -1255,10 +1255,7 @@ it('tells of a panel or a menu nothing that stands in another panel', () => {
     const asked = { pressed: elements.get(ref), isPurchase: false, isKey: false }
     return describeStep(asked, { ...rest, elements, root, title: 'Folders' })
   }
-  expect(told('e4').map(({ value }) => value)).toEqual([
-    'Folders',
-    'New folder\nBen wants to share "Songs". Add it?',
-  ])
+  expect(told('e4').map(({ value }) => value)).toEqual(['New folder · Ben wants to share "Songs". Add it?'])
   expect(told('e3')).toEqual([{ label: 'Page', value: 'Folders' }])
 })
 
@@ -1436,4 +1433,17 @@ it('tells only its own field of a button of which a page has several', () => {
   const opening = pressed && chain.openingOf(pressed, after)
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
   expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual(['Page: Edit savings', 'Delay: 3'])
+})
+
+it('tells who is taken out of which group', () => {
+  const chip = (name: string, ref: string) => `      - generic:
+        - text: ${name}
+        - button [ref=${ref}]`
+  const groups = `- main:
+  - generic:
+    - text: Administrators
+    - generic:
+${chip('Ann', 'e2')}
+${chip('Ben', 'e1')}`
+  expect(read(groups)).toEqual(['Which one: Ben', 'Next to: Administrators'])
 })

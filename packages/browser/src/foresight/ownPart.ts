@@ -1,7 +1,7 @@
 import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { menuIn, repeatedRow, rowAround, rowText } from '../session/rows.ts'
+import { holderOf, menuIn, repeatedRow, rowAround, rowText } from '../session/rows.ts'
 import {
   elementsAround,
   elementsIn,
@@ -78,7 +78,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     (said || (isAlone && menu)) &&
     !(dialog && around.indexOf(dialog) < around.indexOf(row))
   ) {
-    return { kind: 'row', row, thing, isAlone, lines: said ? [said] : [], elements: [...elementsIn(thing)] }
+    const [lines, elements] = [said ? [said] : [], [...elementsIn(thing)]]
+    return { kind: 'row', row, thing, isAlone, lines, beside: holderOf(row), elements }
   }
   const beside = buttonsBeside(pressed)
   // What others wrote in a chat, and what a tree of folders leads to, are no part of what stands beside them.

@@ -5,6 +5,7 @@ import { DECIDES, GRAVE } from '../consequence/words/index.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isControl,
   isUnseen,
   type SnapshotElement,
   shownText,
@@ -37,8 +38,10 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
     [each, ...elementsIn(each)].some(other => kindOf(other) === key && isAction(other) === isPressed)
   return around.find(each => {
     const alike = besides(each).filter(other => other.role === each.role && has(other))
-    const isRowLike = ROW_ROLES.has(each.role) || alike.some(other => isOtherCard(other, each))
-    return alike.length >= (isRowLike ? 1 : MIN_ALIKE)
+    if (alike.length >= MIN_ALIKE) return true
+    const isOther = (other: SnapshotElement) =>
+      isOtherCard(other, each) || isOtherThing(each, other, pressed.parent ? controlsIn(pressed.parent) : '')
+    return alike.length > 0 && (ROW_ROLES.has(each.role) || alike.some(isOther))
   })
 }
 
@@ -48,11 +51,52 @@ function isOtherCard(one: SnapshotElement, other: SnapshotElement): boolean {
   return head !== undefined && otherHead !== undefined && head !== otherHead
 }
 
+/** More isn't the name of a thing. */
+const MAX_NAME = 200
+const MAX_IN_THING = 60
+
+/** Whether two parts have other names, and each has the same group of buttons once: a picture of a bin says nothing by itself. */
+function isOtherThing(one: SnapshotElement, other: SnapshotElement, group: string): boolean {
+  const isGroup = (part: SnapshotElement) => controlsIn(part) === group
+  const has = (part: SnapshotElement) => {
+    const groups = [part, ...elementsIn(part)].filter(isGroup)
+    return groups.filter(each => !groups.some(({ parent }) => parent === each)).length === 1
+  }
+  const isThing = (part: SnapshotElement) =>
+    [...elementsIn(part)].length <= MAX_IN_THING && !isForm(part) && has(part)
+  if (!group.includes(',') || ![one, other].every(isThing)) return false
+  const [name, otherName] = [rowText(one), rowText(other)]
+  return name !== '' && otherName !== '' && name !== otherName && name.length <= MAX_NAME
+}
+
+/** What is to be pressed there, and whether a text stands right beside it. */
+function controlsIn(part: SnapshotElement): string {
+  const isText = part.content.some(each => typeof each === 'string')
+  return [...(isText ? ['text'] : []), ...[...elementsIn(part)].filter(isControl).map(keyOf)].join()
+}
+
+/** Members, tags and the like are each a name with a button to take it away. */
+function isChip({ role, content }: SnapshotElement): boolean {
+  const [name, button, ...more] = content
+  const isButton = typeof button === 'object' && button.role === 'button'
+  return role === 'generic' && typeof name === 'string' && isButton && more.length === 0
+}
+
+/** Of what a member or a tag is one: "Administrators". */
+export function holderOf(row: SnapshotElement): string {
+  if (!isChip(row)) return ''
+  const [chips, ...around] = elementsAround(row)
+  return around.map(each => rowText(each, chips)).find(Boolean) ?? ''
+}
+
 function headOfCard(part: SnapshotElement): string | undefined {
   const inside = [...elementsIn(part)]
   const heads = inside.filter(({ role }) => role === 'heading').map(each => each.name || shownText(each))
-  const isForm = inside.some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
-  return heads.length === 1 && !isForm ? heads[0] : undefined
+  return heads.length === 1 && !isForm(part) ? heads[0] : undefined
+}
+
+function isForm(part: SnapshotElement): boolean {
+  return [...elementsIn(part)].some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
 }
 
 /**
