@@ -1447,3 +1447,33 @@ ${chip('Ann', 'e2')}
 ${chip('Ben', 'e1')}`
   expect(read(groups)).toEqual(['Which one: Ben', 'Next to: Administrators'])
 })
+
+it('takes neither the link to a page nor what was chosen in a list for the thing that a dialog is about', () => {
+  const frame = `- navigation:
+  - link "Enums" [ref=e2]:
+    - /url: "#enums"
+${Array.from({ length: 9 }, (_, index) => `  - link "Page ${index}" [ref=e3${index}]`).join('\n')}`
+  const dialog = `${frame}
+- dialog [ref=e4]:
+  - heading "New room" [ref=e5]
+  - combobox "Size" [ref=e6]`
+  const pages = [
+    ['e2', `${frame}\n- main [ref=e7]`],
+    ['e8', `${frame}\n- button "Add new" [ref=e8]`],
+    ['e6', dialog],
+    ['e9', `${dialog}\n- listbox [ref=e10]:\n  - option "Large" [ref=e9]`],
+  ] as const
+  const chain = new PressChain()
+  for (const [ref, outline] of pages) {
+    const page = readingOf(outline)
+    chain.press(page.elements.get(ref), page)
+  }
+  const now = readingOf(`${dialog}\n  - button "Save" [ref=e1]`)
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  const told = describeStep(
+    { pressed, isPurchase: false, isKey: false, opening, entries: chain.entries() },
+    now,
+  )
+  expect(told.map(({ label }) => label)).not.toContain('Which one')
+})

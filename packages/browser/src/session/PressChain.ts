@@ -248,7 +248,8 @@ export class PressChain {
     if (!press) return undefined
     const part = newPartAround(element, press.reading)
     if (!part) return undefined
-    const isWholePage = !isOverPage(part, element, reading, press.reading)
+    const isWholePage =
+      !isOverPage(part, element, reading, press.reading) || (!isInMenu(element) && isOfLink(press.element))
     if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
     // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
     const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
@@ -293,6 +294,12 @@ function withoutRest({ press, ...opening }: Opening, levels: number): Opening {
 function isButton(element: SnapshotElement): boolean {
   const { role, url } = element
   return isAction(element) && !(role === 'link' && url !== null && !/^(?:#$|javascript:)/i.test(url))
+}
+
+/** What a link leads to is another page, whatever of the page before stays around it. */
+function isOfLink(element: SnapshotElement | undefined): boolean {
+  const link = element && [element, ...elementsAround(element)].find(({ role }) => role === 'link')
+  return link !== undefined && !isButton(link)
 }
 
 function nameOf(element: SnapshotElement): string {
