@@ -2,12 +2,14 @@ import { urlWords } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { elementsAround, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
+import { deedsOf } from './commands.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { opensContent } from './contentList.ts'
 import { isCredentialField, isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName, mayMake } from './isHarmlessName.ts'
 import { isOnSite } from './keptHere.ts'
+import { wordsOf } from './linkAddress.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import {
   type ConsequenceVerdict,
@@ -86,7 +88,16 @@ export function classifyButton(
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
   if (isKnown) return HARMLESS
-  return names.some(CHECKOUT) ? { ...verdictOf('purchase'), isOpen: true } : OPEN
+  return names.some(name => CHECKOUT(name) || movesMoney(name))
+    ? { ...verdictOf('purchase'), isOpen: true }
+    : OPEN
+}
+
+/** "Refund" often has its sum to be entered first. */
+function movesMoney(name: string): boolean {
+  return wordsOf(name)
+    .flatMap(deedsOf)
+    .some(({ cls, asLink }) => cls === 'purchase' && asLink === 'does')
 }
 
 /** What the words of a name announce. "Cancel order" buys nothing. */

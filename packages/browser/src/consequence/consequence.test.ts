@@ -321,6 +321,11 @@ describe('pressing', () => {
     expect(open(['9:00', '9:30', '10:00'], '30 minutes with Dr Brown')).toBe('communicate')
   })
 
+  it('knows that a refund is about money, and tries it', () => {
+    const verdict = classifyActivation(field('button', 'Refund 12 €'), PAGE)
+    expect(verdict).toMatchObject({ cls: 'purchase', isOpen: true })
+  })
+
   it('tries a button that says it opens a menu, unless that may delete', () => {
     const press = (name: string) =>
       clsOf(classifyActivation(element(`- button "${name}" [opens] [ref=e1]`), PAGE))

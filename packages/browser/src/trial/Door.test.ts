@@ -1,7 +1,7 @@
 import type { Sending } from '@velmora/core/tools'
 import { digestOf } from '@velmora/ground'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { HARMLESS } from '../consequence/verdict.ts'
+import { HARMLESS, verdictOf } from '../consequence/verdict.ts'
 import { Entries, type ToldStep } from '../session/Entries.ts'
 import { Door } from './Door.ts'
 import { Gatekeeper } from './Gatekeeper.ts'
@@ -119,6 +119,19 @@ test('sends with a "yes" what its page added meanwhile, and asks about what that
   expect(await door.release(held)).toBe(true)
   expect(sent).toEqual(['/tickets/7/answer', '/tickets/7/extra'])
   expect(door.wanted).toMatchObject([{ request: { url: `${SITE}/tickets/7/delete` } }])
+})
+
+test('takes a "yes" to a refund for that, whatever its page sends first', async () => {
+  const { door, sent, send } = await begin()
+  const told = { ...TYPING, id: 'refund', name: 'Refund 12 €', announced: verdictOf('purchase') }
+  await door.press({ step: 'refund', told, trust: 'open', page }, async () => {
+    await send('/orders/7/cancel')
+    return DONE
+  })
+  expect(await door.release(door)).toBe(true)
+  await send('/orders/7/refund')
+  await send('/orders/7/delete')
+  expect(sent).toEqual(['/orders/7/cancel', '/orders/7/refund'])
 })
 
 test('says when the page no longer wants to send what the user agreed to', async () => {

@@ -346,7 +346,7 @@ export class Door {
     const isUndecided = () => !isAtWork && this.#undecided.some(each => isTriedAgain(each, judged))
     const isOpen = this.#refusals.has(request) || isLikeRefused() || isUndecided()
     const isHabit = isUsual && !verdict.leaves
-    if (isHabit || isAgreedTo(request, press) || (!isOpen && allows(trust, verdict, cause.page))) {
+    if (isHabit || isAgreedTo(request, press) || (!isOpen && allows(trust, verdict, cause))) {
       if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()
       if (isAtWork && trust === 'agreed') this.#entered.noteSent(request)
       else if (isAtWork && trust === 'harmless') this.#entered.noteGiven(request)

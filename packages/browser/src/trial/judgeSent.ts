@@ -1,8 +1,7 @@
 import { addressSent, whyAsked } from '@velmora/core/tools'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
-import { type ConsequenceVerdict, HARMLESS, REASONS } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS } from '../consequence/verdict.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
-import type { PageState } from '../session/BrowserSession.ts'
 import type { Press, Trust } from './Press.ts'
 import type { SentRequest } from './SentRequest.ts'
 
@@ -37,11 +36,13 @@ export function judgeSent(
 }
 
 /** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */
-export function allows(trust: Trust, verdict: ConsequenceVerdict, page: PageState): boolean {
+export function allows(trust: Trust, verdict: ConsequenceVerdict, { page, told }: Press): boolean {
   if (verdict.leaves) {
     const own = page.kind === 'page' ? hostnameOf(page.url) : null
     return trust === 'agreed' && own !== null && isSameOwner(own, verdict.leaves.to)
   }
   if (trust === 'agreed' || verdict === HARMLESS) return true
-  return trust === 'harmless' && verdict.reason === REASONS.unsure
+  // Once the user has agreed to "Refund", so has what follows the cancelling of the order.
+  const isTold = isAnnounced(verdict.cls) && verdict.cls === told?.announced.cls
+  return trust === 'harmless' && (verdict.reason === REASONS.unsure || isTold)
 }
