@@ -290,7 +290,18 @@ export function labelOfField(field: SnapshotElement): string {
     // What stands before both, such as the title of the page, is the name of neither.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
-  return clipText(withoutIcons(label || name), MAX_LABEL)
+  return clipText(withoutIcons(label || name || labelOfPair(field)), MAX_LABEL)
+}
+
+/** A date has its time in a second field, and only one name stands before both: "From". */
+function labelOfPair(field: SnapshotElement): string {
+  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
+  const pair = [...elementsAround(field)].find(each => [...elementsIn(each)].filter(isField).length > 1)
+  const [first, second, ...more] = pair ? [...elementsIn(pair)].filter(isField) : []
+  if (!pair || !first || second !== field || more.length > 0) return ''
+  const texts = [...elementsIn(pair.parent ?? pair)].flatMap(each => [each.text, ...each.content])
+  const name = nameOf(first)
+  return texts.some(text => typeof text === 'string' && withoutMark(text) === name) ? name : ''
 }
 
 /** Some pages draw a field anew, and keep the one that has its name out of sight. */

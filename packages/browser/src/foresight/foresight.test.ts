@@ -1477,3 +1477,63 @@ ${Array.from({ length: 9 }, (_, index) => `  - link "Page ${index}" [ref=e3${ind
   )
   expect(told.map(({ label }) => label)).not.toContain('Which one')
 })
+
+it('names what a dialog was opened for, and no icons, cut names or calendars that only show', () => {
+  const list = `- generic [ref=e2]:
+  - list [ref=e3]:
+    - listitem [ref=e4]:
+      - checkbox "Show" [checked] [ref=e5]
+      - paragraph [ref=e6]: My calendar
+  - generic [ref=e7] [cursor=pointer]:
+    - generic [ref=e8]: Choir
+    - img "access_time" [ref=e9]
+    - generic [ref=e10]: 18:00`
+  const dialog = `
+  - dialog "place event ..." [ref=e11]:
+    - generic [ref=e12]: Tuesday, January 12
+    - button "Delete" [expanded] [ref=e13]:
+      - text: Delete
+      - menu [ref=e14]:
+        - menuitem "All of them" [ref=e1]`
+  const [before, after] = [readingOf(list), readingOf(list + dialog)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e7'), before, { isPlainClick: true })
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Which one: Choir 18:00',
+    'The page says: Tuesday, January 12 · Delete',
+  ])
+})
+
+it('gives the time beside a date the name that stands before both', () => {
+  const event = `- main:
+  - textbox "Title": Choir
+  - generic:
+    - generic: From
+    - generic:
+      - textbox "From": 7 January
+      - textbox: "19:30"
+  - button "Save" [ref=e1]`
+  expect(read(event)).toEqual(['Title: Choir', 'From: 7 January', 'From: 19:30'])
+})
+
+it('tells all rows that were chosen by a button in each of them', () => {
+  const people = ['Clara', 'Jens', 'Mia'].map(
+    (name, index) => `
+  - listitem [ref=e${index + 10}]:
+    - generic [ref=e${index + 20}]: ${name}
+    - button "Choose" [ref=e${index + 30}]`,
+  )
+  const list = `- main [ref=e2]:${people.join('')}`
+  const bar = '\n  - generic [ref=e3]:\n    - button "Remove" [ref=e1]'
+  const [before, after] = [readingOf(list), readingOf(list + bar)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e30'), before)
+  for (const ref of ['e31', 'e32', 'e31']) chain.press(after.elements.get(ref), after)
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(told).toContainEqual({ label: 'Selected', value: 'Clara\nMia' })
+})

@@ -6,6 +6,11 @@ import { elementsIn } from '../session/surroundings.ts'
 /** A font draws them in place of their names: "access_time", "place". */
 const ICON = /^[a-z\d_]+$/
 
+/** Some libraries call a dialog by the first few words in it, whatever they are: "place Garden ...". */
+export function isCutName({ role, name }: SnapshotElement): boolean {
+  return role === 'dialog' && / \.{3}$/.test(name)
+}
+
 /** What an element is called without the icons that stand in it: "Choir access_time 18:00". */
 export function nameWithoutIcons(element: SnapshotElement): string {
   const icons = [...elementsIn(element)].filter(({ role, name }) => role === 'img' && ICON.test(name))

@@ -5,7 +5,7 @@ import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
 import { isRow, isSaidBy, menuIn, rowAround, rowText } from '../session/rows.ts'
@@ -15,7 +15,7 @@ import { addsThing } from './controls.ts'
 import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
-import { hasSum } from './ownWords.ts'
+import { BETWEEN, hasSum } from './ownWords.ts'
 import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
 
 /**
@@ -23,7 +23,7 @@ import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
  * the way, or else the rows that were selected. What the user was asked about already is told again as a whole.
  */
 export function leadingTo(
-  { press, part }: Opening,
+  { press, part, pressedAlike = [] }: Opening,
   describe: (asked: AskedStep, reading: PageReading) => readonly ApprovalDetail[],
 ): readonly ApprovalDetail[] {
   const { element, reading, opening, entries, isConsequential, maySelect } = press
@@ -39,10 +39,16 @@ export function leadingTo(
     return told.map(each => (isShort(each) ? { label: each.label, value: each.value } : each))
   }
   // A bar that comes with what is selected works on all of it.
-  const selects = isTicked(element) || (maySelect && selectedAround(part, true) !== '')
+  const selectedNow = maySelect ? selectedAround(part, true) : ''
+  const selects = isTicked(element) || (selectedNow !== '' && selectedNow !== selectedAround(element, true))
   // What was chosen in a list that opened is told as such.
   const isChoice = element.role === 'option' && opening !== undefined
   const thing = selects || isChoice ? undefined : thingOf(element)
+  const [name = ''] = thing?.details[0]?.value.split(BETWEEN) ?? []
+  // A part that shows its name is about that one alone.
+  const isOfOne = !thing || pressedAlike.length < 2 || isSaidBy(shownText(part, 2_000), name)
+  const chosen = isOfOne ? [] : chosenBy(pressedAlike)
+  if (chosen.length > 0) return detail('Selected', chosen.join('\n'))
   if (thing) {
     return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
   }
@@ -121,6 +127,13 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const name = isName(element) && !(text && isInEachRow(element, around)) ? nameWithoutIcons(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(' · ')
   return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined
+}
+
+/** A bar that stays while the same button is pressed in one row after the other works on all of them, unless it was pressed again. */
+function chosenBy(buttons: readonly SnapshotElement[]): readonly string[] {
+  const things = buttons.map(each => thingOf(each)?.details[0]?.value ?? '')
+  const isOdd = (thing: string) => things.filter(each => each === thing).length % 2 === 1
+  return [...new Set(things)].filter(thing => thing && isOdd(thing))
 }
 
 /** What a row or a card is told by. */

@@ -59,7 +59,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const dialog = around.find(each => isDialog(each) && !isMenu(each))
   // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
   const outer = enclosingAction(pressed)
-  const found = rowAround(pressed) ?? (outer && isTool(outer) ? undefined : outer)
+  const found =
+    rowAround(pressed) ?? (outer && (isTool(outer) || hangsOn(outer, pressed)) ? undefined : outer)
   // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
   const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
   const written = opened && [...elementsIn(opened)].some(isWritten) ? opened : undefined
@@ -112,6 +113,12 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const whole = section.lines.join(' · ')
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
+}
+
+/** Whether a menu stands between them, which pages put into the button that opens it, too. */
+function hangsOn(button: SnapshotElement, pressed: SnapshotElement): boolean {
+  const around = [...elementsAround(pressed)]
+  return around.slice(0, around.indexOf(button)).some(({ role }) => role === 'menu')
 }
 
 /** Many a page of settings has a "Save" for each of them. */

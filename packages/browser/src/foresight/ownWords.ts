@@ -15,6 +15,7 @@ import { isSaidBy } from '../session/rows.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
+import { isCutName } from './nameWithoutIcons.ts'
 
 /** They stand within a line, if they hold no more than one. */
 const INLINE: ReadonlySet<string> = new Set([
@@ -85,7 +86,8 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   const isHeadOnly = lines.length === 0 && HEADS.has(role)
   // It shows what it is called.
   const isHeaded = isDialog(element) && [...elementsIn(element)].some(each => each.role === 'heading')
-  const isSaid = !name || isHeadOnly || isHeaded || saysAll(lines, name) || leftOut.isTold(name)
+  const isSaid =
+    !name || isHeadOnly || isCutName(element) || isHeaded || saysAll(lines, name) || leftOut.isTold(name)
   // "Private None", of which the button shows "None".
   const rest = lines.filter(line => !name.includes(line))
   // Its hint tells what a number is.

@@ -12,7 +12,7 @@ import {
   levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
-import { nameWithoutIcons } from './nameWithoutIcons.ts'
+import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
 import { rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
@@ -72,8 +72,9 @@ export function dialogTitle(element: SnapshotElement): string {
   const heading =
     dialog && [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
   // "Modal dialog" is for those who can't see it.
-  const isShown = !dialog || isSaidBy(shownText(dialog, 2_000), dialog.name)
-  const named = isShown && dialog?.name ? dialog : (heading ?? dialog)
+  const isShown = !dialog || (isSaidBy(shownText(dialog, 2_000), dialog.name) && !isCutName(dialog))
+  const named =
+    isShown && dialog?.name ? dialog : (heading ?? (dialog && isCutName(dialog) ? undefined : dialog))
   return named?.name ? nameWithoutIcons(named) : ''
 }
 

@@ -46,6 +46,8 @@ export interface Opening {
   readonly part: SnapshotElement
   /** It took the place of what the page had shown before, and isn't a menu, a dialog or a bar beside that. */
   readonly isWholePage: boolean
+  /** The buttons of that name that were pressed while it was there: "Choose" in several rows. */
+  readonly pressedAlike?: readonly SnapshotElement[]
 }
 
 /** As many presses lie between a thing and the last word on it. */
@@ -260,7 +262,12 @@ export class PressChain {
         ? pressed && press.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(press.element)
         : !isConsequential && (!pressed || !inside.has(pressed.ref))
     const later = isWholePage ? undefined : this.#presses.slice(first + 1).findLast(isBeside)
-    return { press: later ?? press, part, isWholePage }
+    const last = later ?? press
+    const isAlike = ({ element: pressed }: Press) =>
+      pressed && last.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(last.element)
+    const alike =
+      isWholePage || isWritten || isInMenu(element) ? [] : this.#presses.slice(first).filter(isAlike)
+    return { press: last, part, isWholePage, pressedAlike: alike.flatMap(each => each.element ?? []) }
   }
 }
 
