@@ -15,6 +15,7 @@ it('knows a question that only asks whether one is sure', () => {
     'Are you sure you want to delete this?',
     'Publish it for everybody?',
     'Publish all?',
+    'Publish the parties?',
     'Publish it for 1120 €?',
     'Publish “Garden”?',
     'Publish “Garden party”, 120 $?',

@@ -21,13 +21,9 @@ export function asksNoMore(question: string, { name, things }: AgreedStep): bool
   }
   const named = plain(name)
   if (WITHOUT_BLANKS.test(named)) rest = rest.replaceAll(named, ' ')
-  const words = rest.split(' ').filter(word => word && !named.split(' ').some(own => isFormOf(word, own)))
+  const own = named.split(' ')
+  const words = rest.split(' ').filter(word => word && !own.includes(word))
   return words.length === 0 || ASSURES(words.join(' '))
-}
-
-/** "published" is one of "publish". */
-function isFormOf(word: string, own: string): boolean {
-  return word === own || (own.length > 4 && word.startsWith(own.slice(0, -1)))
 }
 
 function plain(text: string): string {

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
 import { type PageReading, readingOf } from '../session/PageReading.ts'
+import { NO_FACTS } from '../session/pageFacts.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyDrop } from './classifyDrop.ts'
@@ -336,6 +337,7 @@ describe('pressing', () => {
     const list = (...names: readonly string[]) =>
       readingOf(
         `- list:\n${names.map(name => `  - listitem:\n    - button "${name}" [ref=e${name.length}]\n    - generic: ${name}`).join('\n')}`,
+        { ...NO_FACTS, databases: ['mail'] },
       )
     const [inbox, found] = [list('Keys', 'Saturday', 'Choir'), list('Keys')]
     const press = (earlier: readonly PageReading[]) =>

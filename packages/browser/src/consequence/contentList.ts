@@ -1,5 +1,6 @@
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { savesIn } from '../session/PageReading.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'
@@ -15,9 +16,14 @@ const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 /** Whether an element opens what it shows, or did so before the list that it stands in was searched. */
 export function opensContent(element: SnapshotElement, page: PageState): boolean {
-  const earlier = page.kind === 'page' ? (page.earlier ?? []) : []
-  const before = earlier.flatMap(({ elements }) => elements.get(element.ref) ?? [])
-  return isInContentList(element) || before.some(isInContentList)
+  if (isInContentList(element)) return true
+  const { reading, earlier = [] } = page.kind === 'page' ? page : {}
+  // Elsewhere, it can be tried.
+  if (!reading || !savesIn(reading)) return false
+  return earlier.some(({ elements }) => {
+    const before = elements.get(element.ref)
+    return before !== undefined && isInContentList(before)
+  })
 }
 
 /**
