@@ -1,9 +1,9 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { consequenceOfLabel } from './classifyActivation.ts'
-import { decidedAtOnce } from './decidedAtOnce.ts'
+import { decidedAtOnce, isSentByButton } from './decidedAtOnce.ts'
 import { labelOf } from './fields.ts'
-import { type ConsequenceVerdict, HARMLESS, mostSevere, UNKNOWN } from './verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
 
 /** Some lists act as soon as something is chosen in them. */
 export function classifyChoice(
@@ -23,10 +23,15 @@ export function classifyAnyChoice(element: SnapshotElement): ConsequenceVerdict 
   return options.length > 0 ? verdictOn(element, options) : HARMLESS
 }
 
-/** Nobody buys by choosing "Pay by card". */
+/** Nobody buys by choosing "Pay by card", and "Send only" in a dialog does nothing before that is saved. */
 function verdictOn(element: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
   const announced = labels.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase')
-  return mostSevere([...announced, ...decidedAtOnce(element, labels)])
+  const dialog = [...elementsAround(element)].find(isDialog)
+  const isSaved = dialog !== undefined && isSentByButton(element)
+  return mostSevere([
+    ...(isSaved && announced.length > 0 ? [OPEN] : announced),
+    ...decidedAtOnce(element, labels),
+  ])
 }
 
 function optionsOf(element: SnapshotElement): readonly string[] {

@@ -499,6 +499,8 @@ describe('entering', () => {
     expect(clsOf(classifyChoice(list, ['Reading']))).toBe('tried')
     // The page's own name for one of the options.
     expect(classifyChoice(list, ['2']).cls).toBe('delete')
+    const saved = element('- dialog:\n  - combobox [ref=e1]:\n    - option "Send only"\n  - button "Save"')
+    expect(clsOf(classifyChoice(saved, ['Send only']))).toBe('tried')
   })
 
   it('asks before a list or a box that no button sends does what is grave, and tries others', () => {

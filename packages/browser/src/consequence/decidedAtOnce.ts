@@ -40,7 +40,8 @@ export function suggestingField(option: SnapshotElement): SnapshotElement | unde
 
 const ROW = /^(?:row|listitem|article)$/
 
-function isSentByButton(field: SnapshotElement): boolean {
+/** Whether a button beside a field, and not the choice itself, sends it. */
+export function isSentByButton(field: SnapshotElement): boolean {
   for (const { element, actions } of partsAround(field)) {
     const isSending = ({ role, name, text }: SnapshotElement) =>
       role === 'button' && !isHarmlessName(name || text)

@@ -1537,3 +1537,15 @@ it('tells all rows that were chosen by a button in each of them', () => {
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
   expect(told).toContainEqual({ label: 'Selected', value: 'Clara\nMia' })
 })
+
+it('tells nothing that stands here and there on the page of a button at its head', () => {
+  const editor = `- generic:
+  - generic:
+    - text: House
+    - button "Deploy" [ref=e1]
+  - generic:
+    - generic: Check the light
+    - button "watch"
+    - generic: Tell Anna`
+  expect(read(editor)).toEqual(['The page says: House'])
+})

@@ -18,7 +18,7 @@ import { calendarEntry } from './calendarEntry.ts'
 import { isShowing, isTool } from './controls.ts'
 import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
-import { hasSum, linesIn } from './ownWords.ts'
+import { BETWEEN, hasSum, linesIn } from './ownWords.ts'
 import { isBarFor, isSelectedRow, looksSelected } from './selectedRows.ts'
 
 /** The part of a page to which a button belongs. */
@@ -293,11 +293,17 @@ function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {
     const section = sections.find(({ lines }) => lines.length > 1) ?? sections[0]
     if (section) return section
     const part = partOf('section', element, isOut)
-    if (!isSentence(nearest?.lines.join(' ') ?? '')) nearest = part
+    const isNew = !nearest || nearest.lines.length === 0 || (!saysSentence(nearest) && saysSentence(part))
+    if (isNew) nearest = part
   }
   // What stands around a page's own menu says nothing of what that does.
   const isOfPage = [...elementsAround(pressed)].some(({ role }) => role === 'navigation')
   return nearest && !isOfPage ? nearest : { kind: 'section', lines: [], elements: [] }
+}
+
+/** Single words that stand here and there on a page make none. */
+function saysSentence({ lines }: OwnPart): boolean {
+  return lines.flatMap(line => line.split(BETWEEN)).some(isSentence)
 }
 
 /** What stands under the headings above a button, from the nearest outward, or else under the first below it. */
