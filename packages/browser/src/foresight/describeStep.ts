@@ -111,6 +111,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...dialogIn(scene),
     ...hintOf(pressed, reading.hints),
     ...(isPageFirst ? name : []),
+    ...(thing.length > 0 ? [] : pageBehind(scene)),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
     ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
     ...words.filter(isPlain),
@@ -223,6 +224,14 @@ function dialogIn({ asked: { pressed }, part, title }: Scene): Details {
   if (part.kind !== 'dialog' || asksIn(part)) return []
   const name = dialogTitle(pressed)
   return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
+}
+
+/** The page that a dialog with a name of its own was opened on, such as the order that is given to somebody else. */
+function pageBehind({ asked: { opening }, reading, part, title }: Scene): Details {
+  if (part.kind !== 'dialog' || !opening || opening.isWholePage) return []
+  const opener = openerOf(opening)
+  const behind = opener ? titleOf(opener, reading.title) : ''
+  return behind === title ? [] : detail('Opened on', behind)
 }
 
 /** "With selected…" */

@@ -85,7 +85,7 @@ function textBeside(field: SnapshotElement): string {
   if (name && drawn.length === 0 && !hasNoRoom(field)) return parent.role === 'list' ? chipsIn(parent) : ''
   const texts = parent.content.map(part => {
     if (typeof part === 'string') return part
-    return drawn.includes(part) ? part.text : ''
+    return drawn.includes(part) ? shownText(part) : ''
   })
   return texts.filter(said => said && !ASKS.test(said)).join(' ') || chipsIn(parent)
 }
@@ -99,7 +99,22 @@ const MIN_ROOM = 12
 /** Whether a text lies where a field is, or beside one without room. */
 function isDrawnFor(part: SnapshotElement, field: SnapshotElement): boolean {
   if (part.role !== 'generic' || isUnseen(part)) return false
-  return hasNoRoom(field) || (part.box !== null && field.box !== null && isWithin(part.box, field.box))
+  return (
+    hasNoRoom(field) ||
+    isCleared(field) ||
+    (part.box !== null && field.box !== null && isWithin(part.box, field.box))
+  )
+}
+
+/** Whether a "×" right behind a field without a name takes away what was chosen there. */
+function isCleared({ name, parent }: SnapshotElement): boolean {
+  const beside = parent?.parent?.content ?? []
+  const next = beside.find((_, index) => index > 0 && beside[index - 1] === parent)
+  return !name && typeof next === 'object' && next.role === 'button' && /^[×✕✖]$/.test(textOf(next))
+}
+
+function textOf({ content }: SnapshotElement): string {
+  return content.map(part => (typeof part === 'string' ? part : textOf(part))).join('')
 }
 
 function hasNoRoom({ box }: SnapshotElement): boolean {

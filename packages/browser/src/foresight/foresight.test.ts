@@ -1549,3 +1549,34 @@ it('tells nothing that stands here and there on the page of a button at its head
     - generic: Tell Anna`
   expect(read(editor)).toEqual(['The page says: House'])
 })
+
+it('names the page that a dialog was opened on, and what was chosen in a list that it draws itself', () => {
+  const order = `- main [ref=e2]:
+  - heading "Order 35" [level=1] [ref=e3]
+  - generic [ref=e4]:
+    - text: Customer
+    - button "Give it to another" [ref=e5]`
+  const dialog = `
+- dialog "Give it to another" [ref=e6]:
+  - text: Customer
+  - generic:
+    - generic:
+      - generic [box=10,10,90,20]:
+        - generic: Ann Lee
+        - generic: ann@home.example
+      - combobox [box=110,10,200,20] [ref=e7]
+    - button "Clear all":
+      - generic [aria-hidden]: ×
+  - button "OK" [ref=e1]`
+  const [before, now] = [readingOf(order), readingOf(order + dialog)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e5'), before)
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)
+  expect(told.slice(0, 3).map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Page: Give it to another',
+    'Opened on: Order 35',
+    'Customer: Ann Lee ann@home.example',
+  ])
+})

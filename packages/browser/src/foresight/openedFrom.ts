@@ -16,6 +16,7 @@ import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { BETWEEN, hasSum } from './ownWords.ts'
+import { dialogTitle } from './pageTitle.ts'
 import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
 
 /**
@@ -43,7 +44,11 @@ export function leadingTo(
   const selects = isTicked(element) || (selectedNow !== '' && selectedNow !== selectedAround(element, true))
   // What was chosen in a list that opened is told as such.
   const isChoice = element.role === 'option' && opening !== undefined
-  const thing = selects || isChoice ? undefined : thingOf(element)
+  const found = selects || isChoice ? undefined : thingOf(element)
+  // A dialog that is called like its button says what is done, and not to what.
+  const [inside = part] = elementsIn(part)
+  const isDeed = !found?.row && dialogTitle(inside) === labelOf(element)
+  const thing = isDeed ? undefined : found
   const [name = ''] = thing?.details[0]?.value.split(BETWEEN) ?? []
   // A part that shows its name is about that one alone.
   const isOfOne = !thing || pressedAlike.length < 2 || isSaidBy(shownText(part, 2_000), name)
