@@ -40,6 +40,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/count', '', 'ping'],
   ['POST', '/log', '', 'ping'],
   ['POST', '/admin-ajax.php', 'action=remove-post-lock&post_ID=40&active_post_lock=1%3A1', 'ping'],
+  ['POST', '/', 'lang=pt-br&token=712:4410', 'document'],
   ['POST', '/api/poll', json({ since: 17 })],
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],

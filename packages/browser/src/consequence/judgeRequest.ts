@@ -9,7 +9,7 @@ import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { judgeFetched } from './judgeFetched.ts'
-import { PAGE_FILE, wordsOf } from './linkAddress.ts'
+import { PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -81,7 +81,7 @@ function isHarmless(
   { isFilling, tells = '' }: RequestCause,
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
-  if (keepsDraft(saying) || marksRead(saying)) return true
+  if (keepsDraft(saying) || marksRead(saying) || setsLanguage(saying)) return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -124,6 +124,22 @@ function marksRead({ addresses, end, commands }: RequestSaying): boolean {
     commands.some(isMark) &&
     [end, ...commands].every(words => isMark(words) || !words.some(mayWrite)) &&
     parameters.some(([, value = '']) => /^(?:un)?(?:read|seen)$/.test(value))
+  )
+}
+
+/** Whether a form says no more than in which language the page is to be read. */
+function setsLanguage({ addresses, isForm }: RequestSaying): boolean {
+  const parameters = addresses
+    .slice(1)
+    .flatMap(each => each.parameters)
+    .filter(([name]) => !TOKEN_NAME.test(name))
+  return (
+    isForm &&
+    parameters.length === 1 &&
+    parameters.every(
+      ([name, value = '']) =>
+        /^(?:lang|language|locale)$/i.test(name) && /^[a-z]{2,3}(?:[-_][a-z]{2,4})?$/i.test(value),
+    )
   )
 }
 

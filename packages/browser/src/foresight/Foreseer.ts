@@ -228,8 +228,9 @@ export class Foreseer {
     const isPurchase = now.class === 'purchase'
     const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
     const asked = { pressed, isPurchase, isKey: usesFocus, onto, opening, lastPressed }
-    const [entries, taken, putOff] = [chain.entries(), chain.taken(), chain.putOff()]
-    const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, entries, taken, putOff }, reading))
+    const [entries, taken, marked, putOff] = [chain.entries(), chain.taken(), chain.marked(), chain.putOff()]
+    const tell = () =>
+      isOnlyEntered ? [] : describeStep({ ...asked, entries, taken, marked, putOff }, reading)
     return { view, reading, pressed, action: now, isConsequential, tell }
   }
 

@@ -14,6 +14,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press, PressChain } from '../session/PressChain.ts'
 import { isSaidBy, rowAround, rowText } from '../session/rows.ts'
@@ -66,6 +67,8 @@ export interface AskedStep {
   readonly putOff?: readonly Press[]
   /** The rows that were taken out of forms on the way to it. */
   readonly taken?: readonly TakenRow[]
+  /** The rows that may be selected, though nothing but their looks tells it. */
+  readonly marked?: readonly MarkedRow[]
 }
 
 type Details = readonly ApprovalDetail[]
@@ -172,7 +175,12 @@ function sceneOf(asked: Scene['asked'], reading: PageReading): Scene {
   const hasThing = isRow || led.some(({ label }) => label !== 'Selected')
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
-  const selected = hasThing ? [] : detail('Selected', selectedAround(pressed, countsLooks))
+  const selected = hasThing
+    ? []
+    : detail(
+        'Selected',
+        selectedAround(pressed, countsLooks) || countedIn(labelOf(pressed), asked.marked ?? []),
+      )
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)

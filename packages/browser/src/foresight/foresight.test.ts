@@ -86,6 +86,32 @@ it('takes a dialog of nothing but buttons for a menu of its page', () => {
   expect(read(menu)).toEqual(['Page: Savings'])
 })
 
+it('names the rows that a bar only counts, by the boxes that were pressed', () => {
+  const payments = ['Kroger 4.41', 'Publix 6.77', 'Movies 3.37']
+  const page = (bar: string) =>
+    readingOf(`- generic [ref=e2]:
+${payments
+  .map((payment, index) => `  - generic:\n    - button [ref=e${index + 10}]\n    - text: ${payment}`)
+  .join('\n')}\n${bar}`)
+  const list = page('')
+  const bar = page('  - button "2 payments" [ref=e3]')
+  const menu = page(
+    '  - button "2 payments" [ref=e3]\n- generic [ref=e4]:\n  - button "Copy"\n  - button "Delete" [ref=e1]',
+  )
+  const told = (...boxes: readonly string[]) => {
+    const chain = new PressChain()
+    for (const box of boxes) chain.press(list.elements.get(box), list)
+    chain.press(bar.elements.get('e3'), bar)
+    const pressed = menu.elements.get('e1')
+    const opening = pressed && chain.openingOf(pressed, menu)
+    const asked = { pressed, isPurchase: false, isKey: false, opening, marked: chain.marked() }
+    return describeStep(asked, menu).map(({ label, value }) => `${label}: ${value}`)
+  }
+  expect(told('e10', 'e12')).toContain('Selected: Kroger 4.41\nMovies 3.37')
+  expect(told('e10', 'e11', 'e12', 'e11')).toContain('Selected: Kroger 4.41\nMovies 3.37')
+  expect(told('e10', 'e11', 'e12').join()).not.toContain('Selected')
+})
+
 it('takes nobody for a recipient whom an open list only suggests', () => {
   const mail = `- main:
   - generic:

@@ -6,6 +6,7 @@ import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { countedIn } from '../session/MarkedRow.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
 import { isRow, isSaidBy, menuIn, rowAround, rowText } from '../session/rows.ts'
@@ -27,10 +28,14 @@ export function leadingTo(
   { press, part, pressedAlike = [] }: Opening,
   describe: (asked: AskedStep, reading: PageReading) => readonly ApprovalDetail[],
 ): readonly ApprovalDetail[] {
-  const { element, reading, opening, entries, isConsequential, maySelect } = press
+  const { element, reading, opening, entries, marked, isConsequential, maySelect } = press
   // Nobody knows of what opens by itself, or by an arrow key.
   if (!element) return []
-  const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries }
+  const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries, marked }
+  const isBox = marked.some(({ box }) => box === element.ref)
+  // "2 payments" opens a menu for them, or stands in the bar that the last box brought.
+  const counted = countedIn(isBox ? shownText(part, 200) : labelOf(element), marked)
+  if (counted) return detail('Selected', counted)
   if (isConsequential) {
     const told = describe(asked, reading).filter(({ label }) => label !== 'Hint')
     const isAbout = ({ label }: ApprovalDetail) => label !== SAYS && label !== 'Page'

@@ -6,6 +6,7 @@ import { isAction, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
+import { type MarkedRow, markedAfter } from './MarkedRow.ts'
 import type { PageReading } from './PageReading.ts'
 import { secretsOn, signInOn } from './signIn.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
@@ -21,6 +22,8 @@ export interface Press {
   /** What was entered and chosen on the way there. */
   readonly entries: readonly KnownEntry[]
   readonly taken: readonly TakenRow[]
+  /** With this press. */
+  readonly marked: readonly MarkedRow[]
   readonly step?: ToldStep | undefined
   readonly isConsequential: boolean
   /** It may have selected a row, and not opened anything for that row alone. */
@@ -61,6 +64,7 @@ export class PressChain {
   readonly entered = new Entries()
   #presses: readonly Press[] = []
   #taken: readonly TakenRow[] = []
+  #marked: readonly MarkedRow[] = []
   /** Those that nothing was sent for yet. */
   #unsent: readonly Press[] = []
   #seen: PageReading | undefined
@@ -86,6 +90,11 @@ export class PressChain {
   /** What the user agreed to with the last press, as long as nobody has seen what came of it. */
   get justAgreed(): AgreedStep | undefined {
     return this.#isSeenSince ? undefined : this.last()?.agreed
+  }
+
+  /** The rows whose boxes were pressed, and may be selected. */
+  marked(): readonly MarkedRow[] {
+    return this.#marked
   }
 
   /** The rows that presses took out of a form which hasn't gone out yet. */
@@ -140,12 +149,14 @@ export class PressChain {
   ): void {
     this.see(reading)
     const opening = element && this.openingOf(element, reading)
+    this.#marked = markedAfter(element, this.#marked)
     const press: Press = {
       element,
       reading,
       opening: opening && withoutRest(opening, MAX_PRESSES),
       entries: this.entries(),
       taken: this.#taken,
+      marked: this.#marked,
       step,
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
@@ -189,6 +200,8 @@ export class PressChain {
     this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
     this.#unsent = []
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
+    // What is done to the selected rows ends the choice.
+    if (!this.#marked.some(({ box }) => box === this.last()?.element?.ref)) this.#marked = []
     const settled = [...this.#boxes].map(
       ([ref, box]) => [ref, isBoxMeant(box) ? asItStands(box) : box] as const,
     )
@@ -212,6 +225,9 @@ export class PressChain {
     if (isOther) this.#presses = []
     else if (showsOther) this.#presses = this.#presses.slice(-1)
     if (isOther || showsOther) this.#taken = []
+    const isThere = ({ box }: MarkedRow) => !isOther && !showsOther && reading.elements.has(box)
+    // What lies over the page may hide the rest.
+    if (isOther || showsOther || !hasDialog(reading)) this.#marked = this.#marked.filter(isThere)
     if (isOther || showsOther) this.#unsent = []
     const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
     if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
@@ -234,6 +250,7 @@ export class PressChain {
     this.#presses = []
     this.#unsent = []
     this.#taken = []
+    this.#marked = []
     this.entered.leave()
     this.#seen = undefined
   }

@@ -78,6 +78,13 @@ export function nameTextButtons({ texts, parts, wholes, tiny, editors, shown }: 
   const isEmpty = (editor: PageElement) =>
     !/\S/.test(editor.textContent) && !editor.querySelector('img') && editor.getClientRects().length > 0
   const empty = [...document.querySelectorAll(editors)].filter(isEmpty)
+  // Many a box to tick is an empty element that takes the focus. Smaller ones only keep it within a dialog.
+  const isBox = (element: PageElement) => {
+    const { width, height } = element.getBoundingClientRect()
+    return Math.min(width, height) >= 8 && Math.max(width, height) <= 40
+  }
+  const boxes = [...document.querySelectorAll('div[tabindex="0"]:empty:not([role])')].filter(isBox)
+  for (const box of boxes) box.setAttribute('role', 'button')
   for (const editor of empty) editor.setAttribute('role', 'textbox')
-  return found.length + fields.length + empty.length > 0
+  return found.length + fields.length + empty.length + boxes.length > 0
 }

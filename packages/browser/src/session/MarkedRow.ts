@@ -1,0 +1,28 @@
+import { labelOf } from '../consequence/fields.ts'
+import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
+import { repeatedRow, rowText } from './rows.ts'
+
+/** A row whose box was pressed, where the page shows only by its looks what is selected. */
+export interface MarkedRow {
+  readonly told: string
+  /** The box, by reference. */
+  readonly box: string
+}
+
+/** The marked rows after one more press. Pressing the same box again takes the mark away. */
+export function markedAfter(
+  pressed: SnapshotElement | undefined,
+  marked: readonly MarkedRow[],
+): readonly MarkedRow[] {
+  const row = pressed && isAction(pressed) && !labelOf(pressed) ? repeatedRow(pressed) : undefined
+  const told = row && rowText(row, pressed)
+  if (!pressed || !told) return marked
+  const others = marked.filter(({ box }) => box !== pressed.ref)
+  return others.length < marked.length ? others : [...marked, { told, box: pressed.ref }]
+}
+
+/** What a text means that counts as many as are marked: "2 transactions". */
+export function countedIn(text: string, marked: readonly MarkedRow[]): string {
+  const counts = new RegExp(`(?<![\\d.,:/-])${marked.length}(?![\\d.,:/-]*\\d)(?=.*\\p{L})`, 'u')
+  return marked.length > 0 && counts.test(text) ? marked.map(({ told }) => told).join('\n') : ''
+}
