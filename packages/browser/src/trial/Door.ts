@@ -1,6 +1,5 @@
 import { pause } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { HARMLESS, REASONS } from '../consequence/verdict.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { Entries, KnownEntry, ToldStep } from '../session/Entries.ts'
 import { EnteredHere, isUnsettled } from './EnteredHere.ts'
@@ -8,16 +7,14 @@ import { GivenUp } from './GivenUp.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import type { HeldStep, KeptBack } from './HeldStep.ts'
-import { isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
-import { allows, judgeSent } from './judgeSent.ts'
-import { type KnownPress, KnownPresses, type Origin } from './KnownPresses.ts'
+import { KnownPresses, type Origin } from './KnownPresses.ts'
 import type { Press, Trust } from './Press.ts'
 import { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
-import { trustAtWork, trustLater } from './trustIn.ts'
 import { type Decision, type Later, WaitingRequests } from './WaitingRequests.ts'
 import type { Caution, Wish } from './Wish.ts'
+import { WishJudge } from './WishJudge.ts'
 
 type Run = (code: string) => Promise<McpToolResult>
 
@@ -34,11 +31,11 @@ const TRIES_AGAIN_MS = 10_000
  * The one way from a task's page to its site. Whatever acts on the page goes through `press`; what the page then wants
  * to send goes out if it is harmless, a habit of the page, or agreed to, and waits for the user otherwise. What comes later
  * is the page's own life, unless it holds something that was entered and that nobody has agreed to. Until somebody acts on
- * it, a page sends what it likes.
+ * it, a page sends what it likes. `WishJudge` knows the rules.
  */
 export class Door {
   readonly #entered: EnteredHere
-  readonly #habits: Habits
+  readonly #judge: WishJudge
   readonly #refusals = new Refusals()
   readonly #presses = new KnownPresses()
   #waiting = new WaitingRequests()
@@ -58,7 +55,8 @@ export class Door {
 
   constructor(entered: Entries, habits = new Habits()) {
     this.#entered = new EnteredHere(entered, habits)
-    this.#habits = habits
+    const [presses, refusals] = [this.#presses, this.#refusals]
+    this.#judge = new WishJudge({ entered: this.#entered, habits, presses, refusals })
   }
 
   /** What the user is to be asked about. */
@@ -148,8 +146,7 @@ export class Door {
 
   /** Whether the user said no to the same, and hasn't agreed since to what was entered there. */
   hasRefused(request: SentRequest): boolean {
-    this.#forgetAgreed(request)
-    return this.#refusals.has(request)
+    return this.#judge.hasRefused(request)
   }
 
   /** Lets a step open another page. */
@@ -314,52 +311,15 @@ export class Door {
   }
 
   decide(id: number, wish: Wish, others?: Caution): Decision | Later {
-    const { request } = wish
-    const press = this.#presses.for(wish)
-    const carried = this.#entered.in(request)
-    const unread = carried.filter(isUnsettled)
-    // A page may save a text in the very moment of a press that has nothing to do with it.
-    const isOwnSaving = wish.isByClock && unread.length > 0 && press?.trust === 'harmless'
-    const isAtWork = this.#doing === 'press' && press !== undefined && !isOwnSaving
-    // What was entered belongs to the step that entered it, whatever was pressed since.
-    const cause = isAtWork ? press : (this.#presses.ofStep(unread) ?? press)
-    if (!cause) return this.#decideFree(request)
-    if (this.#doing === 'open' && request.kind === 'document' && request.method === 'GET')
-      return this.#letGo(request)
-    if (this.#isTriedInVain(wish)) return this.refuseAtOnce(request)
-
-    const own = isAtWork ? trustAtWork(cause, request, carried) : cause.trust
-    const allowed = own === 'open' ? own : (others?.trust ?? own)
-    const isSoon = others?.isSoon ?? this.isSoon(wish)
-    const isDistrusted = this.#distrusted !== undefined
-    const trust = isAtWork
-      ? allowed
-      : trustLater(allowed, { isUnread: unread.length > 0, isDistrusted, isSoon })
-    const isUsual = unread.length === 0 && this.#habits.has(request)
-    const isAsked = trust === 'open' && !isUsual
-    const verdict = judgeSent(cause, request, { isTyped: carried.length > 0, isAsked })
-    const step = cause.told && { step: cause.told }
-    const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
-
-    if (trust === 'agreed') this.#refusals.settle(request, cause.step)
-    const isLikeRefused = () => trust !== 'agreed' && verdict !== HARMLESS && this.#refusals.hasLike(request)
-    const isUndecided = () => !isAtWork && this.#undecided.some(each => isTriedAgain(each, judged))
-    const isOpen = this.#refusals.has(request) || isLikeRefused() || isUndecided()
-    const isHabit = isUsual && !verdict.leaves
-    if (isHabit || isAgreedTo(request, press) || (!isOpen && allows(trust, verdict, cause))) {
-      if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()
-      if (isAtWork && trust === 'agreed') this.#entered.noteSent(request)
-      else if (isAtWork && trust === 'harmless') this.#entered.noteGiven(request)
-      return this.#letGo(request)
-    }
-    // What the user has read once isn't asked about again.
-    const isKnown = unread.length > 0 ? unread.every(({ isShown }) => isShown) : !isOpen && !isDistrusted
-    const isUnsure = verdict.reason === REASONS.unsure
-    return this.#waiting.add(id, {
-      ...judged,
-      isQuiet: isUnsure && !isAtWork && isKnown,
-      isForEntry: isUnsure && (!isAtWork || cause.isFilling === true) && unread.length > 0,
+    const ruling = this.#judge.judge(wish, {
+      doing: this.#doing,
+      pressedAt: this.#pressedAt,
+      isDistrusted: this.#distrusted !== undefined,
+      undecided: [...this.#waiting.all, ...(this.#held?.wanted ?? []), ...this.#givenUp.all],
+      others,
     })
+    if (ruling === 'refuse') return this.refuseAtOnce(wish.request)
+    return ruling === 'go' ? GO : this.#waiting.add(id, ruling)
   }
 
   /** The user has said no to it already. */
@@ -368,47 +328,10 @@ export class Door {
     return REFUSE
   }
 
-  /**
-   * A page that nobody has acted on sends what it likes, but tries in vain what the user refused, or has yet to decide about
-   * where that is known to be grave.
-   */
-  #decideFree(request: SentRequest): Decision {
-    const isGrave = (each: JudgedRequest) =>
-      each.verdict.reason !== REASONS.unsure && isSameRequest(each.request, request)
-    const isKeptBack = this.hasRefused(request) || this.#undecided.some(isGrave)
-    // What it needs to begin may be among that.
-    return isKeptBack && !this.#habits.isFree(request)
-      ? this.refuseAtOnce(request)
-      : this.#letGo(request, true)
-  }
-
-  /** Whether the page tries again what was refused, though nobody has pressed for it since. */
-  #isTriedInVain({ request, isByClock }: Wish): boolean {
-    this.#forgetAgreed(request)
-    const step = this.#presses.last?.step
-    return this.#refusals.holdsBack(request, { step, at: this.#pressedAt, isByClock })
-  }
-
-  /** The user may have agreed to a text on another card than the one that they refused. */
-  #forgetAgreed(request: SentRequest): void {
-    const carried = this.#entered.in(request)
-    if (carried.length > 0 && !carried.some(isUnsettled)) this.#refusals.forgetEntered(request)
-  }
-
-  /** What the user has yet to decide about, also if its page has given it up by now. */
-  get #undecided(): readonly JudgedRequest[] {
-    return [...this.#waiting.all, ...(this.#held?.wanted ?? []), ...this.#givenUp.all]
-  }
-
   /** The user has been asked about it. */
   #noteDecided(wanted: readonly JudgedRequest[]): void {
     this.#held = undefined
     for (const { step } of wanted) this.#givenUp.settle(step)
-  }
-
-  #letGo(request: SentRequest, isFree = false): Decision {
-    if (!request.isPlain) this.#habits.note(request, this.#doing === 'press', isFree)
-    return GO
   }
 
   #isSettled({ request }: JudgedRequest): boolean {
@@ -449,13 +372,6 @@ export class Door {
   #stepOf(requests: readonly JudgedRequest[]): string | undefined {
     return (this.#presses.ofStep(requests) ?? this.#presses.last)?.step
   }
-}
-
-/** Whether the user has agreed to it already, though the page gave up sending it before. */
-function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolean {
-  const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
-  if (press && isAgreed) press.hasSentAgreed = true
-  return isAgreed
 }
 
 /** Whether a script did what it was to do. */

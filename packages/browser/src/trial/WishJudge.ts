@@ -1,0 +1,143 @@
+import { HARMLESS, REASONS } from '../consequence/verdict.ts'
+import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
+import type { Habits } from './Habits.ts'
+import { isSameRequest } from './isSameRequest.ts'
+import { isTriedAgain } from './isTriedAgain.ts'
+import { allows, judgeSent } from './judgeSent.ts'
+import type { KnownPress, KnownPresses } from './KnownPresses.ts'
+import type { Refusals } from './Refusals.ts'
+import type { JudgedRequest, SentRequest } from './SentRequest.ts'
+import { trustAtWork, trustLater } from './trustIn.ts'
+import type { Caution, Wish } from './Wish.ts'
+
+interface Known {
+  readonly entered: EnteredHere
+  readonly habits: Habits
+  readonly presses: KnownPresses
+  readonly refusals: Refusals
+}
+
+/** How things stand when a page wants to send something. */
+interface Moment {
+  readonly doing: 'press' | 'open' | undefined
+  readonly pressedAt: number
+  /** The user refused what the page wanted to send. Until they agree to it, nothing counts as the page's own life. */
+  readonly isDistrusted: boolean
+  /** What the user has yet to decide about, also if its page has given it up by now. */
+  readonly undecided: readonly JudgedRequest[]
+  readonly others: Caution | undefined
+}
+
+/** Whether something may go out. What has to wait for the user is given as they are to be asked about it. */
+type Ruling = 'go' | 'refuse' | JudgedRequest
+
+/** Judges what a page wants to send: by what it is for, what the user has said, and what it is likely to cause. */
+export class WishJudge {
+  readonly #known: Known
+
+  constructor(known: Known) {
+    this.#known = known
+  }
+
+  /** Whether the user said no to the same, and hasn't agreed since to what was entered there. */
+  hasRefused(request: SentRequest): boolean {
+    this.#forgetAgreed(request)
+    return this.#known.refusals.has(request)
+  }
+
+  judge(wish: Wish, moment: Moment): Ruling {
+    const { entered, presses } = this.#known
+    const { request } = wish
+    const press = presses.for(wish)
+    const unread = entered.in(request).filter(isUnsettled)
+    // A page may save a text in the very moment of a press that has nothing to do with it.
+    const isOwnSaving = wish.isByClock && unread.length > 0 && press?.trust === 'harmless'
+    const isAtWork = moment.doing === 'press' && press !== undefined && !isOwnSaving
+    // What was entered belongs to the step that entered it, whatever was pressed since.
+    const cause = isAtWork ? press : (presses.ofStep(unread) ?? press)
+    if (!cause) return this.#judgeFree(request, moment)
+    if (moment.doing === 'open' && request.kind === 'document' && request.method === 'GET')
+      return this.#letGo(request, moment)
+    return this.#isTriedInVain(wish, moment)
+      ? 'refuse'
+      : this.#judgeFor(cause, isAtWork, wish, moment, isAgreedTo(request, press))
+  }
+
+  /**
+   * A page that nobody has acted on sends what it likes, but tries in vain what the user refused, or has yet to decide about
+   * where that is known to be grave.
+   */
+  #judgeFree(request: SentRequest, moment: Moment): Ruling {
+    const isGrave = (each: JudgedRequest) =>
+      each.verdict.reason !== REASONS.unsure && isSameRequest(each.request, request)
+    const isKeptBack = this.hasRefused(request) || moment.undecided.some(isGrave)
+    // What it needs to begin may be among that.
+    return isKeptBack && !this.#known.habits.isFree(request) ? 'refuse' : this.#letGo(request, moment, true)
+  }
+
+  /** Judges what is sent for a press, while that is at work or later. */
+  #judgeFor(cause: KnownPress, isAtWork: boolean, wish: Wish, moment: Moment, isAgreed: boolean): Ruling {
+    const { entered, habits, presses, refusals } = this.#known
+    const { request } = wish
+    const { isDistrusted, undecided, others } = moment
+    const carried = entered.in(request)
+    const unread = carried.filter(isUnsettled)
+
+    const own = isAtWork ? trustAtWork(cause, request, carried) : cause.trust
+    const allowed = own === 'open' ? own : (others?.trust ?? own)
+    const isSoon = others?.isSoon ?? presses.isSoon(wish)
+    const isUnread = unread.length > 0
+    const trust = isAtWork ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
+    const isUsual = !isUnread && habits.has(request)
+    const isAsked = trust === 'open' && !isUsual
+    const verdict = judgeSent(cause, request, { isTyped: carried.length > 0, isAsked })
+    const step = cause.told && { step: cause.told }
+    const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
+
+    if (trust === 'agreed') refusals.settle(request, cause.step)
+    const isLikeRefused = () => trust !== 'agreed' && verdict !== HARMLESS && refusals.hasLike(request)
+    const isUndecided = () => !isAtWork && undecided.some(each => isTriedAgain(each, judged))
+    const isOpen = refusals.has(request) || isLikeRefused() || isUndecided()
+    const isHabit = isUsual && !verdict.leaves
+    if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
+      if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()
+      if (isAtWork && trust === 'agreed') entered.noteSent(request)
+      else if (isAtWork && trust === 'harmless') entered.noteGiven(request)
+      return this.#letGo(request, moment)
+    }
+    // What the user has read once isn't asked about again.
+    const isKnown = isUnread ? unread.every(({ isShown }) => isShown) : !isOpen && !isDistrusted
+    const isUnsure = verdict.reason === REASONS.unsure
+    return {
+      ...judged,
+      isQuiet: isUnsure && !isAtWork && isKnown,
+      isForEntry: isUnsure && (!isAtWork || cause.isFilling === true) && isUnread,
+    }
+  }
+
+  /** Whether the page tries again what was refused, though nobody has pressed for it since. */
+  #isTriedInVain({ request, isByClock }: Wish, { pressedAt }: Moment): boolean {
+    const { presses, refusals } = this.#known
+    this.#forgetAgreed(request)
+    return refusals.holdsBack(request, { step: presses.last?.step, at: pressedAt, isByClock })
+  }
+
+  /** The user may have agreed to a text on another card than the one that they refused. */
+  #forgetAgreed(request: SentRequest): void {
+    const { entered, refusals } = this.#known
+    const carried = entered.in(request)
+    if (carried.length > 0 && !carried.some(isUnsettled)) refusals.forgetEntered(request)
+  }
+
+  #letGo(request: SentRequest, { doing }: Moment, isFree = false): Ruling {
+    if (!request.isPlain) this.#known.habits.note(request, doing === 'press', isFree)
+    return 'go'
+  }
+}
+
+/** Whether the user has agreed to it already, though the page gave up sending it before. */
+function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolean {
+  const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
+  if (press && isAgreed) press.hasSentAgreed = true
+  return isAgreed
+}
