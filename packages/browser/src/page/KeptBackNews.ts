@@ -42,8 +42,8 @@ function textOf({ kind, step }: News): string {
     case 'refusedRest':
       return `Of an earlier step${named}, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.`
     case 'gaveUp':
-      return `The user agreed to what the page wanted to send for an earlier step${named}, but it had given up by then, so that was not sent. Take a new snapshot, and repeat that step if it is still needed.`
+      return `The user agreed to what the page wanted to send for an earlier step${named}, but it had given up by then, so that was not sent, though the page may show it as done. Open it anew with browser_navigate, and repeat that step if it is still needed.`
     case 'gaveUpUnasked':
-      return `What the page wanted to send for an earlier step${named} had to wait for the user, and the page gave it up before they had decided. It was not sent: take a new snapshot, and repeat that step if it is still needed.`
+      return `What the page wanted to send for an earlier step${named} had to wait for the user, and the page gave it up before they had decided. It was not sent, though the page may show it as done: open it anew with browser_navigate, and repeat that step if it is still needed.`
   }
 }

@@ -7,12 +7,13 @@ import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { ToldStep } from '../session/Entries.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import type { ActingHands, ActingTool, BrowserMapping } from '../tools/browserTool.ts'
-import { changedPage, pageData } from '../tools/results.ts'
+import { pageData } from '../tools/results.ts'
 import { type Door, isDone } from '../trial/Door.ts'
 import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { HeldStep } from '../trial/HeldStep.ts'
 import type { Trust } from '../trial/Press.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
+import { isStillAbout } from './isStillAbout.ts'
 import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { KeptBackNews } from './KeptBackNews.ts'
 import type { PageServer } from './PageServer.ts'
@@ -224,15 +225,22 @@ export class Presses {
     if (requestsOf(held).length === 0) return this.#gaveUp('The connection was closed', held)
     const look = await this.#foreseer.lastLook(mapping, input, undefined, signal)
     if (look.refusal) return this.#gaveUp('The page has changed', held)
+    // What is entered is there already.
+    const now = tool.isFilling?.(input) ? undefined : await look.ask?.()
+    if (now && !isStillAbout(held.question, now)) return this.#gaveUp('The page has changed', held)
     return await tool.act(input, this.#hands({ ...step, look }, 'open', held))
   }
 
   #gaveUp(change: string, held?: HeldStep): ToolResult {
     const page = this.#session.page()
-    if (!held?.hasSent) return changedPage(page, change, 'nothing was sent')
-    const fact = `${change} since the page was last read, so only what the user had agreed to before was sent.`
-    const next = 'Take a new snapshot to see how things are. Do not repeat the step.'
-    return { ...failure(advised(fact, next), 'applied'), data: pageData(page) }
+    if (held?.hasSent) {
+      const fact = `${change} since the page was last read, so only what the user had agreed to before was sent.`
+      const next = 'Take a new snapshot to see how things are. Do not repeat the step.'
+      return { ...failure(advised(fact, next), 'applied'), data: pageData(page) }
+    }
+    const fact = `${change} since the page was last read, so nothing was sent, though the page may show it as done.`
+    const next = 'Open it anew with browser_navigate, then repeat the step if it still applies.'
+    return { ...failure(advised(fact, next)), data: pageData(page) }
   }
 }
 

@@ -34,6 +34,30 @@ test('does once what the user agreed to, though the page had given it up by then
   expect(site.received).toEqual(['/orchard tree=7'])
 })
 
+test('does nothing to the thing that its page chose next, once it gave up what the user agreed to', async () => {
+  const rows = ['Mailbox full', 'Bill of May', 'Choir'].map(
+    (name, at) => `<tr role="row" aria-selected="${at === 0}"><td>${name}</td><td>${at + 3} kB</td></tr>`,
+  )
+  const mails = `<table role="grid" aria-multiselectable="true">${rows.join('')}</table>
+    <button onclick="zap()">Zap</button><script>
+      const zap = () => {
+        const row = document.querySelector('[aria-selected=true]')
+        const signal = AbortSignal.timeout(1500)
+        fetch('/zap', { method: 'POST', body: row.innerText, signal }).catch(() => {})
+        row.nextSibling.setAttribute('aria-selected', 'true')
+        row.remove()
+      }
+    </script>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/mails': () => ['Mails', mails] })
+  await opens('/mails')
+  await reads()
+  const { reads: told, approve } = await (await step('click', { ref: ref('button "Zap"') })).again()
+  expect(told.join()).toContain('Mailbox full')
+  await pause(3_500)
+  expect(await approve()).toMatchObject({ ok: false, error: expect.stringContaining('nothing was sent') })
+  expect(site.received).toEqual([])
+})
+
 test('knows that a question has become vain once its page has left', async () => {
   const { provider, site, step, opens, reads, ref } = await browse({}, PAGES)
   await opens('/leaving')

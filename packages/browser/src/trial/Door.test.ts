@@ -154,15 +154,14 @@ test('asks about nothing that its page has given up, and says so once', async ()
   expect([door.takeGivenUp(), door.takeGivenUp()]).toEqual([[undefined], []])
 })
 
-test('lets nothing go out for a harmless press that is like what was refused just before', async () => {
+test('lets nothing go out with a harmless press that the page only tries again', async () => {
   const { door, sent, send, press } = await begin()
   const book = (n: number, isByClock?: true) =>
     send('/seats/7/book', { body: `{"n":${n}}`, ...(isByClock && { isByClock }) })
   await press('open', () => book(1))
   door.refuse()
-  await press('harmless', async () => expect(await book(2)).toBe('wait'), 'Help')
-  await press('harmless', async () => expect(await book(3, true)).toBe('refuse'), 'Next')
-  expect([await book(4), sent]).toEqual(['refuse', []])
+  await press('harmless', async () => expect(await book(2, true)).toBe('refuse'), 'Next')
+  expect([await book(3), sent]).toEqual(['refuse', []])
 })
 
 test('sends once what the user agrees to between two tries of its page', async () => {

@@ -95,9 +95,8 @@ export class WishJudge {
     const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
 
     if (trust === 'agreed') refusals.settle(request, cause.step)
-    const isLikeRefused = () => trust !== 'agreed' && verdict !== HARMLESS && refusals.hasLike(request)
-    const isUndecided = () => !isAtWork && undecided.some(each => isTriedAgain(each, judged))
-    const isOpen = refusals.has(request) || isLikeRefused() || isUndecided()
+    const isUndecided = () => refusals.hasLike(request) || undecided.some(each => isTriedAgain(each, judged))
+    const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
     const isHabit = isUsual && !verdict.leaves
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
       if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()

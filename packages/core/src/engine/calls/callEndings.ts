@@ -152,7 +152,7 @@ export function closedByRestart(summary: string): Lapse {
 export function givenUpByPage(summary: string): Lapse {
   return {
     error: 'The page gave this up before you had decided. Nothing was done.',
-    told: `Before the user had decided about "${summary}", the page gave it up, so it never happened, and this step was not run either. Take a new snapshot, and take the step once more if it is still needed: the user is then asked anew.`,
+    told: `Before the user had decided about "${summary}", the page gave it up, so it never happened, though it may show that as done, and this step was not run either. Open the page anew, and take the step once more if it is still needed: the user is then asked anew.`,
   }
 }
 
