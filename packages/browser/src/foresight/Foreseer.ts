@@ -228,9 +228,14 @@ export class Foreseer {
     const isPurchase = now.class === 'purchase'
     const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
     const asked = { pressed, isPurchase, isKey: usesFocus, onto, opening, lastPressed }
-    const [entries, taken, marked, putOff] = [chain.entries(), chain.taken(), chain.marked(), chain.putOff()]
-    const tell = () =>
-      isOnlyEntered ? [] : describeStep({ ...asked, entries, taken, marked, putOff }, reading)
+    const led = {
+      entries: chain.entries(),
+      taken: chain.taken(),
+      marked: chain.marked(),
+      putOff: chain.putOff(),
+      unseen: chain.unseen(),
+    }
+    const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, ...led }, reading))
     return { view, reading, pressed, action: now, isConsequential, tell }
   }
 

@@ -65,6 +65,8 @@ export interface AskedStep {
   readonly entries?: readonly KnownEntry[]
   /** Presses like "Delete" that the page has done nothing for yet. */
   readonly putOff?: readonly Press[]
+  /** What was pressed on the way to it, and doesn't show what it changed. */
+  readonly unseen?: readonly SnapshotElement[]
   /** The rows that were taken out of forms on the way to it. */
   readonly taken?: readonly TakenRow[]
   /** The rows that may be selected, though nothing but their looks tells it. */
@@ -389,7 +391,7 @@ function givenIn(scene: Scene): Details {
 
 /** What a page may do only now that it is saved, each with its thing. */
 function putOffIn({ asked, part }: Scene): Details {
-  const { putOff = [], opening, opensMenu, pressed } = asked
+  const { putOff = [], unseen = [], opening, opensMenu, pressed } = asked
   if (opensMenu) return []
   const leading = new Set<SnapshotElement | undefined>([pressed])
   for (let each = opening; each; each = each.press.opening) leading.add(each.press.element)
@@ -399,7 +401,12 @@ function putOffIn({ asked, part }: Scene): Details {
     const [thing] = describeStep(step, reading).filter(({ label }) => !['Page', 'Hint', SAYS].includes(label))
     return [labelOf(element), ...(thing?.value.split('\n').slice(0, 1) ?? [])].join(': ')
   })
-  const told = detail('Pressed before', lines.join('\n'))
+  const isTold = (element: SnapshotElement) => putOff.some(press => press.element?.ref === element.ref)
+  const drawn = unseen.filter(each => each !== pressed && !isTold(each)).map(labelOf)
+  const told = detail(
+    'Pressed before',
+    [...lines, ...(drawn.length > 0 ? [drawn.join(', ')] : [])].join('\n'),
+  )
   return part.kind === 'form' || part.kind === 'section' ? told : aside(told)
 }
 

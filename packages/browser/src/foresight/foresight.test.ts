@@ -1606,3 +1606,20 @@ it('names the page that a dialog was opened on, and what was chosen in a list th
     'Customer: Ann Lee ann@home.example',
   ])
 })
+
+it('tells which boxes were pressed that the page draws without saying whether they are ticked', () => {
+  const page = readingOf(`- main [ref=e2]:
+  - heading "Shipping" [level=1] [ref=e3]
+  - textbox "Code" [ref=e4]: shipping
+  - generic [ref=e5] [cursor=pointer]: ReadOrder
+  - generic [ref=e6] [cursor=pointer]: UpdateOrder
+  - generic [ref=e7] [cursor=pointer]: UpdatePrice
+  - button "Save" [ref=e1]`)
+  const chain = new PressChain()
+  for (const ref of ['e5', 'e6', 'e7', 'e5']) chain.press(page.elements.get(ref), page)
+  const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, unseen: chain.unseen() }
+  expect(describeStep(asked, page)).toContainEqual({
+    label: 'Pressed before',
+    value: 'UpdateOrder, UpdatePrice',
+  })
+})

@@ -122,6 +122,18 @@ export class PressChain {
     return since.every(each => each.element?.ref === element.ref) ? press?.agreed : undefined
   }
 
+  /** What was pressed and shows no change: many a page draws its boxes so that nobody can tell whether they are ticked. */
+  unseen(): readonly SnapshotElement[] {
+    const silent = this.#unsent.flatMap(({ element, reading }, index) => {
+      const after = this.#unsent[index + 1]?.reading ?? this.#seen
+      const isDrawn = element?.role === 'generic' && isAction(element) && nameOf(element) !== ''
+      return isDrawn && after && showsSame(reading, after) ? element : []
+    })
+    // The second press takes back the first.
+    const isOdd = ({ ref }: SnapshotElement) => silent.filter(each => each.ref === ref).length % 2 === 1
+    return [...new Map(silent.filter(isOdd).map(each => [each.ref, each])).values()]
+  }
+
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
     // A field that the page drew anew still holds what was entered there before.
     const isAnew = (known: Entry) =>
@@ -286,6 +298,14 @@ export class PressChain {
       isWholePage || isWritten || isInMenu(element) ? [] : this.#presses.slice(first).filter(isAlike)
     return { press: last, part, isWholePage, pressedAlike: alike.flatMap(each => each.element ?? []) }
   }
+}
+
+/** Whether nothing came or went between two looks at a page. */
+function showsSame(before: PageReading, now: PageReading): boolean {
+  return (
+    before.elements.size === now.elements.size &&
+    [...before.elements.keys()].every(ref => now.elements.has(ref))
+  )
 }
 
 /** From now on, only what is changed later counts. */
