@@ -89,6 +89,17 @@ test('replaces what a field holds whose page puts the cursor behind it', async (
   expect(await reads()).toMatch(/textbox "Name".*: Loan\n/)
 })
 
+test('replaces what stands in the field to which its page hands the cursor on', async () => {
+  const fields =
+    '<input aria-label="To" onfocus="this.nextElementSibling.focus()"><input aria-label="New recipient">'
+  const { step, opens, reads, ref } = await browse({}, { '/mail': () => ['Mail', fields] })
+  await opens('/mail')
+  await reads()
+  await step('type', { ref: ref('textbox "To"'), text: 'Ben' })
+  await step('type', { ref: ref('textbox "To"'), text: 'Clara' })
+  expect(await reads()).toMatch(/textbox "To" \[ref=\w+\]\n.*textbox "New recipient".*: Clara\n/)
+})
+
 test('finishes a formatted draft, and fills in what the page draws itself', async () => {
   const { site, ask, step, opens, reads, ref } = await browse()
   await opens('/draft')

@@ -234,6 +234,7 @@ export class Foreseer {
       marked: chain.marked(),
       putOff: chain.putOff(),
       unseen: chain.unseen(),
+      uploaded: chain.uploaded(),
     }
     const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, ...led }, reading))
     return { view, reading, pressed, action: now, isConsequential, tell }

@@ -71,6 +71,8 @@ export interface AskedStep {
   readonly taken?: readonly TakenRow[]
   /** The rows that may be selected, though nothing but their looks tells it. */
   readonly marked?: readonly MarkedRow[]
+  /** The files that the page was given on the way to it. */
+  readonly uploaded?: readonly string[]
 }
 
 type Details = readonly ApprovalDetail[]
@@ -386,7 +388,15 @@ function givenIn(scene: Scene): Details {
     ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
     ...(showsChoice ? detail('Chosen', chosenIn(choices, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
+    ...detail('Uploaded', uploadedFor(scene).join(', ')),
   ]
+}
+
+/** Many a page takes a file at once, and only lists it until the rest is sent. It may be taken out there again. */
+function uploadedFor({ asked: { uploaded = [], opensMenu }, part, reading }: Scene): readonly string[] {
+  if (uploaded.length === 0 || opensMenu || part.kind === 'row') return []
+  const shown = [...reading.elements.values()].flatMap(each => [labelOf(each), each.text]).join('\n')
+  return uploaded.filter(file => !reading.files.includes(file) && shown.includes(file))
 }
 
 /** What a page may do only now that it is saved, each with its thing. */

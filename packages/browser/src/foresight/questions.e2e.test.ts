@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { browse } from '../testing/browse.ts'
 import type { Pages } from '../testing/index.ts'
@@ -62,6 +64,13 @@ const PAGES: Pages = {
     `<div contenteditable aria-label="Text" onfocus="if (textContent === 'Type here') textContent = ''">Type here</div>
      <pre contenteditable style="height: 2em"><span></span></pre><button>Send</button>
      <div onfocusout="if (!event.relatedTarget) this.remove()"><input aria-label="Copies" value="1"><button>Print</button></div>`,
+  ],
+  // It takes a file at once, and lists it until the rest is sent.
+  '/mail': () => [
+    'New mail',
+    `<p><label><input type="checkbox">Return receipt</label>
+     <label>Attach <input type="file" onchange="fetch('/file', { method: 'POST', body: new FormData() }).then(() => { attached.textContent = files[0].name; value = '' })"></label><span id="attached"></span></p>
+     <p><label>Subject <input></label><button>Send</button></p>`,
   ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
@@ -179,4 +188,20 @@ test('calls buttons what they show, presses links without an address, and knows 
   await reads()
   await (await ask('click', { ref: ref('button "Leave the club"') })).approve()
   expect(await reads()).toContain('button "Confirm"')
+})
+
+test('tells what goes with a mail after a file was attached', async () => {
+  const { folder, ask, step, opens, reads, ref } = await browse({}, PAGES)
+  const file = join(folder, 'plan.txt')
+  writeFileSync(file, 'Friday: Ben drives.')
+  await opens('/mail')
+  await reads()
+  await step('type', { ref: ref('textbox "Subject"'), text: 'Hut weekend' })
+  await step('click', { ref: ref('checkbox "Return receipt"') })
+  await step('click', { ref: ref('button "Attach"') })
+  await step('file_upload', { paths: [file] })
+  expect(await reads()).toContain('plan.txt')
+  expect((await ask('click', { ref: ref('button "Send"') })).reads).toEqual(
+    expect.arrayContaining(['Subject: Hut weekend', 'Ticked: Return receipt', 'Uploaded: plan.txt']),
+  )
 })

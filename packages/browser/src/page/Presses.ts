@@ -89,7 +89,10 @@ export class Presses {
     if (own.ok && isAgreed) this.#page.news.withdraw(told)
     // What a page says of a choice is rarely what it calls it.
     if (own.ok && held) chain.entered.noteSent(({ isChoice, step }) => isChoice === true && step === told)
-    if (own.ok && consequential && !reversible)
+    const files = tool.uploads?.(input) ?? []
+    // What else was entered goes out only with a later press.
+    if (own.ok && files.length > 0) chain.upload(files)
+    else if (own.ok && consequential && !reversible)
       chain.sent(isToldBy(ctx.approved?.details), isBoxToldBy(ctx.approved?.details))
     const { readAt = 0 } = this.#session.reading() ?? {}
     if (readAt <= this.#door.pressedAt) await readAgain(this.#page, ctx.signal)

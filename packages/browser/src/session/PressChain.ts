@@ -65,6 +65,7 @@ export class PressChain {
   #presses: readonly Press[] = []
   #taken: readonly TakenRow[] = []
   #marked: readonly MarkedRow[] = []
+  #uploaded: readonly string[] = []
   /** Those that nothing was sent for yet. */
   #unsent: readonly Press[] = []
   #seen: PageReading | undefined
@@ -100,6 +101,15 @@ export class PressChain {
   /** The rows that presses took out of a form which hasn't gone out yet. */
   taken(): readonly TakenRow[] {
     return this.#taken
+  }
+
+  /** The files that the page was given, and that nothing was sent with since. */
+  uploaded(): readonly string[] {
+    return this.#uploaded
+  }
+
+  upload(files: readonly string[]): void {
+    this.#uploaded = [...new Set([...this.#uploaded, ...files])]
   }
 
   /** Presses like "Delete" for which the page sent nothing: it may do that once it is saved. */
@@ -211,6 +221,7 @@ export class PressChain {
   ): void {
     this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
     this.#unsent = []
+    this.#uploaded = []
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
     // What is done to the selected rows ends the choice.
     if (!this.#marked.some(({ box }) => box === this.last()?.element?.ref)) this.#marked = []
@@ -241,6 +252,7 @@ export class PressChain {
     // What lies over the page may hide the rest.
     if (isOther || showsOther || !hasDialog(reading)) this.#marked = this.#marked.filter(isThere)
     if (isOther || showsOther) this.#unsent = []
+    if (isOther || showsOther) this.#uploaded = []
     const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
     if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
     // Many a page gives itself an address once it has saved what still stands there.
@@ -263,6 +275,7 @@ export class PressChain {
     this.#unsent = []
     this.#taken = []
     this.#marked = []
+    this.#uploaded = []
     this.entered.leave()
     this.#seen = undefined
   }

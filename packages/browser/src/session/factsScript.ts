@@ -285,13 +285,13 @@ function survey(
   readOne: typeof read,
 ) {
   const of = (selector: string) => elements.filter(element => element.matches(selector))
+  // A command of a bar that looks active can be pressed.
+  const notChosen = 'nav, header, footer, [role=navigation], [role=toolbar], [role=menuitem]'
   const line = (element: PageElement) => element.innerText.replace(/\s+/g, ' ').trim().slice(0, 200)
   const looks = (kind: string, names: RegExp) =>
     of(kind).filter(
       element =>
-        names.test(element.className) &&
-        element.getClientRects().length > 0 &&
-        !element.closest('nav, header, footer, [role=navigation], [role=toolbar]'),
+        names.test(element.className) && element.getClientRects().length > 0 && !element.closest(notChosen),
     )
   const rows = (names: RegExp) => looks(selectors.rows, names).filter(row => row.childElementCount !== 1)
   const isSelected = /(^|[\s_-])(selected|marked|checked)($|[\s_-])|[a-z](Selected|Marked|Checked)($|[\s_-])/

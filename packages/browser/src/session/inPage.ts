@@ -119,6 +119,8 @@ export interface PageElement {
   focus(how?: { readonly preventScroll: boolean }): void
   blur(): void
   click(): void
+  select(): void
+  addEventListener(event: string, hear: () => void, how?: { readonly once: boolean }): void
   dispatchEvent(event: unknown): boolean
 }
 

@@ -62,6 +62,7 @@ export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSett
       return staged.ok ? { ok: true, input: { ...input, paths: staged.copies } } : staged
     },
     toServerArgs: chosenFiles,
+    uploads: input => uploadPaths(input).map(path => basename(path)),
     act: (input, { answer }) => answer('browser_file_upload', chosenFiles(input)),
   }
 }

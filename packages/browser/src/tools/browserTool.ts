@@ -85,6 +85,8 @@ export interface ActingTool extends AnyTool {
   act(input: ToolInput, hands: ActingHands): Promise<ToolResult>
   /** What it puts into fields that hold no secret. */
   enters?(input: ToolInput, view: PageView): readonly Entry[]
+  /** The names of the files that it gives to the page. */
+  uploads?(input: ToolInput): readonly string[]
   /** Whether the step only fills in fields, and leaves them. */
   isFilling?(input: ToolInput): boolean
   /** Whether the step goes to whatever has the focus. */

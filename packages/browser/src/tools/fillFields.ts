@@ -83,17 +83,29 @@ export async function notesOn(
   if (fields.length === 0) return []
   const view = await look()
   const dropped = fields.filter(
-    ({ ref, value }) => value.trim() && isDropped(before.element(ref), view.element(ref)),
+    field =>
+      field.value.trim() &&
+      !movedTo(field, view) &&
+      isDropped(before.element(field.ref), view.element(field.ref)),
   )
   for (const { ref, value } of dropped) await act(writingScript(ref, value, view, { timeout }))
   const notes = fields.flatMap(field => {
     const now = view.element(field.ref)
     if (!now) return []
+    const other = movedTo(field, view)
+    if (other) return [`The page put the entry for ${nameOf(now, field.ref)} into ${other.ref}: go on there.`]
     return dropped.includes(field)
       ? [`${nameOf(now, field.ref)} forgets its entry when it is left. ${CHOOSE_FROM_LIST}`]
       : noteOn(now, field.value)
   })
   return notes.length > 0 ? [{ type: 'text', text: notes.join('\n') }] : []
+}
+
+/** Some pages write in another field than the one that is called so, such as one of a list of recipients. */
+function movedTo({ ref, value }: Entered, view: PageView): SnapshotElement | undefined {
+  const focused = view.focused()
+  const isHere = focused?.ref === ref || view.element(ref)?.text === value
+  return !isHere && focused?.text === value ? focused : undefined
 }
 
 const CHOOSE_FROM_LIST =

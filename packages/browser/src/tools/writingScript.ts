@@ -17,7 +17,7 @@ export function writingScript(ref: string, text: string, view: PageView, limit: 
   const isEnded = !text || lastBreaks(text) !== '' || field?.flags.includes('code')
   const whole = isEnded ? text : text + lastBreaks(field?.text ?? '')
   const given = JSON.stringify({ target, text: whole, ...limit })
-  const filling = `page => (${fill})(page, ${given})`
+  const filling = `page => (${fill})(page, ${given}, ${selectInstead})`
   // It would lose its links and letters if it were written anew.
   const writing = field?.flags.includes('editable') ? rewriting(target, field.text, text, filling) : filling
   return `page => (${write})(page, ${given}, ${JSON.stringify(CODE)}, ${writing}, ${paste})`
@@ -41,16 +41,33 @@ interface Filling extends Writing {
   readonly text: string
 }
 
-async function fill(page: ServerPage, { target, text, timeout, isAgain }: Filling): Promise<void> {
+async function fill(
+  page: ServerPage,
+  { target, text, timeout, isAgain }: Filling,
+  selectOther: typeof selectInstead,
+): Promise<void> {
   const field = page.locator(target)
   // What a page saves by itself, it would save once more.
   const held = await field.evaluate(({ value }) => value, undefined, { timeout })
   if (held === text && !isAgain) return
   // Some pages put the cursor behind the text once the field has the focus, and what was selected before stays there.
   await field.focus({ timeout })
-  await field.fill(text, { timeout })
+  if (!(await field.evaluate(selectOther, undefined, { timeout }))) await field.fill(text, { timeout })
+  else await (text ? page.keyboard.insertText(text) : page.keyboard.press('Delete'))
   // Some pages see only by a key that something was entered.
   await page.keyboard.press('Shift')
+}
+
+/** Many a list of recipients hands the cursor on to a field of its own, which then holds what is to be replaced. */
+function selectInstead(field: PageElement): boolean {
+  let hasCome = false
+  // A field that can't get the cursor leaves it where it is.
+  field.addEventListener('focus', () => (hasCome = true), { once: true })
+  field.focus()
+  const other = document.activeElement
+  if (!hasCome || !other || other === field || !other.matches('input, textarea')) return false
+  other.select()
+  return true
 }
 
 /** What the script fails with when an editor of code didn't give up all that it held. */

@@ -28,8 +28,9 @@ function allTargets({ class: kind, targets }: Action, input: Json): readonly Tar
   const onlyLooks = targets.length > 0 && (kind === 'observe' || kind === 'navigate')
   if (saysAll || onlyLooks) return whole.flat()
 
-  const unnamed = Object.entries(input).filter(
-    ([, value]) => !targets.some(target => isNamedBy(target, value)),
+  const isNamed = (value: unknown) => targets.some(target => isNamedBy(target, value))
+  const unnamed = Object.entries(input).filter(([, value]) =>
+    Array.isArray(value) ? !value.every(isNamed) : !isNamed(value),
   )
   if (unnamed.length === 0) return targets
   return [...targets, { kind: 'text', value: readableInput(Object.fromEntries(unnamed)) }]
