@@ -35,8 +35,9 @@ export function isOnSite(pressed: SnapshotElement, reading: PageReading, isWritt
   )
 }
 
+/** Two words, and not what a program calls its parts: "web.0". */
 function isPhrase(text: string): boolean {
-  return text.includes(' ') || WITHOUT_BLANKS.test(text)
+  return /\p{L}\S* \S*\p{L}/u.test(text) || WITHOUT_BLANKS.test(text)
 }
 
 const FRAME_ROLES: ReadonlySet<string> = new Set(['banner', 'navigation', 'contentinfo', 'complementary'])
