@@ -8,7 +8,7 @@ import {
   type ToolResult,
 } from '@velmora/core/tools'
 import type { ApprovalDetail } from '@velmora/core/types'
-import { textIn } from '@velmora/ground'
+import { pause, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
@@ -20,7 +20,7 @@ import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
-import { changedPage, NOTHING_ASKED } from '../tools/results.ts'
+import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
 import { deedOf, isSeen } from './openedFrom.ts'
@@ -101,9 +101,14 @@ export class Foreseer {
       return { possible: true, details: [...(last ? deedOf(last) : []), ...asks, ...details] }
     }
     if (isAnswer) return { possible: false, result: failure(NOTHING_ASKED) }
-    const outlook = await this.#outlook(mapping, input, signal)
+    const look = () => this.#outlook(mapping, input, signal)
+    const first = await look()
+    // Some buttons are greyed out only for a moment.
+    const outlook = isGreyedOut(first) ? await pause(GREYED_OUT_MS).then(look) : first
     if (!outlook) return { possible: true }
     if ('refusal' in outlook) return { possible: false, result: outlook.refusal }
+    // Nobody needs to decide about a press that does nothing.
+    if (isGreyedOut(outlook)) return { possible: false, result: failure(GREYED_OUT) }
     return named(await this.#ask(outlook, signal), outlook.action.class)
   }
 
@@ -243,6 +248,12 @@ export class Foreseer {
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
+}
+
+const GREYED_OUT_MS = 700
+
+function isGreyedOut(outlook: Outlook | { readonly refusal: ToolResult } | undefined): boolean {
+  return outlook !== undefined && 'pressed' in outlook && outlook.pressed?.flags.includes('disabled') === true
 }
 
 /** What a page wants to do for a step. Where its request doesn't tell, "Delete" does. */

@@ -129,6 +129,11 @@ export const ASKS_FIRST = advised(
   'Answer it with browser_handle_dialog or browser_file_upload first.',
 )
 
+export const GREYED_OUT = advised(
+  'The element is greyed out, so nothing was pressed.',
+  'See what the page still waits for, such as a field that is empty.',
+)
+
 export const NOTHING_ASKED = 'There is no dialog or file chooser open for this tool to answer.'
 
 /** What the server's failures mean for the model, in this order. */
@@ -146,14 +151,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
         'Many a button shows only while the mouse is over its row: use browser_hover on a text there, then repeat the step.',
       ),
   ],
-  [
-    /element is not enabled(?![\s\S]*performing \w+ action)/,
-    () =>
-      advised(
-        'The element is greyed out, so nothing was pressed.',
-        'See what the page still waits for, such as a field that is empty.',
-      ),
-  ],
+  [/element is not enabled(?![\s\S]*performing \w+ action)/, () => GREYED_OUT],
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [
     /Ref ((?:f\d+)?e\d+) not found|"aria-ref=(\w+)" does not match any elements/,
