@@ -169,6 +169,11 @@ export function isCommand(word: string): boolean {
   return deedsOf(word).some(({ asLink }) => asLink.startsWith('does') && asLink !== 'does little')
 }
 
+/** Whether a command also names a folder, where it isn't told what to work on. */
+export function namesAlone(word: string): boolean {
+  return does(word, 'does to one')
+}
+
 function does(word: string, asLink: Deed['asLink']): boolean {
   return deedsOf(word).some(deed => deed.asLink === asLink)
 }

@@ -58,6 +58,7 @@ const OPENING: readonly Link[] = [
   ['Trash', '/mail/trash'],
   ['New order', '/index.php?action=new_order'],
   ['Unread', '/?_task=mail&_mbox=INBOX&_search=1'],
+  ['Trash', '/?_task=mail&_mbox=Trash'],
   ['Red shoes', '/dp/B0CXYZ4711?pf_rd_r=K3B3DEMVV0WH6ZP5KZ0DAB12CD'],
   ['Robin', '/photo.php?_crumb=2&photo_id=1'],
   ['Tracks', '/track.php?_action=tracks'],

@@ -1,6 +1,6 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
-import { isCommand, knownActionPlaces, meaningOf, unknownActionIn } from './addressMeaning.ts'
+import { isCommand, knownActionPlaces, meaningOf, namesAlone, unknownActionIn } from './addressMeaning.ts'
 import { announcedIn } from './classifyButton.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import {
@@ -9,9 +9,11 @@ import {
   areBuiltAlike,
   besideActions,
   bringsToken,
+  holdsAction,
   isAboutThing,
   isSame,
   type LinkAddress,
+  type Parameter,
   tellsBy,
 } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
@@ -160,13 +162,19 @@ function isUnknown(
   if (!isAbout(told)) {
     // Without a thing to do it with, "action=users" is a page of its program, unless each row of a list offers the same.
     const isInRows = isRepeated && alike.every(other => areBuiltAlike(other.address, address))
-    return isInRows || names.some(name => isCommand(name.split(' ')[0] ?? ''))
+    return isInRows || names.some(name => isCommand(name.split(' ')[0] ?? '') && !isFolder(name, address))
   }
   if (alike.some(other => !isAbout(other))) return false
   // What is done with several things under one name is a command. Under several names, these are titles.
   return (
     isRepeated || alike.every(({ labels, whole }) => labels.length === 0 || areAboutSame(told.whole, whole))
   )
+}
+
+/** Whether a link is called as the place that it leads to, such as the mails in "?box=Trash". */
+function isFolder(name: string, { parameters }: LinkAddress): boolean {
+  const isValue = ([, value = '']: Parameter) => normalizeLabel(value) === name
+  return namesAlone(name) && parameters.some(each => !holdsAction(each) && isValue(each))
 }
 
 /** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command, and icons name none. */
