@@ -78,7 +78,10 @@ export function classifyButton(
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
   const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
-  const announced = [...announcedBy(names), ...(asked ?? [])]
+  const own = announcedBy(names)
+  // "Remove" buys nothing, though its question calls a download a transfer.
+  const isRemoval = own.length > 0 && own.every(({ cls }) => cls === 'delete')
+  const announced = [...own, ...(asked ?? []).filter(({ cls }) => !isRemoval || cls !== 'purchase')]
   // They may only lead to where the user is asked.
   const opensMore = element.flags.includes('opens') && !announced.some(({ cls }) => cls === 'delete')
   const leadsOn =

@@ -133,6 +133,7 @@ describe('pressing', () => {
   })
 
   it.each([
+    ['Once removed, the transfer ends. Remove it?', 'Remove', 'delete'],
     ['Do you really want to delete 3 files?', 'OK', 'delete'],
     ['Transfer 500 € to Bob?', 'Yes', 'purchase'],
     ['3 Dateien löschen?', 'Ja', 'delete'],

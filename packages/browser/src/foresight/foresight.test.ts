@@ -1623,3 +1623,17 @@ it('tells which boxes were pressed that the page draws without saying whether th
     value: 'UpdateOrder, UpdatePrice',
   })
 })
+
+it('names the selected row where lists above it only choose what shows', () => {
+  const list = `- generic:
+  - generic:
+    - button "Pause selected" [ref=e1]
+  - generic:
+    - text: Show
+    - combobox "Show":
+      - option "All" [selected]
+  - list:
+    - listitem [looks-selected]: Dance evening
+    - listitem: Village film`
+  expect(read(list)).toEqual(['Selected: Dance evening'])
+})

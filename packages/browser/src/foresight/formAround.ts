@@ -7,7 +7,7 @@ import {
   questionAround,
   speakingPart,
 } from '../session/surroundings.ts'
-import { isInSelectedRow } from './selectedRows.ts'
+import { isInSelectedRow, looksSelected } from './selectedRows.ts'
 
 /**
  * The part of the page with all that the pressed button's form sends. Lists are often one large form, and pages do
@@ -34,7 +34,7 @@ export function formAround(
     // Beside a list of which some rows are selected, one only chooses how much of it shows.
     const isView =
       filled.every(({ role, parent }) => role === 'combobox' && parent !== pressed.parent) &&
-      inside.some(isInSelectedRow)
+      inside.some(part => isInSelectedRow(part) || looksSelected(part))
     if (filled.length > 0) return isView ? undefined : withBoxesBeside(each)
     // A question beside what was entered is about that.
     if ((each === asking && rowAround(pressed)) || isDialog(each)) return undefined
