@@ -1625,15 +1625,17 @@ it('tells which boxes were pressed that the page draws without saying whether th
 })
 
 it('names the selected row where lists above it only choose what shows', () => {
-  const list = `- generic:
+  const list = (state = '') => `- generic:
   - generic:
     - button "Pause selected" [ref=e1]
   - generic:
     - text: Show
     - combobox "Show":
       - option "All" [selected]
+    - searchbox "Filter"
   - list:
-    - listitem [looks-selected]: Dance evening
+    - listitem${state}: Dance evening
     - listitem: Village film`
-  expect(read(list)).toEqual(['Selected: Dance evening'])
+  expect(read(list(' [looks-selected]'))).toEqual(['Selected: Dance evening'])
+  expect(read(list())).toEqual(['The page says: Dance evening\nVillage film'])
 })

@@ -1,3 +1,4 @@
+import { isSearchField } from '../consequence/fields.ts'
 import { isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isRow, rowAround } from '../session/rows.ts'
 import {
@@ -31,15 +32,20 @@ export function formAround(
   for (const each of elementsAround(pressed)) {
     const inside = [...elementsIn(each)]
     const filled = inside.filter(isFilled)
-    // Beside a list of which some rows are selected, one only chooses how much of it shows.
+    // Beside a list of which some rows are selected, or a field to search it, one only chooses how much of it shows.
+    const isSearched = ({ parent }: SnapshotElement) => parent?.content.some(isSearchPart) === true
     const isView =
       filled.every(({ role, parent }) => role === 'combobox' && parent !== pressed.parent) &&
-      inside.some(part => isInSelectedRow(part) || looksSelected(part))
+      (filled.every(isSearched) || inside.some(part => isInSelectedRow(part) || looksSelected(part)))
     if (filled.length > 0) return isView ? undefined : withBoxesBeside(each)
     // A question beside what was entered is about that.
     if ((each === asking && rowAround(pressed)) || isDialog(each)) return undefined
   }
   return undefined
+}
+
+function isSearchPart(part: string | SnapshotElement): boolean {
+  return typeof part !== 'string' && isSearchField(part)
 }
 
 /** What can be ticked beside a form, and has no other button, goes with it: "Only for us". */
