@@ -97,7 +97,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isTitled = ({ value }: ApprovalDetail) => value.replaceAll(BETWEEN, ' ').includes(title)
   const page = [...words, ...led].some(isTitled) ? [] : detail('Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
-  const before = notIn(told, led).filter(({ label }) => label !== SAYS || words.length === 0)
+  // A dialog that says what it is about leaves no doubt.
+  const isSaid = ({ label }: ApprovalDetail) =>
+    (label === SAYS && words.length > 0) || (label === ALSO_SELECTED && namesThing(part))
+  const before = notIn(told, led).filter(each => !isSaid(each))
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
@@ -289,6 +292,7 @@ function thingIn(scene: Scene): Details {
     // A row's own button is about that row, whatever is selected.
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
+    ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', placeOf(asked)),
     ...detail(NEXT_TO, part.beside === title ? '' : atGlance(part.beside ?? '')),
     ...detail('Open now', openNow(scene)),

@@ -1639,3 +1639,23 @@ it('names the selected row where lists above it only choose what shows', () => {
   expect(read(list(' [looks-selected]'))).toEqual(['Selected: Dance evening'])
   expect(read(list())).toEqual(['The page says: Dance evening\nVillage film'])
 })
+
+it('tells which ones a form changes that are listed above it', () => {
+  const form = `- main:
+  - heading "Edit the selected tickets" [level=2]
+  - list:
+    - listitem:
+      - link "Bug 5"
+      - text: ": Pay the water (184,50 €)"
+    - listitem:
+      - link "Bug 7"
+      - text: ": Ask for the permit"
+  - generic:
+    - textbox "Due": 31 January
+    - button "Apply" [ref=e1]`
+  expect(read(form)).toEqual([
+    'Page: Edit the selected tickets',
+    'The page says: Bug 5 : Pay the water (184,50 €)\nBug 7 : Ask for the permit',
+    'Due: 31 January',
+  ])
+})

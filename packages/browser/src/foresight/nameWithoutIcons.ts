@@ -11,10 +11,12 @@ export function isCutName({ role, name }: SnapshotElement): boolean {
   return role === 'dialog' && / \.{3}$/.test(name)
 }
 
-/** What an element is called without the icons that stand in it: "Choir access_time 18:00". */
+/** What an element is called without the icons and buttons in it: "Choir access_time 18:00", "Calendars New Calendar...". */
 export function nameWithoutIcons(element: SnapshotElement): string {
-  const icons = [...elementsIn(element)].filter(({ role, name }) => role === 'img' && ICON.test(name))
-  const words = icons.reduce(
+  const isOther = ({ role, name }: SnapshotElement) =>
+    (role === 'img' && ICON.test(name)) || (element.role === 'heading' && role === 'button' && name !== '')
+  const others = [...elementsIn(element)].filter(isOther)
+  const words = others.reduce(
     (rest, { name }) => ` ${rest} `.replace(` ${name} `, ' ').trim(),
     labelOf(element),
   )

@@ -1,6 +1,6 @@
 import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { holderOf, menuIn, repeatedRow, rowAround, rowText } from '../session/rows.ts'
 import {
   elementsAround,
@@ -28,6 +28,8 @@ export interface OwnPart {
   readonly lines: readonly string[]
   /** Of much, what stands right beside the button, such as one event of a week. */
   readonly beside?: string
+  /** What stands in a list between the heading and a form: "Bug 5" and "Bug 7", which it changes. */
+  readonly above?: readonly string[]
   /** What it is a part of in its list, if it is a row. */
   readonly row?: SnapshotElement
   /** The part of the row that it works on, such as one event of a calendar's week. */
@@ -95,7 +97,10 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   }
   const filled = formAround(pressed, isFilled)
   // Selected rows are told by themselves.
-  if (filled) return partOf('form', filled, each => isOut(each) || isSelectedRow(each))
+  if (filled) {
+    const part = partOf('form', filled, each => isOut(each) || isSelectedRow(each))
+    return { ...part, above: listAbove(filled) }
+  }
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const isInList = rowsOfSelection()
@@ -108,11 +113,36 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   // One without a name is known only by what stands beside it.
   const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN
   if (isSeen || isTool(pressed)) return section
+  // What else can be pressed there says nothing of the thing: "Edit", "Copy".
+  const actions = new Set(section.elements.filter(isAction).map(labelOf))
+  const isTelling = (lines: readonly string[]) =>
+    lines.some(line => line.split(' · ').some(piece => !actions.has(piece)))
   const nearest =
-    around.map(each => partOf('section', each, isElsewhere).lines.join(' · ')).find(Boolean) ?? ''
+    around
+      .map(each => partOf('section', each, isElsewhere).lines)
+      .find(isTelling)
+      ?.join(' · ') ?? ''
   const whole = section.lines.join(' · ')
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
+}
+
+/** A longer one isn't read before a decision. */
+const MAX_ABOVE = 10
+
+function listAbove(form: SnapshotElement): readonly string[] {
+  const boxes = [form, ...elementsAround(form)]
+  const box = boxes.find(each => each.parent && each.parent.content[0] !== each)
+  const beside = box?.parent?.content ?? []
+  const [head, list] = beside.slice(0, box && beside.indexOf(box)).slice(-2)
+  if (typeof head !== 'object' || head.role !== 'heading' || typeof list !== 'object' || list.role !== 'list')
+    return []
+  const items = list.content.filter(part => typeof part !== 'string')
+  // Links alone are a menu.
+  const isTold = ({ content }: SnapshotElement) =>
+    content.some(part => (typeof part === 'string' ? /\p{L}/u.test(part) : !isAction(part)))
+  const lines = items.map(item => shownText(item, MAX_SEEN))
+  return items.length <= MAX_ABOVE && items.every(isTold) ? lines : []
 }
 
 /** Whether a menu stands between them, which pages put into the button that opens it, too. */

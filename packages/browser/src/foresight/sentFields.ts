@@ -34,7 +34,7 @@ export function sentFields(
     field !== undefined && entries.some(entry => isEntryOf(entry, field))
   // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money.
   const isCount = (field: SnapshotElement | undefined) =>
-    field !== undefined && /^\d/.test(field.text) && !/\p{Sc}/u.test(unitOf(field))
+    field !== undefined && /^\d+(?:[.,]\d+)?$/.test(field.text) && !/\p{Sc}/u.test(unitOf(field))
   const isMeant = (field: SnapshotElement, index: number) =>
     field.role === 'combobox' &&
     [filled[index - 1], filled[index + 1]].some(other => isNew(other) && isCount(other))

@@ -121,12 +121,16 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const title = links.length === 1 ? links.find(link => !isHarmlessName(shownBy(link))) : undefined
   // Many a row is a button as a whole.
   const around = new Set(pressed && elementsAround(pressed))
+  // What could be ticked there is told by itself: "Manager", "Reporter".
+  const boxes = [...elementsIn(row)].filter(isTicked).map(({ name }) => name)
+  const isChoice = (text: string) => boxes.length > 1 && boxes.includes(text)
   const texts: string[] = []
   const add = (given: string) => {
     const text = withoutIcons(given)
       .replace(/\s+/g, ' ')
       .replace(/ [·•|]$/, '')
-    if (/[\p{L}\p{N}]/u.test(text) && !texts.some(each => isSaidBy(each, text))) texts.push(text)
+    if (/[\p{L}\p{N}]/u.test(text) && !isChoice(text) && !texts.some(each => isSaidBy(each, text)))
+      texts.push(text)
   }
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed) return
