@@ -95,7 +95,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const given = givenIn(scene)
   const words = saysMore(scene) ? wordsOf(scene) : []
   const isTitled = ({ value }: ApprovalDetail) => value.replaceAll(BETWEEN, ' ').includes(title)
-  const page = [...words, ...led].some(isTitled) ? [] : detail('Page', title)
+  // The page behind a dialog has a name of its own.
+  const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
+  const page = [...words, ...led].some(isTitled) ? [] : detail(isBehind ? 'Dialog' : 'Page', title)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   // A dialog that says what it is about leaves no doubt.
   const isSaid = ({ label }: ApprovalDetail) =>

@@ -224,6 +224,19 @@ ${heads.join('\n')}
   ])
 })
 
+it('names by its tab a page that has no heading but the name of its site', () => {
+  const reading = readingOf(
+    `- banner:
+  - heading "Garden club" [level=1]
+- main:
+  - textbox "Text": Ben waters.
+  - button "Save" [ref=e1]`,
+    { ...NO_FACTS, title: 'rota [Garden club]' },
+  )
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told[0]).toEqual({ label: 'Page', value: 'rota [Garden club]' })
+})
+
 it('names the page where a menu alone has the button, and nothing else that the menu offers', () => {
   const links = ['Reply', 'Comment', 'Forward'].map(
     name => `      - listitem:\n        - link "${name}":\n          - /url: /${name}`,

@@ -49,7 +49,9 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
-  return title ? nameWithoutIcons(title) || shownText(title, 200) : ''
+  const name = title ? nameWithoutIcons(title) || shownText(title, 200) : ''
+  // Of a page without a heading of its own, the tab says more than the name of its site: "rota [Garden club]".
+  return title && isInBanner(title) && isSaidBy(tabTitle, name) ? tabTitle : name
 }
 
 /** Where a page has no heading, its own menu tells what it is: "Savings 1,613.72", which leads to where it is. */

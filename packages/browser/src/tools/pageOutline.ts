@@ -173,11 +173,22 @@ function contentOf(element: SnapshotElement, isWhole = false): SnapshotElement['
   const own = isAction(element) ? withoutIcons(element.name) : ''
   return content.flatMap(part => {
     if (typeof part !== 'string') {
-      return isEmpty(part) || (part.role === 'img' && own.includes(part.name) && own) ? [] : part
+      return isEmpty(part) || isOutOfReach(part) || (part.role === 'img' && own.includes(part.name) && own)
+        ? []
+        : part
     }
     const text = withoutIcons(part)
     return text && !SEPARATOR.test(text) && !names.includes(text) && !own.includes(text) ? text : []
   })
+}
+
+const OUT_OF_REACH = -9_000
+
+/** Menus that wait far beside the window can't be pressed yet, and may hold hundreds of signs. Fields are written in all the same. */
+function isOutOfReach(part: SnapshotElement): boolean {
+  if (!part.box || part.box.x + part.box.width > OUT_OF_REACH) return false
+  const all = [part, ...elementsIn(part)]
+  return all.some(isAction) && !all.some(({ role }) => FIELD_ROLES.has(role))
 }
 
 /** Between the links of a row. */

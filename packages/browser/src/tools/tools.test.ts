@@ -300,6 +300,19 @@ it('shortens the rows of a long page before it leaves any out, and says how to r
   expect(asking({ after: 'e8990' }).join()).not.toContain('Keep')
 })
 
+it('leaves out the buttons that wait far beside the window, and no field or message there', () => {
+  const far = '[box=-99999,8,1,1]'
+  const page = [
+    `- generic [ref=e1] ${far}:`,
+    `  - button "©" [ref=e2] ${far}`,
+    `- generic [ref=e3] ${far}: Saved.`,
+    `- textbox "To" [ref=e4] ${far}`,
+    '- button "Send" [ref=e5] [box=8,8,90,20]',
+  ]
+  const { lines } = shown(page)
+  expect(lines.join()).toMatch(/^(?!.*©).*Saved\..*"To".*"Send"/)
+})
+
 it('shows a row of a plain table in one line, with its empty cells', () => {
   const table = [
     '- row "4 Ben" [ref=e1]:',
