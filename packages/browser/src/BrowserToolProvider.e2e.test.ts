@@ -100,6 +100,17 @@ test('replaces what stands in the field to which its page hands the cursor on', 
   expect(await reads()).toMatch(/textbox "To" \[ref=\w+\]\n.*textbox "New recipient".*: Clara\n/)
 })
 
+test('tries a button beside what the agent writes, though the page also notes that down in the browser', async () => {
+  const editor =
+    '<textarea aria-label="Text" oninput="sessionStorage.text = value"></textarea><button onclick="document.title = 1">Set it</button>'
+  const { step, opens, reads, ref } = await browse({}, { '/edit': () => ['Edit', editor] })
+  await opens('/edit')
+  await reads()
+  await step('type', { ref: ref('textbox "Text"'), text: 'Families pay less' })
+  await reads()
+  expect(await step('click', { ref: ref('button "Set it"') })).toMatchObject({ cls: 'input', ok: true })
+})
+
 test('finishes a formatted draft, and fills in what the page draws itself', async () => {
   const { site, ask, step, opens, reads, ref } = await browse()
   await opens('/draft')

@@ -313,7 +313,8 @@ function labelOfPair(field: SnapshotElement): string {
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const pair = [...elementsAround(field)].find(each => [...elementsIn(each)].filter(isField).length > 1)
   const [first, second, ...more] = pair ? [...elementsIn(pair)].filter(isField) : []
-  if (!pair || !first || second !== field || more.length > 0) return ''
+  const isLong = field.flags.includes('editable') || field.text.includes('\n')
+  if (!pair || !first || second !== field || more.length > 0 || isLong) return ''
   const texts = [...elementsIn(pair.parent ?? pair)].flatMap(each => [each.text, ...each.content])
   const name = nameOf(first)
   return texts.some(text => typeof text === 'string' && withoutMark(text) === name) ? name : ''

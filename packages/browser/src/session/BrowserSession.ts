@@ -19,10 +19,12 @@ import {
   type TabEntry,
 } from './answerSections.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { KnownEntry } from './Entries.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
 import { elementsAround, isDialog, partOf } from './surroundings.ts'
+import { piecesOf } from './textSources.ts'
 
 /** What the current tab shows, as far as is known. */
 export type PageState =
@@ -245,8 +247,8 @@ export class BrowserSession implements PageView {
     if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
     const boxes = pageFacts && this.chain.boxesOn(pageFacts.document)
-    const reading = tool === 'browser_snapshot' ? readingIn(reported, pageFacts, boxes) : null
-    return { ...nothing, page, reading }
+    const found = tool === 'browser_snapshot' ? readingIn(reported, pageFacts, boxes) : null
+    return { ...nothing, page, reading: found && withoutOwn(found, this.chain.entries()) }
   }
 
   /** Whether a dialog of the page's own has nothing to add, and nothing to fill in. */
@@ -351,4 +353,21 @@ function readingIn(
 
 function linesOf(sections: readonly AnswerSection[], wanted: AnswerSection['title']) {
   return sections.find(({ title }) => title === wanted)?.lines
+}
+
+/**
+ * Many a page notes down in the browser what is being written, in case that it closes. What still stands in its field for the
+ * agent isn't lost with that.
+ */
+function withoutOwn(reading: PageReading, entries: readonly KnownEntry[]): PageReading {
+  if (reading.kept.size === 0) return reading
+  const own = entries.flatMap(({ ref, value, before = '' }) => {
+    const known = new Set(piecesOf(before))
+    const written = new Set(piecesOf(value))
+    const inField = piecesOf(reading.elements.get(ref)?.text ?? '')
+    return inField.filter(piece => written.has(piece) && !known.has(piece))
+  })
+  const kept = new Set(reading.kept)
+  for (const piece of own) kept.delete(piece)
+  return { ...reading, kept }
 }
