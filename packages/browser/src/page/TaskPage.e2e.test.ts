@@ -2,6 +2,7 @@ import { pause, until } from '@velmora/ground'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startDesktop } from '../../../../test/support/desktop.ts'
 import { browse } from '../testing/browse.ts'
+import type { Pages } from '../testing/index.ts'
 
 // The real automation server and the real browser, for several tasks at once.
 
@@ -165,4 +166,21 @@ test('counts to a task also the tabs that a link of its page opens without telli
   for (const name of ['Plants', 'Members']) await step('click', { ref: ref(`link "${name}"`) })
   const { text } = await step('tabs', { action: 'list' })
   expect(text).toMatch(/0: \(current\) \[Links\].*\n- 1: \[Plants\].*\n- 2: \[Sign in\]/)
+})
+
+test('asks about what a link deletes also where that opens in a tab which the browser tells nothing of', async () => {
+  const asked: string[] = []
+  const pages: Pages = {
+    '/rows': () => ['Rows', '<table><tr><td>Mia Wolf<td><a href="/rows/delete?id=7">Delete</a></table>'],
+    '/rows/delete': (query: URLSearchParams) => [asked.push(String(query)) ? 'Deleted' : '', ''],
+  }
+  const { step, opens, reads, ref } = await browse({}, pages)
+  await opens('/rows')
+  await reads()
+  const click = await step('click', { ref: ref('link "Delete"'), button: 'middle' })
+  expect(click).toMatchObject({ judgeAgain: true })
+  expect(asked).toEqual([])
+  expect(await (await click.again()).approve()).toMatchObject({ ok: true })
+  expect(asked).toEqual(['id=7'])
+  expect((await step('tabs', { action: 'list' })).text).toContain('1: [Deleted]')
 })

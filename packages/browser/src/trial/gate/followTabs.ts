@@ -12,8 +12,8 @@ export interface Tabs {
   tell(): Promise<unknown>
   /** Once the door knows all tabs that are open. */
   told(): Promise<unknown>
-  /** Somebody acts on the page. */
-  notePress(page: GatedPage): Promise<void>
+  /** Somebody acts on the page. Gives what is to be called once that is over. */
+  notePress(page: GatedPage): Promise<() => void>
   /** By the frame that something comes from, and what its headers say of the page. */
   originOf(frameId: string, headers: Readonly<Record<string, string>>): Promise<Origin>
   originOfPage(page: GatedPage): Promise<Origin>
@@ -42,6 +42,8 @@ export async function followTabs(
   const tabsOfPages = new Map<GatedPage, Promise<Tab>>()
   const known = new Map<GatedPage, Tab>()
   const ownerOf = (tab: Tab | undefined): string | undefined => tab && (tab.owner ?? ownerOf(tab.opener))
+  /** Somebody acts on it right now. */
+  let pressed: Tab | undefined
   /** What the next page sends, nobody has pressed for. */
   let ended: Promise<unknown> = Promise.resolve()
   const hostOf = (url = '') => (URL.canParse(url) ? new URL(url).host : '')
@@ -60,7 +62,9 @@ export async function followTabs(
     const { openerId } = found.targetInfo
     // A worker may be made of what a page wrote.
     const url = found.targetInfo.url.replace(/^blob:/, '')
-    const opener = openerId === undefined ? undefined : await tabOf(openerId)
+    // The browser names none for a link that is pressed with Control or the middle button. The user opens empty tabs.
+    const unnamed = hostOf(url) === 'newtab' ? undefined : pressed
+    const opener = openerId === undefined ? unnamed : await tabOf(openerId)
     const tab = tabs.get(frameId) ?? { id: frameId, url, left: '', isPressed: false, opener }
     tabs.set(frameId, tab)
     return tab
@@ -135,6 +139,10 @@ export async function followTabs(
     notePress: async page => {
       const tab = await tabsOfPages.get(page)?.catch(() => undefined)
       if (tab) tab.isPressed = true
+      pressed = tab
+      return () => {
+        pressed = undefined
+      }
     },
     originOf: async (frameId, { Origin, Referer }) => {
       const tab = await tabOf(frameId)

@@ -32,7 +32,7 @@ async function begin(decide: (id: number) => Answer) {
     ownerOf: () => undefined,
     tell: async () => {},
     told: async () => {},
-    notePress: async () => {},
+    notePress: async () => () => {},
     originOf: async () => ({ pages: [] }),
     originOfPage: async () => ({ pages: [] }),
   }

@@ -97,7 +97,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
       // Its own may have closed by itself.
       if (tabs.ownerOf(pressed) !== owner) throw new Error('Another tab is in front.')
       const isWaiting = () => door.countsOf(owner).waiting > 0
-      await tabs.notePress(pressed)
+      const endPress = await tabs.notePress(pressed)
       await pages.notePress(owner)
       // A busy page hears of it once it can do something again.
       await Promise.race([pressed.evaluate(() => 0), new Promise(resolve => setTimeout(resolve, 300))])
@@ -112,6 +112,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
       })
       // It may have opened others.
       await tabs.told()
+      endPress()
       if (failure && !isWaiting()) throw failure
     },
     rest: rest.until,
