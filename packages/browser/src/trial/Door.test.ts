@@ -523,3 +523,14 @@ test('knows what has gone out where the page has gone before the rest could', as
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await isSent).toBe(true)
 })
+
+test('takes no deed for a habit that was agreed to each time, and could be undone for a while', async () => {
+  const { sent, send, press } = await begin()
+  for (const id of [7, 8, 9]) {
+    await press('agreed', async () => {}, `Row ${id}`)
+    await send(`/mails/${id}/delete`)
+  }
+  expect(sent).toHaveLength(3)
+  const { wanted } = await press('open', () => send('/mails/10/delete'), 'Row 10')
+  expect(wanted).toHaveLength(1)
+})

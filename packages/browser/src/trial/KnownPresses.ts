@@ -90,8 +90,13 @@ export class KnownPresses {
   /** Whether something may still be for a press of which nobody knows what it does. */
   isSoon(from: Origin): boolean {
     const press = findIn(this.#unsure, from)
-    return press !== undefined && Date.now() < Math.max(press.endedAt + LATE_MS, press.putOffUntil)
+    return press !== undefined && isJustPast(press)
   }
+}
+
+/** Whether what a page sends may be what it put off for a press. */
+export function isJustPast({ endedAt, putOffUntil }: KnownPress): boolean {
+  return Date.now() < Math.max(endedAt + LATE_MS, putOffUntil)
 }
 
 function findIn(presses: ReadonlyMap<string, KnownPress>, { pages, isLeaving }: Origin) {

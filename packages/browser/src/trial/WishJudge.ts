@@ -4,7 +4,7 @@ import type { Habits } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { allows, judgeSent } from './judgeSent.ts'
-import type { KnownPress, KnownPresses } from './KnownPresses.ts'
+import { isJustPast, type KnownPress, type KnownPresses } from './KnownPresses.ts'
 import type { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 import { trustAtWork, trustLater } from './trustIn.ts'
@@ -102,7 +102,9 @@ export class WishJudge {
       if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()
       if (isAtWork && trust === 'agreed') entered.noteSent(request)
       else if (isAtWork && trust === 'harmless') entered.noteGiven(request)
-      return this.#letGo(request, moment)
+      // Who agrees to delete two mails, which can be undone for a while, has yet to agree to the third.
+      const isAgreedLate = trust === 'agreed' && isJustPast(cause)
+      return this.#letGo(request, isAgreedLate ? { doing: 'press' } : moment)
     }
     // What the user has read once isn't asked about again.
     const isKnown = isUnread ? unread.every(({ isShown }) => isShown) : !isOpen && !isDistrusted
@@ -128,7 +130,7 @@ export class WishJudge {
     if (carried.length > 0 && !carried.some(isUnsettled)) refusals.forgetEntered(request)
   }
 
-  #letGo(request: SentRequest, { doing }: Moment, isFree = false): Ruling {
+  #letGo(request: SentRequest, { doing }: Pick<Moment, 'doing'>, isFree = false): Ruling {
     if (!request.isPlain) this.#known.habits.note(request, doing === 'press', isFree)
     return 'go'
   }
