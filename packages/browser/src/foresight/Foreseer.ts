@@ -25,6 +25,7 @@ import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
 import { deedOf, isSeen } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
+import { thingsIn } from './thingsIn.ts'
 import { withUnnamed } from './unnamed.ts'
 
 /** Looks at the page without changing it. */
@@ -295,12 +296,6 @@ function isSameList(before: Details, now: Details, since: string): boolean {
     return at >= 0 && left.splice(at, 1).length > 0
   }
   return linesOf(before).every(isStillThere) && left.length === 0
-}
-
-/** "Garden party" and "120 €" in "Garden party · Fee: 120 €". What folds may not be read. */
-function thingsIn(details: Details): readonly string[] {
-  const lines = details.filter(({ folds }) => !folds).flatMap(({ value }) => value.split(/\n| · /))
-  return lines.flatMap(line => [line, line.replace(/^[^:]*: /, '')])
 }
 
 function linesOf(details: Details): readonly string[] {

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { asksNoMore } from '../consequence/asksNoMore.ts'
+import { thingsIn } from './thingsIn.ts'
+
+it('takes a "yes" to a part of a page for none to the whole', () => {
+  const album = { label: 'Page', value: 'Summer 2026' }
+  const picture = { label: 'Selected', value: 'Lake · 4 MB' }
+  const asksAgain = (question: string, ...read: Parameters<typeof thingsIn>[0]) =>
+    asksNoMore(question, { name: 'Delete', things: thingsIn(read) })
+  expect(asksAgain('Delete Summer 2026?', album)).toBe(true)
+  expect(asksAgain('Delete Lake?', picture, album)).toBe(true)
+  expect(asksAgain('Delete Summer 2026?', picture, album)).toBe(false)
+})
