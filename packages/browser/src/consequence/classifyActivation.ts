@@ -29,7 +29,7 @@ import {
   UNLABELLED,
   UNSURE,
 } from './verdict.ts'
-import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './words/index.ts'
+import { CONTENT_VOCABULARY, DECIDES, GRAVE, VOCABULARY } from './words/index.ts'
 
 /**
  * What clicking an element, or pressing it in another way, is likely to cause. A button asks unless it is known to be
@@ -75,7 +75,9 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   if (element.flags.includes('jumps') && !isCommand) return HARMLESS
   if (isRealLink(element)) {
     const verdict = followed(element)
-    return mayAskItself(element, [verdict], page) ? { ...verdict, isOpen: true } : verdict
+    // Its page may ask for it in any way, so that only what the address itself tells is sure to wait for the user.
+    const isTold = classifyLink({ url: element.url, labels: [] }).cls === verdict.cls
+    return isTold && mayAskItself(element, [verdict], page) ? { ...verdict, isOpen: true } : verdict
   }
   const field = isTicked(element) ? element : fieldCalledBy(element)
   if (field) return isTicked(field) ? classifyTick(field, labels) : HARMLESS
@@ -180,8 +182,10 @@ function classifyContent(
   // Rows open, also where a program posts something for that.
   const isInRow = [element, ...elementsAround(element)].some(({ role }) => role === 'row')
   const isKnown = isHeading(element) || isInRow || isInFolderList(element)
+  const isCommand = commands.some(label => DECIDES(label) || GRAVE(label))
+  const mayStay = isMereText(element) && !isCommand && { mayStay: true as const }
   return mostSevere([
-    ...(isKnown ? [] : [isMereText(element) ? { ...OPEN, mayStay: true as const } : OPEN]),
+    ...(isKnown ? [] : [{ ...OPEN, ...mayStay }]),
     ...commands.flatMap(label => firstIn(CONTENT_VOCABULARY, label)),
   ])
 }

@@ -360,6 +360,28 @@ describe('pressing', () => {
     expect(press(['9 May', '10 May', '11 May'], 'Ann', 'Free', 'Ben')).toBe('tried')
   })
 
+  it('takes a button over a row for what it calls itself', () => {
+    const row = (name: string) => {
+      const shown = (...texts: readonly string[]) => texts.map(text => `\n      - text: ${text}`).join('')
+      const head = shown('Guest', 'Day', 'Room')
+      const button = `- button "${name}" [ref=e1]:${shown('Tom Reed', '4 May', 'Lake view')}`
+      return classifyActivation(
+        element(`- generic:\n  - generic:\n    - generic:${head}\n    ${button}`),
+        PAGE,
+      )
+    }
+    expect(['Tom Reed', 'Delete Tom Reed'].map(name => row(name).cls)).toEqual(['input', 'delete'])
+  })
+
+  it('tries a link called "Delete" only where its address says so, too, and waits for the user', () => {
+    const press = (url: string) => {
+      const row = `- row:\n  - cell "Tom Reed"\n  - cell:\n    - link "Delete" [ref=e1]:\n      - /url: "${url}"`
+      const reading = readingOf(row, { ...NO_FACTS, told: new Set(['tom reed']) })
+      return clsOf(classifyActivation(reading.elements.get('e1'), { ...PAGE, reading }))
+    }
+    expect(['/rows/delete/7', '/rows/7'].map(press)).toEqual(['tried', 'delete'])
+  })
+
   it('opens a folder of a mailbox, and takes no button beside it for one', () => {
     const open = (name: string, more = '') => {
       const names = ['Inbox (3)', 'Drafts', 'Sent', name]

@@ -33,7 +33,7 @@ export function opensContent(element: SnapshotElement, page: PageState): boolean
  */
 function isInContentList(element: SnapshotElement): boolean {
   if (element.role.startsWith('menuitem')) return false
-  if (isUnderHead(element)) return !textsIn(element).some(isCommand)
+  if (isUnderHead(element)) return ![labelOf(element), ...textsIn(element)].some(isCommand)
   const path: Step[] = []
   let row = element
   for (const list of elementsAround(element)) {

@@ -115,6 +115,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'GET', '/ratethread.php?tid=1&rating=5&my_post_key=a4c7ede70c6e52ab'],
   ['delete', 'DELETE', '/api/orders/7'],
   ['delete', 'POST', '/orders', 'action=delete&id=7'],
+  ['delete', 'POST', '/translations/delete', 'locale=de', 'document'],
+  ['communicate', 'POST', '/pages/7', 'lang=de', 'document'],
   ['delete', 'POST', '/orders/7/delete', '', 'ping'],
   ['communicate', 'POST', '/notes/7', 'text=Dear', 'ping'],
   ['purchase', 'POST', '/orders/7/refund', '{}'],

@@ -9,7 +9,7 @@ import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { judgeFetched } from './judgeFetched.ts'
-import { PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
+import { isId, PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -127,14 +127,16 @@ function marksRead({ addresses, end, commands }: RequestSaying): boolean {
   )
 }
 
-/** Whether a form says no more than in which language the page is to be read. */
-function setsLanguage({ addresses, isForm }: RequestSaying): boolean {
+/** Whether a form says no more than in which language the page is to be read. "/posts/7/publish" may do that in one language. */
+function setsLanguage({ addresses, end, commands, isForm }: RequestSaying): boolean {
+  const isForPage = !addresses[0]?.path.some(isId) && ![end, ...commands].flat().some(mayWrite)
   const parameters = addresses
     .slice(1)
     .flatMap(each => each.parameters)
     .filter(([name]) => !TOKEN_NAME.test(name))
   return (
     isForm &&
+    isForPage &&
     parameters.length === 1 &&
     parameters.every(
       ([name, value = '']) =>
