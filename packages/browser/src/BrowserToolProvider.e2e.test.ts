@@ -111,6 +111,16 @@ test('tries a button beside what the agent writes, though the page also notes th
   expect(await step('click', { ref: ref('button "Set it"') })).toMatchObject({ cls: 'input', ok: true })
 })
 
+test('leaves a calendar’s field, which takes a date only then', async () => {
+  const field =
+    '<input role="combobox" aria-label="Day" onblur="save.disabled = false"><button id="save" disabled>Save</button>'
+  const { step, opens, reads, ref } = await browse({}, { '/booking': () => ['Booking', field] })
+  await opens('/booking')
+  await reads()
+  await step('type', { ref: ref('combobox "Day"'), text: '01/23/2027' })
+  expect(await reads()).toMatch(/button "Save" \[ref/)
+})
+
 test('finishes a formatted draft, and fills in what the page draws itself', async () => {
   const { site, ask, step, opens, reads, ref } = await browse()
   await opens('/draft')

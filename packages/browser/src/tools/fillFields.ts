@@ -1,6 +1,7 @@
 import { advised, type ToolResult } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import type { FormField } from '../consequence/classifyEntry.ts'
+import { isDate } from '../consequence/dates.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
@@ -64,7 +65,13 @@ type Entered = Pick<FormField, 'ref' | 'value'>
 
 /** Leaves the fields that something was entered into, but for those whose list of suggestions would close. */
 export function leavingScript(fields: readonly Entered[], view: PageView): string | undefined {
-  return fields.some(({ ref }) => isPlainText(view.element(ref))) ? LEAVE : undefined
+  const isWhole = ({ ref, value }: Entered) => isPlainText(view.element(ref)) || isWholeDate(value)
+  return fields.some(isWhole) ? LEAVE : undefined
+}
+
+/** Nothing is suggested for it, and a calendar takes it only once its field is left. */
+function isWholeDate(value: string): boolean {
+  return /\d([./-])\d{1,2}\1\d|\d:\d\d/.test(value) && isDate(value)
 }
 
 /** Many a list of suggestions belongs to a box around the field. */
