@@ -121,6 +121,15 @@ test('leaves a calendar’s field, which takes a date only then', async () => {
   expect(await reads()).toMatch(/button "Save" \[ref/)
 })
 
+test('says so where a page makes a text beside the field of an entry', async () => {
+  const field = '<p><input aria-label="To" onblur="if (value) { this.before(value); value = null }"></p>'
+  const { step, opens, reads, ref } = await browse({}, { '/mail': () => ['Mail', field] })
+  await opens('/mail')
+  await reads()
+  const typed = await step('type', { ref: ref('textbox "To"'), text: 'ben@home.example' })
+  expect(typed.text).toContain('"To" has taken the entry, which stands beside it now.')
+})
+
 test('finishes a formatted draft, and fills in what the page draws itself', async () => {
   const { site, ask, step, opens, reads, ref } = await browse()
   await opens('/draft')

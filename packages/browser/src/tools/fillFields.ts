@@ -101,6 +101,8 @@ export async function notesOn(
     if (!now) return []
     const other = movedTo(field, view)
     if (other) return [`The page put the entry for ${nameOf(now, field.ref)} into ${other.ref}: go on there.`]
+    if (!now.text && isShownNow(field, before, view))
+      return [`${nameOf(now, field.ref)} has taken the entry, which stands beside it now.`]
     return dropped.includes(field)
       ? [`${nameOf(now, field.ref)} forgets its entry when it is left. ${CHOOSE_FROM_LIST}`]
       : noteOn(now, field.value)
@@ -122,6 +124,13 @@ const CHOOSE_FROM_LIST =
 function isDropped(before: SnapshotElement | undefined, now: SnapshotElement | undefined): boolean {
   if (before?.text !== '' || now?.text !== '' || now.flags.includes('secret')) return false
   return textAround(before) === textAround(now)
+}
+
+/** Many a list of recipients or tags turns each entry into a text with a button to take it away. */
+function isShownNow({ ref, value }: Entered, before: PageView, view: PageView): boolean {
+  const [earlier, now] = [before.element(ref), view.element(ref)]
+  const countIn = (field: SnapshotElement) => textAround(field).split(value.trim()).length
+  return value.trim() !== '' && !!earlier && !!now && countIn(now) > countIn(earlier)
 }
 
 function textAround(field: SnapshotElement): string {
