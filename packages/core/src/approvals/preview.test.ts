@@ -42,3 +42,11 @@ it('names a path once, however the agent has written it', () => {
   )
   expect(preview).toBe(`Delete ${path}\npath: ${path}\nWhy Velmora is asking: A rule.`)
 })
+
+it('tells of a list that is to be emptied', () => {
+  const targets = [{ kind: 'url', value: 'choir.example' }] as const
+  const action = sampleAction({ class: 'communicate', summary: 'Set the members', targets })
+  const decision = { effect: 'ask', layer: 'default', alwaysAsk: false, reason: 'A rule.' } as const
+  const preview = previewFor({ action, call: { input: { members: [] } }, decision }, new Redactor(), false)
+  expect(preview).toContain('members:')
+})

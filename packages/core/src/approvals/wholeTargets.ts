@@ -30,7 +30,8 @@ function allTargets({ class: kind, targets }: Action, input: Json): readonly Tar
 
   const isNamed = (value: unknown) => targets.some(target => isNamedBy(target, value))
   const unnamed = Object.entries(input).filter(([, value]) =>
-    Array.isArray(value) ? !value.every(isNamed) : !isNamed(value),
+    // An empty list may take all away.
+    Array.isArray(value) ? value.length === 0 || !value.every(isNamed) : !isNamed(value),
   )
   if (unnamed.length === 0) return targets
   return [...targets, { kind: 'text', value: readableInput(Object.fromEntries(unnamed)) }]
