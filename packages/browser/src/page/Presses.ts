@@ -206,7 +206,8 @@ export class Presses {
     // The policy judges it by what it does.
     const cause = isUnread || !isAnnounced(cls) ? undefined : verdictOf(cls)
     if (this.#last) this.#session.noteFound(this.#last.id, cause)
-    const held = { ok: false, content: [], sideEffect: 'none', untrusted: false } as const
+    const sideEffect = asked.hasSent ? 'applied' : 'none'
+    const held = { ok: false, content: [], sideEffect, untrusted: false } as const
     return isUnread
       ? { ...held, unread: this.#foreseer.tellWanted(asked.question, asked.wanted).details ?? [] }
       : { ...held, judgeAgain: true }

@@ -423,6 +423,19 @@ test('has it recorded first when something goes out that may change anything', a
   expect([before, sent]).toEqual([[['/rpc']], ['/rpc', '/receipt/on']])
 })
 
+test('knows what went out for a press that was agreed to, and counts none such as only tried', async () => {
+  const { door, send } = await begin()
+  const takesEffect = vi.fn()
+  const press = (path: string, body = '') =>
+    door.press({ trust: 'agreed', page, takesEffect }, async () => {
+      expect(takesEffect).toHaveBeenCalled()
+      await send(path, { body })
+      return DONE
+    })
+  expect(await press('/rpc', '{"query":"{ seats }"}')).toMatchObject({ hasSentAgreed: false })
+  expect(await press('/seats/7/book')).toMatchObject({ hasSentAgreed: true })
+})
+
 test('trusts nothing that comes late after a "no", and no connection over which something was refused', async () => {
   const { door, gate, send, press } = await begin()
   await press('open', () => send('/seats/7/book'))

@@ -169,6 +169,8 @@ export class Door {
     this.#pressedAt = Date.now()
     this.#isAgreed = trust === 'agreed'
     if (this.#isAgreed) {
+      // With a "yes" to an earlier step, even a followed link may change something.
+      press.takesEffect?.()
       this.#agreedAt = Date.now()
       this.#givenUp.settle(press.told)
     }

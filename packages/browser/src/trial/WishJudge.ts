@@ -99,7 +99,10 @@ export class WishJudge {
     const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
     const isHabit = isUsual && !verdict.leaves
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
-      if (!isHabit && verdict !== HARMLESS) cause.takesEffect?.()
+      if (!isHabit && verdict !== HARMLESS) {
+        cause.takesEffect?.()
+        cause.hasSentAgreed ||= trust === 'agreed'
+      }
       if (isAtWork && trust === 'agreed') entered.noteSent(request)
       else if (isAtWork && trust === 'harmless') entered.noteGiven(request)
       // Who agrees to delete two mails, which can be undone for a while, has yet to agree to the third.

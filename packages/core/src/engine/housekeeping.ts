@@ -66,8 +66,8 @@ function lookAfterQuestions(engine: EngineContext): void {
   const providerOf = ({ action }: Approval) => registry.resolve(action.tool)?.provider
   for (const provider of new Set(awaited.map(providerOf))) provider?.stayReady?.()
   for (const approval of awaited) {
-    const { taskId, toolCallId, action } = approval
+    const { taskId, toolCallId } = approval
     if (providerOf(approval)?.takeBack?.(taskId, toolCallId))
-      engine.atomic(() => takeBack(engine, approval, givenUpByPage(action.summary)))
+      engine.atomic(() => takeBack(engine, approval, givenUpByPage))
   }
 }

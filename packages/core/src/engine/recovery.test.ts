@@ -4,7 +4,7 @@ import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import type { TranscriptView } from '../agent/transcript.ts'
 import { sampleAction } from '../testing/records.ts'
-import { TestTools, testTool } from '../testing/testTools.ts'
+import { answer, TestTools, testTool } from '../testing/testTools.ts'
 import { call, type EngineOptions, openEngine } from './testing/openEngine.ts'
 
 const press = testTool('press', { class: 'communicate', lapses: true })
@@ -58,5 +58,26 @@ it.each(['tool_calls', 'tasks'])('starts also where a damaged database has lost 
   const { engine, close } = await openEngine({ file, script: () => ({}), tools: [press] })
   await engine.idle()
   expect(engine.listPendingApprovals()).toEqual([])
+  await close()
+})
+
+it('tells what was done already where only the rest of a step is taken back', async () => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const unread = [{ label: 'Also', value: 'The refund' }]
+  const run = () => answer('', { ok: false, sideEffect: 'applied', unread })
+  const tools = [testTool('press', { class: 'communicate', lapses: true, run })]
+  const first = await openEngine({ file, script: [call('press')], tools })
+  const { id } = first.engine.createTask({ intent: 'Press it' })
+  await first.engine.idle()
+  const [asked] = first.engine.listPendingApprovals()
+  first.engine.decideApproval(asked?.id ?? '', 'approve', { kind: 'local' })
+  await first.engine.idle()
+  await first.close()
+  const { engine, store, close } = await openEngine({ file, script: [{ text: 'I look.' }], tools })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.toolCalls).toMatchObject([
+    { state: 'failed', error: expect.stringContaining('Only what you had agreed to before was done.') },
+  ])
+  expect(JSON.stringify(store.listMessages(id))).toContain('Do not repeat the step')
   await close()
 })

@@ -34,7 +34,7 @@ export function recover(engine: EngineContext): void {
 /** Takes back the questions about what ended with the last process. */
 function withdrawLapsed(engine: EngineContext): void {
   for (const approval of engine.store.listApprovals({ states: ['pending'] })) {
-    if (approval.lapses) takeBack(engine, approval, closedByRestart(approval.action.summary))
+    if (approval.lapses) takeBack(engine, approval, closedByRestart)
   }
 }
 

@@ -214,7 +214,10 @@ export interface ToolResult {
   /** The site that showed this, where the user is signed in: that makes it theirs, as a file's text is. */
   readonly signedInOn?: string
   readonly verification?: CallVerification
-  /** Nothing was done, because the user hasn't read this. The engine asks, and makes the call again. */
+  /**
+   * Nothing was done, because the user hasn't read this, or with the side effect `applied` only what they had agreed to
+   * before. The engine asks, and makes the call again.
+   */
   readonly unread?: readonly ApprovalDetail[]
   /** It has no consequence and can be undone. */
   readonly isHarmless?: true

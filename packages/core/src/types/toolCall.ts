@@ -76,6 +76,8 @@ export interface ToolCall {
   readonly signedInOn?: string
   /** While it runs: its tool hasn't let anything out yet that may change something. */
   readonly isOnlyTried?: boolean
+  /** What the user agreed to first has happened, and they have yet to decide about the rest. */
+  readonly isPartlyDone?: true
   readonly verification: CallVerification | null
   readonly startedAt: string | null
   readonly endedAt: string | null

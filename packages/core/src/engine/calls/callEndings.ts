@@ -142,17 +142,37 @@ export interface Lapse {
   readonly told: string
 }
 
-export function closedByRestart(summary: string): Lapse {
+/** Gives what the user and the agent are to hear, by the summary of the step, and whether a part of it was done already. */
+export type WhyLapsed = (summary: string, isRest: boolean) => Lapse
+
+export const closedByRestart: WhyLapsed = (summary, isRest) => {
+  if (isRest)
+    return lostRest(
+      'Velmora was restarted before you had decided about the rest, which closed the page.',
+      `Velmora was restarted before the user had decided about the rest of "${summary}", and its page has closed.`,
+    )
   return {
     error: 'Velmora was restarted before you had decided, which closed the page. Nothing was done.',
     told: `Velmora was restarted before the user had decided about "${summary}". It never happened, and the page it was on has closed. Open that page again, enter what is missing there, and take the step once more: the user is then asked anew.`,
   }
 }
 
-export function givenUpByPage(summary: string): Lapse {
+export const givenUpByPage: WhyLapsed = (summary, isRest) => {
+  if (isRest)
+    return lostRest(
+      'The page gave up the rest before you had decided about it.',
+      `Before the user had decided about the rest of "${summary}", the page gave that up, though it may show it as done.`,
+    )
   return {
     error: 'The page gave this up before you had decided. Nothing was done.',
     told: `Before the user had decided about "${summary}", the page gave it up, so it never happened, though it may show that as done, and this step was not run either. Open the page anew, and take the step once more if it is still needed: the user is then asked anew.`,
+  }
+}
+
+function lostRest(error: string, told: string): Lapse {
+  return {
+    error: `${error} Only what you had agreed to before was done.`,
+    told: `${told} What they had agreed to before was done, and the rest never happened. Do not repeat the step: open the page anew to see how things are, and do only what is missing.`,
   }
 }
 

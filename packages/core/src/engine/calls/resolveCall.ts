@@ -135,6 +135,7 @@ export function concludeCall(
     const { unread: details, isHarmless } = result
     const lasting = 'lasting' in result && { lasting: result.lasting }
     const action = { ...(!isHarmless && { consequential: true, reversible: false }), ...lasting }
+    if (result.sideEffect === 'applied') engine.updateCall(judged.call.id, { isPartlyDone: true })
     return ask(engine, { ...judged, decision }, { possible: true, action, details })
   }
   const clean = withoutSecrets(engine.redactor, result, engine.options.resultMaxChars)
