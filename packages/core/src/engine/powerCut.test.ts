@@ -65,6 +65,26 @@ it.each([
   expect(store.getTask(id)).toMatchObject(found)
 })
 
+it.each([
+  ['goes on by itself after a quit in the middle of a press that was only tried', false, 'restart'],
+  ['waits for the user after a quit once something went out', true, null],
+])('%s', async (_, hasEffect, passingReason) => {
+  let press: ToolContext | undefined
+  const run = (_: unknown, ctx: ToolContext) => {
+    press = ctx
+    if (hasEffect) ctx.takesEffect?.()
+    return new Promise<never>(() => {})
+  }
+  const tools = [testTool('press', { class: 'input', triesFirst: true, run })]
+  const { engine, store } = await testEngine({ script: [call('press')], tools })
+  const { id } = engine.createTask({ intent: 'Press' })
+  await expect.poll(() => press).toBeDefined()
+  await engine.shutdown()
+  expect(store.getTask(id)).toMatchObject({ state: 'paused', passingReason })
+  // What the page still wants to send for it would be done twice.
+  if (!hasEffect) expect(press?.takesEffect).toThrow('nothing more goes out')
+})
+
 it('lets a task go on by itself only once after Velmora ended in the middle of it', async () => {
   const folder = temporaryFolder()
   const script = [call('look'), call('look'), call('look')]

@@ -130,7 +130,7 @@ export function cutByRestart(readOnly: boolean): CallEnding {
       )
 }
 
-/** The last process ended before its tool had let anything out for the call. */
+/** Velmora ended before its tool had let anything out for the call. */
 export const CUT_WHILE_TRIED: CallEnding = failed(
   'Velmora was restarted during this step. Nothing of it had been sent, so nothing has changed, but its page has closed. Open that page again, take a new snapshot, enter what is missing there, and repeat the step.',
   'Interrupted by an app restart.',

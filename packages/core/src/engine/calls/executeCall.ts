@@ -7,7 +7,7 @@ import { failure } from '../../tools/failure.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { withOwnPlace } from '../ownPlace.ts'
 import { taskRoom } from '../taskRoom.ts'
-import { stopped } from './callEndings.ts'
+import { CUT_WHILE_TRIED, stopped } from './callEndings.ts'
 import { carriedBy } from './carriedBy.ts'
 import { settleCall } from './finishCall.ts'
 import { finishTools } from './finishTools.ts'
@@ -31,6 +31,7 @@ export async function executeCall(
   const begunAt = engine.awake.now()
   let hasBegun = false
   let isOver = false
+  let isCutWhileTried = false
   const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
   const approved = ApprovalService.authorises(approval, call.id, action) ? approval : null
   const grants = approved || permission ? withOwnPlace(judged.grants, action) : judged.grants
@@ -53,6 +54,7 @@ export async function executeCall(
     hiddenBefore: () => hiddenBefore(engine, task),
     room: () => taskRoom(engine, engine.modelFor(agent), task),
     takesEffect: () => {
+      if (isCutWhileTried) throw new Error('Velmora ends, so nothing more goes out for this step.')
       if (isOver || !engine.mustCall(call.id).isOnlyTried) return
       engine.updateCall(call.id, { isOnlyTried: false })
       engine.store.sync()
@@ -78,7 +80,9 @@ export async function executeCall(
     return result
   } catch (error) {
     if (runSignal.aborted) {
-      settleCall(engine, call, stopped(tool.readOnly || !hasBegun))
+      // Where Velmora ends, its task goes on by itself after the next start.
+      isCutWhileTried = !engine.started && engine.mustCall(call.id).isOnlyTried === true
+      settleCall(engine, call, isCutWhileTried ? CUT_WHILE_TRIED : stopped(tool.readOnly || !hasBegun))
       return undefined
     }
     const took = Math.max(tool.timeoutMs, engine.awake.now() - begunAt)
