@@ -43,15 +43,18 @@ export function receiversIn(input: JsonRecord): ReadonlySet<string> {
 
 /** How a word names somebody, if it does. */
 function receiverKind(word: string): string | undefined {
-  return Object.entries(RECEIVERS).find(([, form]) => form.test(word))?.[0]
+  return TIME.test(word) ? undefined : Object.entries(RECEIVERS).find(([, form]) => form.test(word))?.[0]
 }
 
 const RECEIVERS = {
   mail: /^[^@]+@[^@]+$/,
   name: /^[@#]/,
-  /** Also a phone number. In no date do so many letters and numbers stand together. */
+  /** Also a phone number. */
   id: /^(?=\D*\d\D*\d)[+a-z\d]{7,}(?:-|$)/,
 }
+
+/** Such as 20260512T120000Z, or the seconds or milliseconds since 1970. */
+const TIME = /^(?:20\d{6}(?:t\d{4,6}z?)?|1[6-9]\d{8}(?:\d{3})?)$/
 
 const CHANGES = ['POST', 'PUT', 'PATCH', 'DELETE']
 

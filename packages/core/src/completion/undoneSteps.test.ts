@@ -160,6 +160,14 @@ it.each<[string, ToolCall[], string[]]>([
     [],
   ],
   [
+    'a mail whose time was mended',
+    [
+      step('mail_send', { text: 'Lunch', at: '20260512T1200', sent: 1778587200 }, 'failed'),
+      step('mail_send', { text: 'Lunch', at: '20260512T120000Z', sent: 1778587201 }),
+    ],
+    [],
+  ],
+  [
     'a message that the user wanted otherwise',
     [message('#team', 'Lunch is at twelve', 'rejected', but), message('#team', 'See you later')],
     [],
