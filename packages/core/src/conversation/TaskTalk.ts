@@ -240,11 +240,13 @@ function forgetThoughts(part: Part): Part {
 
 /** Never the user's. */
 function shortenOwnWords(part: Part): Part {
-  if (!('steps' in part.told)) return part
-  const said = part.told.said.map(each => {
+  const { told } = part
+  if (!('steps' in told)) return part
+  const said = told.said.map(each => {
     return each.who === 'agent' ? { ...each, text: gistOf(each.text, SAID_CHARS) } : each
   })
-  return { ...part, ...namedBy({ ...part.told, said, isShortened: true }) }
+  const isShorter = said.some(({ text }, index) => text !== told.said[index]?.text)
+  return isShorter ? { ...part, ...namedBy({ ...told, said, isShortened: true }) } : part
 }
 
 function shortenThoughts(part: Part, most: number): Part {
