@@ -326,7 +326,7 @@ function isFromProgram(text: string): boolean {
   return share(CODE) >= 1 / 12 || share(JOINED_NAME) >= 1 / 6
 }
 
-const CODE = /\p{L}(?:[_\\=][\p{L}\d]|\(\)|::|:\d|@\d)|\d\p{L}+\d|\d\.\d+\.\d+\.\d|\p{Lu}{8}/u
+const CODE = /\p{L}(?:[_\\=][\p{L}\d]|\(\)|::|:\d|@\d)|\d\p{L}+\d|\d\.\d+\.\d+\.\d/u
 /** Brands are written so, too. */
 const JOINED_NAME = /\p{Ll}\p{Lu}/u
 
