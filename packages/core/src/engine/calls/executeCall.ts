@@ -4,6 +4,7 @@ import type { Sending } from '../../leaving/ReadTexts.ts'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { failure } from '../../tools/failure.ts'
+import type { ToolCall } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { withOwnPlace } from '../ownPlace.ts'
 import { taskRoom } from '../taskRoom.ts'
@@ -103,7 +104,8 @@ export async function executeCall(
 /** From here on the call may take effect, whatever happens to this process, unless it is only tried. */
 export function markStarted(engine: EngineContext, judged: JudgedCall): void {
   const { task, call, tool, action, resources } = judged
-  const isOnlyTried = tool.triesFirst === true && call.approvalId === null && !action.consequential
+  const isUnasked = call.approvalId === null && !action.consequential
+  const isOnlyTried = tool.triesFirst === true && isUnasked && !letsOutLate(engine, call)
   engine.updateCall(call.id, {
     state: 'executing',
     attempt: call.attempt + 1,
@@ -116,4 +118,10 @@ export function markStarted(engine: EngineContext, judged: JudgedCall): void {
     summary: action.summary,
     foreground: resources.includes(FOREGROUND_RESOURCE),
   })
+}
+
+/** Whether the user agreed to what came late before this call, which is done only now. */
+function letsOutLate({ store }: EngineContext, { id, taskId }: ToolCall): boolean {
+  const approved = store.listApprovals({ states: ['approved'], taskId })
+  return approved.some(({ toolCallId, late }) => toolCallId === id && late !== undefined)
 }

@@ -313,6 +313,7 @@ it.each(['approve', 'reject'] as const)(
     } as const
     const press = testTool('press', {
       class: 'input',
+      triesFirst: true,
       run: () => (settled.length === 0 ? answer('', { ok: false, late }) : answer('pressed')),
     })
     const provider = Object.assign(new TestTools([press]), {
@@ -335,7 +336,8 @@ it.each(['approve', 'reject'] as const)(
     const isAgreed = decision === 'approve'
     expect(settled).toEqual([isAgreed, isAgreed])
     expect(store.getTask(id)).toMatchObject({ state: 'completed' })
-    expect(store.listToolCalls(id)).toMatchObject([{ state: 'succeeded', attempt: 2 }])
+    // Were Velmora to end meanwhile, nobody could tell whether that went out.
+    expect(store.listToolCalls(id)).toMatchObject([{ state: 'succeeded', attempt: 2, isOnlyTried: !isAgreed }])
   },
 )
 
