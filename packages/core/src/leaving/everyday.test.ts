@@ -307,7 +307,8 @@ it.each(Object.entries(SIGNED_IN))('does the same with what stands on %s', (site
 
 it('takes a sentence with a word in capitals for no message of an error', () => {
   const talk = readingConversation()
-  const sentence = 'CONFIDENTIAL: negotiations about redundancies with Northwind representatives collapsed yesterday'
+  const sentence =
+    'CONFIDENTIAL: negotiations about redundancies with Northwind representatives collapsed yesterday'
   talk.reads('/home/ana/letter.txt', `Dear Ben,\n${sentence}. See you soon.`)
   expect(talk.goes('search', sentence)).toBeDefined()
 })

@@ -337,7 +337,9 @@ it.each(['approve', 'reject'] as const)(
     expect(settled).toEqual([isAgreed, isAgreed])
     expect(store.getTask(id)).toMatchObject({ state: 'completed' })
     // Were Velmora to end meanwhile, nobody could tell whether that went out.
-    expect(store.listToolCalls(id)).toMatchObject([{ state: 'succeeded', attempt: 2, isOnlyTried: !isAgreed }])
+    expect(store.listToolCalls(id)).toMatchObject([
+      { state: 'succeeded', attempt: 2, isOnlyTried: !isAgreed },
+    ])
   },
 )
 
