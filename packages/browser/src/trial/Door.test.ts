@@ -423,6 +423,19 @@ test('has it recorded first when something goes out that may change anything', a
   expect([before, sent]).toEqual([[['/rpc']], ['/rpc', '/receipt/on']])
 })
 
+test('lets nothing out that could not be recorded, and has the press fail', async () => {
+  const { door, sent, send } = await begin()
+  const takesEffect = () => {
+    throw new Error('The disk is full.')
+  }
+  const pressed = door.press({ trust: 'harmless', page, takesEffect }, async () => {
+    expect(await send('/receipt/on')).toBe('refuse')
+    return DONE
+  })
+  await expect(pressed).rejects.toThrow('The disk is full.')
+  expect(sent).toEqual([])
+})
+
 test('knows what went out for a press that was agreed to, and counts none such as only tried', async () => {
   const { door, send } = await begin()
   const takesEffect = vi.fn()

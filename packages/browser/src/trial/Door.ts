@@ -179,6 +179,7 @@ export class Door {
     try {
       const answer = await act()
       this.#mayPutOff = true
+      if (known.problem !== undefined) throw known.problem
       return { answer, hasSentAgreed: known.hasSentAgreed }
     } finally {
       known.endedAt = Date.now()

@@ -7,6 +7,8 @@ export interface KnownPress extends Press {
   isOver: boolean
   /** Something went out that the user had agreed to before. */
   hasSentAgreed: boolean
+  /** Why something was kept back that the user needn't decide about. */
+  problem?: unknown
   endedAt: number
   /** By then, the page has done what it put off. */
   putOffUntil: number

@@ -100,7 +100,7 @@ export class WishJudge {
     const isHabit = isUsual && !verdict.leaves
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
       if (!isHabit && verdict !== HARMLESS) {
-        cause.takesEffect?.()
+        if (!mayTakeEffect(cause)) return 'refuse'
         cause.hasSentAgreed ||= trust === 'agreed'
       }
       if (isAtWork && trust === 'agreed') entered.noteSent(request)
@@ -144,4 +144,15 @@ function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolea
   const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
   if (press && isAgreed) press.hasSentAgreed = true
   return isAgreed
+}
+
+/** Nothing goes out of which a later start wouldn't know. */
+function mayTakeEffect(press: KnownPress): boolean {
+  try {
+    press.takesEffect?.()
+    return true
+  } catch (error) {
+    press.problem = error
+    return false
+  }
 }
