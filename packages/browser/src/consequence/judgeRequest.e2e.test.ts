@@ -71,7 +71,9 @@ test('asks once about a link that deletes: as its page does, or else about its a
     <button onclick="if (confirm('Are you sure?')) fetch('/said', { method: 'POST' })">Publish</button>
     <button onclick="if (confirm('Publish 4 more?')) fetch('/more', { method: 'POST' })">Publish now</button>
     <button onclick="sure.showModal()">Publish later</button>
-    <dialog id="sure">Are you sure? <button onclick="sure.close(); fetch('/later', { method: 'POST' })">Yes</button></dialog>`
+    <dialog id="sure">Are you sure? <button onclick="sure.close(); fetch('/later', { method: 'POST' })">Yes</button></dialog>
+    <button onclick="fetch('/first', { method: 'POST' }).then(() => more.showModal())">Publish first</button>
+    <dialog id="more">Continue? <button onclick="fetch('/second', { method: 'POST' })">Yes</button></dialog>`
   const { ask, site, step, opens, reads, ref, provider } = await browse(
     {},
     {
@@ -115,6 +117,13 @@ test('asks once about a link that deletes: as its page does, or else about its a
   await (await ask('click', { ref: ref('"Publish now"') })).approve()
   const tool = provider.list().find(({ name }) => name === 'browser_handle_dialog')
   expect(tool?.classify({ accept: true }, toolContext()).class).toBe('publish')
+  await step('handle_dialog', { accept: false })
+  // What the user agreed to has gone out already.
+  await reads()
+  await (await ask('click', { ref: ref('"Publish first"') })).approve()
+  await reads()
+  expect(await step('click', { ref: ref('"Yes"') })).toMatchObject({ judgeAgain: true })
+  expect(site.received).toEqual(['/said ', '/later ', '/first '])
 })
 
 test('asks before it deletes what only the browser has', async () => {

@@ -157,7 +157,10 @@ export class Presses {
         isText: isFilling && mapping.name !== 'browser_select_option' && typed.every(isWords),
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
-        ...(ctx.takesEffect && { takesEffect: ctx.takesEffect }),
+        takesEffect: () => {
+          this.#session.chain.takesEffect()
+          ctx.takesEffect?.()
+        },
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
       const wanted = this.#wantedFor(told)

@@ -1,7 +1,7 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
 import { BrowserSession } from './BrowserSession.ts'
-import type { PageView } from './PageReading.ts'
+import { type PageView, readingOf } from './PageReading.ts'
 import { NO_FACTS } from './pageFacts.ts'
 
 const PAGE = '### Page\n- Page URL: https://shop.example/\n- Page Title: Shop'
@@ -110,4 +110,26 @@ it('takes a dialog for harmless only if it is a plain message and nothing else i
   ).not.toBeNull()
   expect(after(['browser_click', alert], ['browser_click', '']).session.modalState()).toBeNull()
   expect(after(['browser_console_messages', alert]).session.modalState()).toBeNull()
+})
+
+it('asks no second time where a dialog only asks whether one is sure, and names nothing else, also not as a link', () => {
+  const isAskedAgain = (more: string) => {
+    const session = new BrowserSession()
+    const page = readingOf('- main [ref=e1]:\n  - paragraph: Seen today\n  - button "Delete" [ref=e2]')
+    const agreed = { name: 'Delete', things: ['Mia Wolf'] }
+    session.show(page)
+    session.chain.press(page.elements.get('e2'), page, { agreed })
+    const dialog = `- dialog [ref=e3]:\n  - paragraph: Are you sure?${more}\n  - button "Yes" [ref=e4]`
+    session.show(
+      readingOf(`- main [ref=e1]:\n  - paragraph: Seen today\n  - button "Delete" [ref=e2]\n${dialog}`),
+    )
+    const pressed = session.element('e4')
+    return pressed && session.isAskedAgain(pressed)
+  }
+  const link = (name: string) => `\n  - link "${name}":\n    - /url: /guests/7`
+  expect([isAskedAgain(''), isAskedAgain(link('Mia Wolf')), isAskedAgain(link('Twelve invoices'))]).toEqual([
+    true,
+    true,
+    false,
+  ])
 })

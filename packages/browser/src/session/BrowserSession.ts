@@ -256,8 +256,10 @@ export class BrowserSession implements PageView {
     const dialog = [...elementsAround(pressed)].find(isDialog)
     const agreed = dialog && reading && this.chain.agreedBefore(pressed, reading)
     if (!agreed) return false
-    const { text, fields } = partOf(dialog)
-    return fields.length === 0 && asksNoMore(`${text}\n${labelOf(pressed)}`, agreed)
+    const { text, fields, actions } = partOf(dialog)
+    // What it is about may be a link.
+    const said = [text, ...actions.filter(({ role }) => role === 'link').map(labelOf), labelOf(pressed)]
+    return fields.length === 0 && asksNoMore(said.join('\n'), agreed)
   }
 
   /** From now on, steps are judged by this reading. */

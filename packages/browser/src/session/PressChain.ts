@@ -93,6 +93,12 @@ export class PressChain {
     return this.#isSeenSince ? undefined : this.last()?.agreed
   }
 
+  /** Something went out for the last press. What its page asks after that, the user has yet to read. */
+  takesEffect(): void {
+    const last = this.last()
+    if (last?.agreed) this.#presses = [...this.#presses.slice(0, -1), { ...last, agreed: undefined }]
+  }
+
   /** The rows whose boxes were pressed, and may be selected. */
   marked(): readonly MarkedRow[] {
     return this.#marked
