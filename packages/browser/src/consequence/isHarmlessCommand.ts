@@ -16,6 +16,8 @@ export interface CommandSetting {
   readonly isUnanswered?: boolean
   /** It says no more than where the page left off. */
   readonly isBare?: boolean
+  /** It brings something that was typed, as no visit is counted and no sign of life is given. */
+  readonly isTyped?: boolean
 }
 
 /**
@@ -24,22 +26,22 @@ export interface CommandSetting {
  */
 export function isHarmlessCommand(words: readonly string[], setting: CommandSetting): boolean {
   const { isSaid = false, isAboutOne = false, isOnlyAsked = false, isFilling = false } = setting
-  const { isUnanswered = false, isBare = false } = setting
+  const { isUnanswered = false, isBare = false, isTyped = false } = setting
   const whole = words.join(' ')
   const [first = '', second = ''] = words
   const ends = [first, words.at(-1) ?? '']
   const isWriting = (word: string) => mayWrite(word) && !(isUnanswered && does(word, 'counts unanswered'))
 
-  if (does(whole, 'lives')) return true
+  if (does(whole, 'lives')) return !isTyped
   if (words.some(word => JOINTS.includes(word))) return false
   if (words.some(word => does(word, 'drafts')))
     return words.every(word => does(word, 'drafts') || does(word, 'keeps') || !isWriting(word))
   if (gets(first)) return !words.some(isGrave)
   if (words.some(isWriting)) return false
 
-  if (isUnanswered && words.some(word => deedsOf(word).length > 0)) return true
-  if (!isSaid && words.some(word => does(word, 'counts'))) return true
-  if (ends.some(word => does(word, 'polls'))) return isOnlyAsked || isBare
+  if (isUnanswered && words.some(word => deedsOf(word).length > 0)) return !isTyped
+  if (!isSaid && words.some(word => does(word, 'counts'))) return !isTyped
+  if (ends.some(word => does(word, 'polls'))) return (isOnlyAsked || isBare) && !isTyped
   if (ends.some(word => does(word, 'checks'))) {
     // "Check in" does something.
     return !JOURNEYS.includes(second) && (isOnlyAsked || (isFilling && !isAboutOne))

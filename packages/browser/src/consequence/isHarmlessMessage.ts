@@ -16,7 +16,7 @@ export function isHarmlessMessage(
   if (GREETING.test(message)) return !isTyped
   const said = saidIn(message)
   const names = commandsIn(said)
-  const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said) }
+  const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said), isTyped }
   const isKnown = (name: string) =>
     name === tells || (greets(name) && !isTyped) || isHarmlessCommand(commandWords(name), setting)
   return names.length > 0 && names.every(isKnown)

@@ -219,6 +219,23 @@ it('lets a field be checked while it is filled in, and a page fetch what its lin
   expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
 })
 
+it('takes what brings a text that was typed for no count of visits and no sign of life', () => {
+  const sent = (url: string, kind: string, isTyped: boolean) =>
+    judgeRequest({ method: 'POST', url: `https://shop.example${url}`, kind, body: 'Dear Ann' }, SHOP, {
+      ...PRESS,
+      isTyped,
+    })
+  const ways = [
+    ['/beacon', 'ping'],
+    ['/log', 'ping'],
+    ['/heartbeat', 'fetch'],
+    ['/refresh', 'fetch'],
+  ] as const
+  for (const [url, kind] of ways)
+    expect([false, true].map(isTyped => sent(url, kind, isTyped) === HARMLESS)).toEqual([true, false])
+  expect(sent('/drafts', 'ping', true)).toBe(HARMLESS)
+})
+
 it('judges a long message at once', () => {
   expect(judge(['', '', '7'.repeat(200_000), 'message'])).not.toBe(HARMLESS)
 })

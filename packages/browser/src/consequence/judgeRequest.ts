@@ -17,7 +17,7 @@ import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from
 export interface RequestCause {
   /** It only fills in fields, or leaves them. */
   readonly isFilling: boolean
-  /** What is sent holds something that was typed. */
+  /** What is sent holds something that was typed, and that nobody has agreed to send. */
   readonly isTyped: boolean
   /** What a site may be told of the part of its page that the step shows or hides. */
   readonly tells?: string | undefined
@@ -78,7 +78,7 @@ function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdi
 function isHarmless(
   saying: RequestSaying,
   { kind }: SentRequest,
-  { isFilling, tells = '' }: RequestCause,
+  { isFilling, isTyped, tells = '' }: RequestCause,
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
   if (keepsDraft(saying) || marksRead(saying) || setsLanguage(saying)) return true
@@ -95,7 +95,8 @@ function isHarmless(
     if (isAsked && words.at(-1) === 'suggestions') return true
     if (words.includes(tells)) return true
     const isUnanswered = kind === 'ping'
-    return isHarmlessCommand(words, { isSaid: isTold, isAboutOne, isFilling, isUnanswered, isBare })
+    const setting = { isAboutOne, isFilling, isUnanswered, isBare, isTyped }
+    return isHarmlessCommand(words, { isSaid: isTold, ...setting })
   }
   const told = [[end, false] as const, ...commands.map(words => [words, true] as const)]
   return (

@@ -321,17 +321,18 @@ test.each([
 )
 
 test.each([
-  ['Write', '/notes/save', 'wait'],
-  ['Write', '/notes/check', 'go'],
-  ['Next', '/notes/save', 'go'],
+  ['Write', 'Clara Lindgren', '/notes/save', 'wait'],
+  ['Show', 'Clara Lindgren', '/guests', 'go'],
+  ['Close', 'Water the leeks', '/comments', 'wait'],
+  ['Next', 'Water the leeks', '/notes/save', 'go'],
 ])(
-  'a harmless name sends what was entered only if it leads on, or nothing says that it is kept: %s, %s',
-  async (name, path, decision) => {
+  'a harmless name sends what was entered only if it leads on, or if that is no text and nothing says that it is kept: %s, %s, %s',
+  async (name, value, path, decision) => {
     const { door, entered, send } = await begin()
-    entered.add([{ label: 'Note', value: 'Water the leeks', ref: 'e1', step: TYPING }])
+    entered.add([{ label: 'Note', value, ref: 'e1', step: TYPING }])
     const told = { ...TYPING, id: name, name }
     await door.press({ step: name, told, trust: 'harmless', page }, async () => {
-      expect(await send(path, { body: '{"note":"Water the leeks"}' })).toBe(decision)
+      expect(await send(path, { body: JSON.stringify({ value }) })).toBe(decision)
       return DONE
     })
   },

@@ -90,7 +90,7 @@ export class WishJudge {
     const trust = isAtWork ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
     const isUsual = !isUnread && habits.has(request)
     const isAsked = trust === 'open' && !isUsual
-    const verdict = judgeSent(cause, request, { isTyped: carried.length > 0, isAsked })
+    const verdict = judgeSent(cause, request, { isTyped: isUnread, isAsked })
     const step = cause.told && { step: cause.told }
     const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
 

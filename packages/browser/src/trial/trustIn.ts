@@ -5,6 +5,9 @@ import { isUnsettled } from './EnteredHere.ts'
 import type { Press, Trust } from './Press.ts'
 import type { SentRequest } from './SentRequest.ts'
 
+/** Whoever looks for something, or says what is to be shown, writes a word or two. */
+const SEVERAL_WORDS = /\p{L}\S*(?:\s+\S+){2}|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{8}/u
+
 /** What may go out unasked while a press is at work, by what of the things entered it holds. */
 export function trustAtWork(
   { trust, links, told }: Press,
@@ -15,8 +18,10 @@ export function trustAtWork(
   // The question showed another text.
   if (trust === 'agreed') return isUnread ? 'open' : trust
   const isSavedOnLeaving = links !== undefined && carried.length > 0 && request.kind !== 'document'
-  // "Write" opens a letter, or writes what stands in its dialog.
-  const isWritten = () => isUnread && !leadsOn(told?.name ?? '') && saysItWrites(request)
+  const isMessage = carried.some(entry => isUnsettled(entry) && SEVERAL_WORDS.test(entry.value))
+  // "Write" opens a letter, or writes what stands in its dialog, and "Close" may well send that.
+  const isSaved = () => saysItWrites(request) || (request.method !== 'GET' && isMessage)
+  const isWritten = () => isUnread && !leadsOn(told?.name ?? '') && isSaved()
   return trust === 'harmless' && (isSavedOnLeaving || isWritten()) ? 'open' : trust
 }
 
