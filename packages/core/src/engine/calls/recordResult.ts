@@ -1,5 +1,7 @@
 import type { ToolResult } from '../../tools/contract.ts'
+import { advised } from '../../tools/problem.ts'
 import { contentToText, formatToolResult } from '../../tools/resultText.ts'
+import { factIn } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { finishCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
@@ -8,8 +10,9 @@ import type { JudgedCall } from './judgeCall.ts'
 export function recordResult(
   engine: EngineContext,
   { task, call, tool }: JudgedCall,
-  result: ToolResult,
+  given: ToolResult,
 ): void {
+  const result = call.isPartlyDone ? withFirstPart(given) : given
   const parts = formatToolResult(call.id, tool.name, result, engine.options.resultMaxChars)
   const images = parts.filter(part => part.type === 'image')
   if (images.length > 0) engine.resultImages.set(call.id, { taskId: task.id, images })
@@ -27,4 +30,13 @@ export function recordResult(
   const { usage } = engine.mustTask(task.id)
   engine.updateTask(task.id, { usage: { ...usage, toolCalls: usage.toolCalls + 1 } })
   if (verification) engine.event(task.id, 'verification', { toolCallId: call.id, ...verification })
+}
+
+/** A tool that no longer knows what it did first, as after a restart, says that nothing of the step was done. */
+function withFirstPart(result: ToolResult): ToolResult {
+  if (result.ok || result.sideEffect !== 'none') return result
+  const why = factIn({ error: result.error ?? '', advice: result.advice ?? null })
+  const fact = `${why} That is so for the rest: what had been agreed to before was done.`.trim()
+  const next = 'Do not repeat the step: see how things are, and do only what is missing.'
+  return { ...result, ...advised(fact, next) }
 }

@@ -5,6 +5,7 @@ import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import { answer, TestTools, testTool } from '../../testing/testTools.ts'
 import type { ToolContext } from '../../tools/contract.ts'
+import { failure } from '../../tools/failure.ts'
 import type { ToolCallState } from '../../types/toolCall.ts'
 import { call, specialist } from '../testing/openEngine.ts'
 import { testEngine } from '../testing/testEngine.ts'
@@ -342,6 +343,25 @@ it.each(['approve', 'reject'] as const)(
     ])
   },
 )
+
+it('lets nothing be repeated whose first part was done, though its tool knows only that the rest was not', async () => {
+  const unread = [{ label: 'Also', value: 'The refund' }]
+  const results = [answer('', { ok: false, sideEffect: 'applied', unread }), failure('The page was closed.')]
+  const press = testTool('press', { class: 'communicate', run: () => results.shift() ?? answer('') })
+  const { engine } = await testEngine({ tools: [press], script: [call('press'), { text: 'I look.' }] })
+  const { id } = engine.createTask({ intent: 'Press it' })
+  for (const _ of results.slice()) {
+    await engine.idle()
+    engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', { kind: 'local' })
+  }
+  await engine.idle()
+  const [pressed] = engine.getTaskDetail(id)?.toolCalls ?? []
+  expect(pressed).toMatchObject({
+    state: 'failed',
+    error: expect.stringContaining('agreed to before was done'),
+  })
+  expect(pressed?.resultText).toContain('Do not repeat the step')
+})
 
 it('does nothing that rests on what the model has not read yet', async () => {
   const turn = ['look', 'send', 'look', 'send', 'task_complete'].map(name => ({ name, input: {} }))
