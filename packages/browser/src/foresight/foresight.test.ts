@@ -231,7 +231,7 @@ it('names by its tab a page that has no heading but the name of its site', () =>
 - main:
   - textbox "Text": Ben waters.
   - button "Save" [ref=e1]`,
-    { ...NO_FACTS, title: 'rota [Garden club]' },
+    { ...NO_FACTS, title: '✎ rota [Garden club]' },
   )
   const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
   expect(told[0]).toEqual({ label: 'Page', value: 'rota [Garden club]' })

@@ -38,7 +38,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const headings = all.every(isInBanner) ? all : all.filter(each => !isInBanner(each))
   // Where the largest heading is the name of the site, the tab begins with the thing: "#3: Gate is open - Garden club".
   const named = tabTitle.split(PARTING).find(part => everywhere.some(each => isSaidBy(part, labelOf(each))))
-  if (named) return named
+  if (named) return named.replace(STATE, '')
   const [main, ...more] = headings.filter(isMain)
   // Others may be the name of one thing among others.
   const titles = headings.filter(each => ![each, ...elementsAround(each)].some(isOfRow))
@@ -49,10 +49,11 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
-  const name = title ? nameWithoutIcons(title) || shownText(title, 200) : ''
-  // Of a page without a heading of its own, the tab says more than the name of its site: "rota [Garden club]".
-  return title && isInBanner(title) && isSaidBy(tabTitle, name) ? tabTitle : name
+  return title ? nameWithoutIcons(title) || shownText(title, 200) : ''
 }
+
+/** Signs and numbers that come and go, such as "✎" while something is written, and "(2)". */
+const STATE = /^(?:\p{So}|\p{M}|\(\d+\)|\s)+/u
 
 /** Where a page has no heading, its own menu tells what it is: "Savings 1,613.72", which leads to where it is. */
 export function nameOfLinkHere({ root, address }: PageReading): string {
