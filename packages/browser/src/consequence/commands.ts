@@ -248,7 +248,7 @@ const ROWS: readonly Row[] = [
     sent: 'reads if said',
     words: 'more, is, has, can, completions, catchup, render, seen, connected, spell, headers',
   },
-  { ...READS, sent: 'reads alone', words: 'changelog' },
+  { ...READS, sent: 'reads alone', words: 'changelog, free space, port test' },
   {
     ...READS,
     sent: 'drafts',

@@ -50,6 +50,8 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/backend.php', 'op=feeds&method=view&feed=-4&csrf_token=5d41402abc'],
   ['POST', '/backend.php', 'op=article&method=redirect&id=18&csrf_token=5d41402abc', 'document'],
   ['POST', '/lib/exe/ajax.php', 'call=suggestions&q=lee'],
+  ['POST', '/transmission/rpc', json({ method: 'free-space', arguments: { path: '/home/ann' } })],
+  ['POST', '/transmission/rpc', json({ method: 'port-test' })],
   ['POST', '/wp-admin/admin-ajax.php', 'action=heartbeat&screen_id=post&_nonce=5d41402abc'],
   ['POST', '/graphql', json({ query: 'query Orders { orders { id } }' })],
   ['POST', '/graphql', json([{ query: '{ orders { id } }' }])],
