@@ -192,7 +192,8 @@ function classifyContent(
 
 /** Where the mouse pointer is no hand, a press mostly begins to write: in a cell of a table that a page draws itself. */
 function isMereText(element: SnapshotElement): boolean {
-  const isPlain = element.role === 'generic' && !isAction(element) && !enclosingAction(element)
+  const isPlain =
+    /^(?:generic|gridcell)$/.test(element.role) && !isAction(element) && !enclosingAction(element)
   return isPlain && /[\p{L}\p{N}]/u.test(element.name || shownText(element))
 }
 

@@ -4,6 +4,7 @@ import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
 import { givePatientTitles } from './patientTitles.ts'
+import { CELL_SEARCH, type CellSearch, markPressedCells } from './pressedCells.ts'
 import { nameTextButtons, searchForTexts } from './textButtons.ts'
 import { findSources, keptAmong, piecesOf, textsShown } from './textSources.ts'
 
@@ -67,6 +68,7 @@ interface Search {
   /** Those that a step names. */
   readonly named: readonly string[]
   readonly texts: ReturnType<typeof searchForTexts>
+  readonly drawnCells: CellSearch
 }
 
 type SurveySearch = Pick<Search, 'selectors' | 'nameless'>
@@ -87,6 +89,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
     nameless: placesIn(outline, PRESSED_ROLES, '').map(([, place = '']) => place),
     named: there,
     texts: searchForTexts(outline),
+    drawnCells: CELL_SEARCH,
   }
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
   const surveyPage = `(elements, search) => (${survey})(elements, search, ${read})`
@@ -95,7 +98,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${findDrawnDialogs}, ${keepStill}, ${askedByItself}, ${findOrigins})
+      ${nameTextButtons}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${askedByItself}, ${findOrigins})
   }`
 }
 
@@ -112,10 +115,11 @@ function placesIn(outline: string, roles: string, name = ANY_NAME): readonly Pla
 
 async function lookUp(
   page: ServerPage,
-  { all, selectors, wanted, others, cells, nameless, named, texts }: Search,
+  { all, selectors, wanted, others, cells, nameless, named, texts, drawnCells }: Search,
   readInForm: InPage<PageElement, Selectors, ReturnType<typeof readWithForm>>,
   surveyPage: InPage<readonly PageElement[], SurveySearch, ReturnType<typeof survey>>,
   nameButtons: typeof nameTextButtons,
+  markCells: typeof markPressedCells,
   findDialogs: typeof findDrawnDialogs,
   stop: InPage<PageElement, undefined, void>,
   findAsked: typeof askedByItself,
@@ -126,32 +130,34 @@ async function lookUp(
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [place, surveys, haveNewButtons, dialogs, databases, files, asked, sources] = await Promise.all([
-    found(
-      frames.slice(0, 1).map(frame =>
-        frame.evaluate(() => ({
-          document: String(performance.timeOrigin),
-          title: document.title,
-          address: document.URL.replace(/#(?!!|\/).*/, ''),
-        })),
+  const [place, surveys, haveNewButtons, haveNewCells, dialogs, databases, files, asked, sources] =
+    await Promise.all([
+      found(
+        frames.slice(0, 1).map(frame =>
+          frame.evaluate(() => ({
+            document: String(performance.timeOrigin),
+            title: document.title,
+            address: document.URL.replace(/#(?!!|\/).*/, ''),
+          })),
+        ),
       ),
-    ),
-    found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
-    found(frames.map(frame => frame.evaluate(nameButtons, texts))),
-    found(frames.map(frame => frame.evaluate(findDialogs))),
-    found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
-    found(
-      frames.map(frame =>
-        frame.evaluate(async () => {
-          const names: string[] = []
-          for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name)
-          return names
-        }),
+      found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
+      found(frames.map(frame => frame.evaluate(nameButtons, texts))),
+      found(frames.map(frame => frame.evaluate(markCells, drawnCells))),
+      found(frames.map(frame => frame.evaluate(findDialogs))),
+      found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
+      found(
+        frames.map(frame =>
+          frame.evaluate(async () => {
+            const names: string[] = []
+            for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name)
+            return names
+          }),
+        ),
       ),
-    ),
-    found(frames.map(frame => frame.evaluate(findAsked))),
-    found([findOrigins(page)]),
-  ])
+      found(frames.map(frame => frame.evaluate(findAsked))),
+      found([findOrigins(page)]),
+    ])
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
   const looked = [...wanted, ...others.filter(([, place = '']) => places.includes(place))]
@@ -187,7 +193,7 @@ async function lookUp(
     databases: [...databases.flat().map(({ name }) => name), ...files.flat()],
     asked: asked.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
-    isChanging: elements.length < looked.length || haveNewButtons.includes(true),
+    isChanging: elements.length < looked.length || [...haveNewButtons, ...haveNewCells].includes(true),
     elements,
     hints: hints.filter(([, hint]) => hint),
   }

@@ -96,6 +96,8 @@ export interface PageElement {
   readonly defaultValue?: string
   readonly checked?: boolean
   readonly selectedOptions?: Iterable<PageElement>
+  readonly options?: Iterable<PageElement>
+  readonly label?: string
   readonly hash?: string
   readonly files?: Iterable<{ readonly name: string }>
   readonly form?: PageElement | null

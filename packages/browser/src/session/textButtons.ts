@@ -7,7 +7,7 @@ const TEXTS = ['a:not([href])', 'span', 'div', 'b', 'i', 'u', 'font']
   .join()
 
 /** Whatever is pressed as a whole, or written in. */
-const WHOLES = `a[href], button, label, summary, select, [contenteditable], [role=button], [role=link], [role=option],
+export const WHOLES = `a[href], button, label, summary, select, [contenteditable], [role=button], [role=link], [role=option],
   [role=tab], [role=treeitem], [role=switch], [role=checkbox], [role=radio], [role=combobox], [role^=menuitem]`
 
 /** What one writes in without its saying so. */

@@ -68,11 +68,17 @@ interface Choice extends Limit {
   readonly values: readonly string[]
 }
 
+export const NO_OPTION = 'The list has no such option'
+
 export function choiceScript(choice: Choice): string {
-  return `page => (${choose})(page, ${JSON.stringify(choice)})`
+  return `page => (${choose})(page, ...${JSON.stringify([choice, NO_OPTION])})`
 }
 
-async function choose(page: ServerPage, { target, values, timeout }: Choice): Promise<void> {
+async function choose(
+  page: ServerPage,
+  { target, values, timeout }: Choice,
+  noOption: string,
+): Promise<void> {
   const list = page.locator(target)
   const chosenIn = ({ selectedOptions = [] }: PageElement) =>
     [...selectedOptions].map(({ value, textContent }) => [value, textContent.trim()])
@@ -80,6 +86,16 @@ async function choose(page: ServerPage, { target, values, timeout }: Choice): Pr
   const isChosen = (value: string) => chosen.some(names => names.includes(value))
   // Whoever chooses by hand what is chosen changes nothing.
   if (chosen.length === values.length && values.every(isChosen)) return
+  const lacksAny = ({ options }: PageElement, wanted: readonly string[]) => {
+    const plain = (text: string) => text.replace(/\s+/g, ' ').trim()
+    const names = options && [...options].flatMap(({ value, label = '' }) => [value, plain(label)])
+    return names !== undefined && wanted.some(name => !names.includes(name) && !names.includes(plain(name)))
+  }
+  // Some lists get their options only when they are used.
+  for (let look = 0; await list.evaluate(lacksAny, values, { timeout }); look++) {
+    if (look === 3) throw new Error(noOption)
+    await page.waitForTimeout(250)
+  }
   await list.selectOption(values, { timeout })
 }
 

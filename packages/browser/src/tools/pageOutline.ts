@@ -124,22 +124,22 @@ function linesOf(
   }
   if (top.ref) visit(top, 0)
   else for (const part of top.content) visit(part, 0)
-  return shortened === 'nothing' ? lines : joined(lines)
+  return joined(lines, shortened === 'nothing' ? /- gridcell$/ : /^/)
 }
 
 const MAX_JOINED = { one: 80, all: 400 }
 
-/** Puts short things of one kind that stand side by side into one line, such as the signs of a keyboard. */
-function joined(lines: readonly Line[]): readonly Line[] {
+/** Puts short things of one of these kinds that stand side by side into one line, such as the signs of a keyboard. */
+function joined(lines: readonly Line[], kinds: RegExp): readonly Line[] {
   const result: Line[] = []
-  const kindOf = ({ text }: Line) => /^ *- \w+/.exec(text)?.[0]
+  const kindOf = ({ text }: Line) => /^ *- \w+/.exec(text)?.[0] ?? ''
   const isShort = (line: Line, next: Line | undefined) =>
     (next?.level ?? 0) <= line.level && line.text.trim().length <= MAX_JOINED.one && !line.text.includes('\n')
   let before: Line | undefined
   for (const [index, line] of lines.entries()) {
     const last = result.at(-1)
     const goesOn = before && last && last.text.length < MAX_JOINED.all && kindOf(before) === kindOf(line)
-    const isIn = isShort(line, lines[index + 1])
+    const isIn = kinds.test(kindOf(line)) && isShort(line, lines[index + 1])
     if (goesOn && isIn) {
       result[result.length - 1] = { ...line, text: `${last.text} | ${line.text.replace(/^ *- /, '')}` }
     } else result.push(line)

@@ -24,6 +24,7 @@ import {
   where,
 } from './browserTool.ts'
 import { tickScript } from './tickScript.ts'
+import { unlessCovered } from './unlessCovered.ts'
 
 export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
   return {
@@ -77,11 +78,12 @@ export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
       const isPlain = doubleClick === undefined && Object.keys(wish).length === 0
       if (box && isTicked(box) && isPlain) {
         const isWanted = box.role === 'radio' || !box.flags.includes('checked')
-        return act(tickScript(box.ref, isWanted))
+        return act(unlessCovered(box, String(target), tickScript(box.ref, isWanted)))
       }
       const isDouble = doubleClick === true
       const timeout = box?.flags.includes('disabled') ? GREYED_OUT_MS : actionTimeoutMs
-      return act(clickScript({ target: String(target), isDouble, wish: { ...wish, timeout } }))
+      const script = clickScript({ target: String(target), isDouble, wish: { ...wish, timeout } })
+      return act(unlessCovered(box, String(target), script))
     },
   }
 }

@@ -4,7 +4,9 @@ import { isRecord, type Json, type JsonRecord, textIn } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
+import { NO_OPTION } from './actScripts.ts'
 import { HOLDS_MORE } from './rewriteScript.ts'
+import { COVERED } from './unlessCovered.ts'
 import { withoutEntries } from './withoutEntries.ts'
 import { HOLDS_OTHER } from './writingScript.ts'
 
@@ -187,6 +189,22 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
   [
     /Element is not an <input>|Not a checkbox or radio button/,
     () => advised('This is no field of that kind.', 'Click it, and see in a new snapshot what that does.'),
+  ],
+  [
+    new RegExp(`${COVERED}: (.*)`),
+    names =>
+      advised(
+        `A dialog lies over the element${names ? ` ("${names}")` : ''}, so nothing was pressed.`,
+        'Answer or close the dialog first.',
+      ),
+  ],
+  [
+    new RegExp(NO_OPTION),
+    () =>
+      advised(
+        'The list has no such option, so nothing was chosen.',
+        'Use one as a new snapshot shows it. Where it leaves some out, pass the ref of the list to see them all.',
+      ),
   ],
   [
     new RegExp(HOLDS_MORE),

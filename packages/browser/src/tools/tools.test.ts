@@ -62,6 +62,7 @@ it.each([
   ['click', 'e3', 'input'],
   ['click', 'e4', 'input'],
   ['click', 'e7', 'input'],
+  ['click', 'e10', 'input'],
   ['type', 'e5', 'input'],
   ['type', 'e8', 'communicate'],
 ])('asks in a program that keeps its data in the browser before a %s on %s: %s', (name, ref, cls) => {
@@ -70,6 +71,7 @@ it.each([
   - generic:
     - button [ref=e2]
     - generic [ref=e3]: "400.00"
+    - gridcell "General" [ref=e10]
   - generic:
     - textbox "Amount" [ref=e5]: "50"
     - combobox [expanded]:
