@@ -43,6 +43,8 @@ const START: CursorPosition = { line: 1, column: 1 }
 export class EditorTabs {
   readonly #callbacks: Omit<EditorCallbacks, 'onUpdate'>
   readonly #files = new Map<string, OpenFile>()
+  /** Those that the editor has yet to show. */
+  readonly #unseen = new WeakSet<OpenFile>()
   readonly #listeners = new Set<() => void>()
   #view: EditorView | null = null
   #active: OpenFile | null = null
@@ -119,14 +121,15 @@ export class EditorTabs {
     })
     const file = new OpenFile(path, state, version)
     this.#files.set(path, file)
-    if (!indentationIn(text, nameOf(path))) void this.#indentAsOthers(file)
+    this.#unseen.add(file)
     return file
   }
 
   async #indentAsOthers(file: OpenFile): Promise<void> {
+    const hasOwn = () => indentationIn(file.state.doc, nameOf(file.path)) !== undefined
+    if (hasOwn()) return
     const indentation = await indentationBeside(file.path)
-    const hasOwn = indentationIn(file.state.doc, nameOf(file.path)) !== undefined
-    if (indentation && !hasOwn) this.apply(file, { effects: setIndentation(indentation) })
+    if (indentation && !hasOwn()) this.apply(file, { effects: setIndentation(indentation) })
   }
 
   activate(file: OpenFile): void {
@@ -149,6 +152,7 @@ export class EditorTabs {
       if (file.scroll) view.dispatch({ effects: file.scroll })
       else view.scrollDOM.scrollTo(0, 0)
     }
+    if (this.#unseen.delete(file)) void this.#indentAsOthers(file)
     this.publish()
   }
 

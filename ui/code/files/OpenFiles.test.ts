@@ -222,6 +222,8 @@ test('the next page opens what was open, with all that wasn’t saved and what c
   })
   expect(shown()).toBe('mine one\ntwo\n')
   expect(tabs.getPosition()).toEqual({ line: 2, column: 1 })
+  // A large project takes long to list, which only the file that shows needs.
+  expect(bridge.callsOf('code').filter(([operation]) => operation === 'files')).toHaveLength(1)
   choose.mockResolvedValue('Keep both')
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('one\ntheirs\n')
