@@ -1,6 +1,7 @@
 import { urlWords } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { rowAround } from '../session/rows.ts'
 import { elementsAround, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { deedsOf } from './commands.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
@@ -8,6 +9,7 @@ import { opensContent } from './contentList.ts'
 import { isCredentialField, isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isHarmlessName, mayMake } from './isHarmlessName.ts'
+import { isSaving } from './isSaving.ts'
 import { isOnSite } from './keptHere.ts'
 import { wordsOf } from './linkAddress.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
@@ -120,12 +122,16 @@ function isAskedBy(question: string, name: string): boolean {
   return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
 }
 
-/** Whether a button stands with another one below what can be written there. */
+/** Whether a button stands with another one below what can be written there. In the row of a booking, only one that saves counts. */
 function isBesideForm(element: SnapshotElement): boolean {
   const [part] = [...partsAround(element)].filter(({ fields }) => fields.length > 0)
   const beside = element.parent?.content ?? []
+  const isInRow = rowAround(element) !== undefined
   const isOther = (other: string | SnapshotElement) =>
-    typeof other !== 'string' && other !== element && other.role === element.role
+    typeof other !== 'string' &&
+    other !== element &&
+    other.role === element.role &&
+    (!isInRow || isSaving(normalizeLabel(labelOf(other))))
   return (
     beside.some(isOther) && part?.fields.some(field => isEditable(field) && !isSearchField(field)) === true
   )

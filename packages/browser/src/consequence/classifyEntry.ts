@@ -4,11 +4,11 @@ import { elementsAround, type PagePart, partsAround } from '../session/surroundi
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyKey } from './classifyKey.ts'
-import { type Deed, deedsOf } from './commands.ts'
 import { isCredentialField, isSearchField, labelOf, takesText } from './fields.ts'
+import { isSaving } from './isSaving.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
-import { GOES_ON, LEAVES } from './words/index.ts'
+import { LEAVES } from './words/index.ts'
 
 // What entering something into a page is likely to cause: text, the fields of a form, choices.
 
@@ -51,14 +51,7 @@ function isSavedWhenLeft(field: SnapshotElement): boolean {
   if ([field, ...elementsAround(field)].some(({ role }) => role === 'combobox')) return false
   const namesOf = ({ actions }: PagePart) => actions.map(labelOf).filter(Boolean)
   const [names = []] = [...partsAround(field)].map(namesOf).filter(({ length }) => length > 0)
-  return !names.map(normalizeLabel).some(name => LEAVES(name) || GOES_ON(name) || isSaving(name))
-}
-
-/** "Save changes" or "Add", and not "Add new". */
-function isSaving(name: string): boolean {
-  const words = name.split(' ')
-  const isDone = ({ asLink }: Deed) => asLink === 'does if told' || (words.length === 1 && asLink === 'adds')
-  return words.flatMap(deedsOf).some(isDone)
+  return !names.map(normalizeLabel).some(name => LEAVES(name) || isSaving(name))
 }
 
 export function fieldVerdict(

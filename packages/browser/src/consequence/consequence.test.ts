@@ -360,6 +360,22 @@ describe('pressing', () => {
     expect(press(['9 May', '10 May', '11 May'], 'Ann', 'Free', 'Ben')).toBe('tried')
   })
 
+  it('leaves a form also where a page saves in the browser, and calls off no appointment there', () => {
+    const cancel = (beside: string) =>
+      classifyActivation(
+        element(`- list:
+  - listitem:
+    - text: Choir
+    - textbox "Note"
+    - button "${beside}"
+    - button "Cancel" [ref=e1]
+  - listitem:
+    - text: Chess`),
+        PAGE,
+      )
+    expect(['Save', 'Reschedule'].map(beside => cancel(beside).mayStay)).toEqual([true, undefined])
+  })
+
   it('takes a button over a row for what it calls itself', () => {
     const row = (name: string) => {
       const shown = (...texts: readonly string[]) => texts.map(text => `\n      - text: ${text}`).join('')
