@@ -3,7 +3,9 @@ import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
 import { HARMLESS, isAnnounced, verdictOf } from '../consequence/verdict.ts'
 import { causeOf, type Foreseer, type Question, type SeenPage } from '../foresight/Foreseer.ts'
-import type { BrowserSession } from '../session/BrowserSession.ts'
+import { isChanged } from '../foresight/sentBoxes.ts'
+import { isOnOrOff } from '../session/ariaSnapshot.ts'
+import type { BrowserSession, PageState } from '../session/BrowserSession.ts'
 import type { ToldStep } from '../session/Entries.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import type { ActingHands, ActingTool, BrowserMapping } from '../tools/browserTool.ts'
@@ -155,6 +157,7 @@ export class Presses {
         ...(target && toldByPress(target, look.view.page())),
         typed,
         isText: isFilling && mapping.name !== 'browser_select_option' && typed.every(isWords),
+        hasTicked: hasTicked(look.view.page()),
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
         takesEffect: () => {
@@ -264,4 +267,10 @@ function requestsOf(held: HeldStep | undefined): readonly SentRequest[] {
 
 export function resultsOf(mapping: BrowserMapping, input: ToolInput): ActingHands['resultOf'] {
   return (answer, own = input, facts = undefined) => mapping.fromServerResult(answer, own, facts)
+}
+
+/** Whether boxes or switches were changed on a page, and nobody has agreed to that. */
+function hasTicked(page: PageState): boolean {
+  const elements = page.kind === 'page' ? page.reading?.elements.values() : undefined
+  return [...(elements ?? [])].some(each => isOnOrOff(each) && isChanged(each))
 }

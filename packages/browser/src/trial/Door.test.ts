@@ -338,6 +338,19 @@ test.each([
   },
 )
 
+test.each([
+  ['/layout/save', true, 'wait'],
+  ['/layout/save', false, 'go'],
+  ['/layout/check', true, 'go'],
+])('"Close" saves what was ticked only with a "yes": %s, %s', async (path, hasTicked, decision) => {
+  const { door, send } = await begin()
+  const told = { ...TYPING, id: 'close', name: 'Close' }
+  await door.press({ step: 'close', told, trust: 'harmless', page, hasTicked }, async () => {
+    expect(await send(path, { body: '{"hidden":[7]}' })).toBe(decision)
+    return DONE
+  })
+})
+
 test('has what was shown wait quietly for a "yes" to it, and drops it at any other', async () => {
   const { door, entered, sent, send } = await beginWriting('Water the leeks')
   const save = () => send('/save', { body: 'Water the leeks' })

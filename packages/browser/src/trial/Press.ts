@@ -26,6 +26,8 @@ export interface Press extends ToldByPress {
   readonly typed?: readonly string[]
   /** It writes words, which are known again in whatever holds them. */
   readonly isText?: boolean
+  /** Boxes or switches were changed on its page, and nobody has agreed to that. */
+  readonly hasTicked?: boolean
   /** What the user has agreed to already, though the page gave up sending it. */
   readonly agreed?: readonly SentRequest[]
   /** To be called before anything goes out for it that may change something. */

@@ -10,7 +10,7 @@ const SEVERAL_WORDS = /\p{L}\S*(?:\s+\S+){2}|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Kat
 
 /** What may go out unasked while a press is at work, by what of the things entered it holds. */
 export function trustAtWork(
-  { trust, links, told }: Press,
+  { trust, links, told, hasTicked = false }: Press,
   request: SentRequest,
   carried: readonly KnownEntry[],
 ): Trust {
@@ -19,9 +19,10 @@ export function trustAtWork(
   if (trust === 'agreed') return isUnread ? 'open' : trust
   const isSavedOnLeaving = links !== undefined && carried.length > 0 && request.kind !== 'document'
   const isMessage = carried.some(entry => isUnsettled(entry) && SEVERAL_WORDS.test(entry.value))
-  // "Write" opens a letter, or writes what stands in its dialog, and "Close" may well send that.
-  const isSaved = () => saysItWrites(request) || (request.method !== 'GET' && isMessage)
-  const isWritten = () => isUnread && !leadsOn(told?.name ?? '') && isSaved()
+  // "Write" opens a letter, or writes what stands in its dialog, and "Close" may well send that, or what was ticked there.
+  const isSaved = () =>
+    ((isUnread || hasTicked) && saysItWrites(request)) || (request.method !== 'GET' && isMessage)
+  const isWritten = () => !leadsOn(told?.name ?? '') && isSaved()
   return trust === 'harmless' && (isSavedOnLeaving || isWritten()) ? 'open' : trust
 }
 
