@@ -17,8 +17,12 @@ export function isHarmlessMessage(
   const said = saidIn(message)
   const names = commandsIn(said)
   const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said), isTyped }
+  // Whoever listens may say so to leave off: "end" alone names nothing that could end.
   const isKnown = (name: string) =>
-    name === tells || (greets(name) && !isTyped) || isHarmlessCommand(commandWords(name), setting)
+    name === tells ||
+    (greets(name) && !isTyped) ||
+    (name === 'end' && setting.isBare) ||
+    isHarmlessCommand(commandWords(name), setting)
   return names.length > 0 && names.every(isKnown)
 }
 
