@@ -45,6 +45,8 @@ const TRACKS: ConsequenceVerdict = {
 const CALLS_OFF_OR_LEAVES: ConsequenceVerdict = { ...verdictOf('delete'), isOpen: true }
 const LEAVES_FORM: ConsequenceVerdict = { ...CALLS_OFF_OR_LEAVES, mayStay: true }
 
+const MAX_WORDS_OF_COMMAND = 3
+
 /** What pressing a button is likely to cause, by its name and by the text that it shows. */
 export function classifyButton(
   element: SnapshotElement,
@@ -88,7 +90,10 @@ export function classifyButton(
   const opensMore = element.flags.includes('opens') && !announced.some(({ cls }) => cls === 'delete')
   const leadsOn =
     !isAsked &&
-    (opensMore || labels.every(asksFirst) || (question === '' && mayAskItself(element, announced, page)))
+    (opensMore ||
+      labels.every(asksFirst) ||
+      (!isPurchase && announced.every(({ cls }) => cls === 'purchase') && names.every(onlySpeaksOf)) ||
+      (question === '' && mayAskItself(element, announced, page)))
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
@@ -153,6 +158,11 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
   if (!form) return false
   const { fields, text } = form
   return names.every(APPLY) && VIEW(normalizeLabel([text, ...fields.map(labelOf)].join(' ')))
+}
+
+/** "Discount order by fixed amount" may open a form for it. What is sent for it is asked about all the same. */
+function onlySpeaksOf(name: string): boolean {
+  return name.split(' ').length > MAX_WORDS_OF_COMMAND && !GRAVE(name) && !GOES_ON(name)
 }
 
 /** "Share…" has something to ask first. */

@@ -1,8 +1,8 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, partsAround } from '../session/surroundings.ts'
 import { consequenceOfLabel } from './classifyActivation.ts'
 import { decidedAtOnce, isSentByButton } from './decidedAtOnce.ts'
-import { labelOf } from './fields.ts'
+import { isEditable, isSearchField, labelOf } from './fields.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
 
 /** Some lists act as soon as something is chosen in them. */
@@ -23,11 +23,10 @@ export function classifyAnyChoice(element: SnapshotElement): ConsequenceVerdict 
   return options.length > 0 ? verdictOn(element, options) : HARMLESS
 }
 
-/** Nobody buys by choosing "Pay by card", and "Send only" in a dialog does nothing before that is saved. */
+/** Nobody buys by choosing "Pay by card", and "Send only" does nothing before the form around it is saved. */
 function verdictOn(element: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
   const announced = labels.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase')
-  const dialog = [...elementsAround(element)].find(isDialog)
-  const isSaved = dialog !== undefined && isSentByButton(element)
+  const isSaved = isInForm(element) && isSentByButton(element)
   return mostSevere([
     ...(isSaved && announced.length > 0 ? [OPEN] : announced),
     ...decidedAtOnce(element, labels),
@@ -36,4 +35,13 @@ function verdictOn(element: SnapshotElement, labels: readonly string[]): Consequ
 
 function optionsOf(element: SnapshotElement): readonly string[] {
   return [...elementsIn(element)].filter(({ role }) => role === 'option').map(labelOf)
+}
+
+/** Whether something is written beside a list, or it stands in a dialog. Alone beside a button, it may be what is done to a row. */
+function isInForm(element: SnapshotElement): boolean {
+  const [form] = partsAround(element)
+  return (
+    [...elementsAround(element)].some(isDialog) ||
+    form?.fields.some(field => isEditable(field) && !isSearchField(field)) === true
+  )
 }

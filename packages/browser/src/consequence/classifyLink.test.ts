@@ -50,6 +50,7 @@ const OPENING: readonly Link[] = [
   ['Atom', '/projects.atom?key=43e0b5881abe1253eda2f9d2e3df6c5da9fe9015'],
   ['Log out', '/member.php?action=logout&logoutkey=5d41402abc4b2a76b9719d911017c592'],
   ['Join', '/join'],
+  ['Reply', '/Ticket/Update.html?id=10&QuoteTransaction=109&Action=Respond'],
   ['Members', '/groups/7/members'],
   ['Weekly', '/daily?week'],
   ['Old entries', '/index.cgi?action=hostSummary&host=laptop'],

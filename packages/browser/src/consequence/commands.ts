@@ -228,7 +228,7 @@ const ROWS: readonly Row[] = [
     asLink: 'begins to show',
     sent: 'unknown',
     words: `
-      display…, next…, prev…, last…, rss…, feed…, modify…, reply…, forward…, quote…, sort…, collapse…, lost…, forgot…
+      display…, next…, prev…, last…, rss…, feed…, modify…, reply…, forward…, quote…, sort…, collapse…, lost…, forgot…, respond…, comment…
     `,
   },
   {

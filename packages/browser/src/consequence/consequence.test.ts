@@ -39,6 +39,8 @@ describe('pressing', () => {
     ['Αγορά', 'purchase'],
     ['ΤΑΜΕΊΟ', 'purchase'],
     ['Cancel order', 'delete'],
+    ['Create a new address book card', 'communicate'],
+    ['Clear address book and book a room', 'purchase'],
     ['Cancel and buy again', 'purchase'],
     ['Cancel booking', 'delete'],
     ['Move to trash', 'delete'],
@@ -527,6 +529,13 @@ describe('entering', () => {
     expect(verdict()).toBe('communicate')
   })
 
+  it('tries a long name that only speaks of an order, and asks before a short one', () => {
+    const verdict = (name: string) => clsOf(classifyActivation(field('button', name), PAGE))
+    expect(verdict('Discount order by fixed amount')).toBe('tried')
+    expect(verdict('Place order now')).toBe('purchase')
+    expect(verdict('Order now and pay later')).toBe('purchase')
+  })
+
   it('judges a field by its kind, and a choice by what is chosen', () => {
     const verdict = (type: string, name: string, value: string) =>
       fieldVerdict(field(type, name), PAGE, { ref: 'e1', type, value }).cls
@@ -540,6 +549,10 @@ describe('entering', () => {
     expect(classifyChoice(list, ['2']).cls).toBe('delete')
     const saved = element('- dialog:\n  - combobox [ref=e1]:\n    - option "Send only"\n  - button "Save"')
     expect(clsOf(classifyChoice(saved, ['Send only']))).toBe('tried')
+    const form = element(
+      '- form:\n  - textbox "Subject": Roof\n  - combobox "Status" [ref=e1]:\n    - option "Confirmed"\n  - button "Save"',
+    )
+    expect(clsOf(classifyChoice(form, ['Confirmed']))).toBe('tried')
   })
 
   it('asks before a list or a box that no button sends does what is grave, and tries others', () => {

@@ -1,4 +1,12 @@
-import { type Matcher, madeOf, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
+import {
+  type Matcher,
+  madeOf,
+  partsBetween,
+  phrases,
+  phrasesOf,
+  prefixPhrases,
+  wholePhrases,
+} from '../phrases.ts'
 import type { ConsequenceClass } from '../verdict.ts'
 import { CHINESE } from './chinese.ts'
 import { DUTCH } from './dutch.ts'
@@ -58,10 +66,15 @@ const THINGS: readonly (readonly [ConsequenceClass, GraveKind])[] = [
 ]
 
 /** What something to press announces. The first class that fits counts. */
-export const VOCABULARY: ClassTable = COMMANDS.map(([cls, grave]) => [
-  cls,
-  phrases(`${graveWords(...grave)}, ${wordsOf(({ announces }) => announces[cls])}`),
-])
+export const VOCABULARY: ClassTable = COMMANDS.map(([cls, grave]) => {
+  const announces = phrases(wordsOf(({ announces }) => announces[cls]))
+  if (grave.length === 0) return [cls, announces]
+  const isGrave = phrases(graveWords(...grave))
+  // "New address book card" books nothing.
+  const names = namesWith(announces)
+  const withoutNames = names ? partsBetween(names) : (text: string) => [text]
+  return [cls, text => isGrave(text) || (announces(text) && withoutNames(text).some(announces))]
+})
 
 /** For what may be no more than a heading: "Order number" and "Email" tell nothing there. */
 export const CONTENT_VOCABULARY: ClassTable = COMMANDS.flatMap(([cls, grave]) =>
@@ -108,4 +121,10 @@ export const SEARCH: Matcher = phrases(wordsOf(({ search }) => search))
 
 function graveWords(...kinds: readonly GraveKind[]): string {
   return wordsOf(({ grave }) => kinds.flatMap(kind => grave[kind] ?? []).join(', '))
+}
+
+/** The harmless names of several words that hold such a word, as "address book" does. */
+function namesWith(holds: Matcher): string {
+  const names = phrasesOf(wordsOf(({ harmless }) => harmless))
+  return names.filter(name => name.includes(' ') && !/[…*]/.test(name) && holds(name)).join(', ')
 }
