@@ -310,8 +310,10 @@ function standingAround({ asked, reading, part, hasThing, selected }: Scene): De
   const { pressed, opensMenu, entries = [] } = asked
   if (part.kind !== 'section' || pressed.role !== 'link' || opensMenu || hasThing || selected.length > 0)
     return []
+  // What is chosen there fits many things.
   const isStanding = (field: SnapshotElement) =>
     isEditable(field) &&
+    field.role !== 'combobox' &&
     !isHidden(field) &&
     !isTool(field) &&
     !isSearchField(field) &&
