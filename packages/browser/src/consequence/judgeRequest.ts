@@ -2,6 +2,7 @@ import { isRecord, parseJson, textIn } from '@velmora/ground'
 import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'
+import { arrangesPage } from './arrangesPage.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
@@ -38,7 +39,8 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   }
   if (READING_METHODS.test(method)) return judgeAsked(request, page)
   const saying = sayingOf(request)
-  const isKnown = method !== 'DELETE' && (asksOnly(body) || isHarmless(saying, request, cause))
+  const isKnown =
+    method !== 'DELETE' && (asksOnly(body) || arrangesPage(request) || isHarmless(saying, request, cause))
   return isKnown ? HARMLESS : graveIn(saying, method)
 }
 
