@@ -16,7 +16,7 @@ const SHOWN =
   /^(?:views?|dialogs?|menu|sidebars?|panels?|toolbars?|layout|columns?|theme|zoom|tours?|tips|collapsed|expanded)$/
 
 /** Whether all that it holds is on, off or a number, under a name for a part of the page. */
-function isArrangement(said: Json, isShown: boolean): boolean {
+function isArrangement(said: Json | undefined, isShown: boolean): boolean {
   if (!isRecord(said)) return isShown && /^(?:true|false|null|[\d.]*)$/.test(String(said))
   return Object.entries(said).every(([name, value]) =>
     isArrangement(value, isShown || wordsOf(name).some(word => SHOWN.test(word))),
