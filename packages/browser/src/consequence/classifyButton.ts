@@ -93,6 +93,7 @@ export function classifyButton(
     (opensMore ||
       labels.every(asksFirst) ||
       (!isPurchase && announced.every(({ cls }) => cls === 'purchase') && names.every(onlySpeaksOf)) ||
+      (own.length === 0 && names.every(opensForm)) ||
       (question === '' && mayAskItself(element, announced, page)))
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
@@ -168,6 +169,11 @@ function onlySpeaksOf(name: string): boolean {
 /** "Share…" has something to ask first. */
 function asksFirst(label: string): boolean {
   return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
+}
+
+/** "Add" beside "Ben wants to share a folder with you. Add it?" has a form to be filled in first. */
+function opensForm(name: string): boolean {
+  return deedsOf(wordsOf(name)[0] ?? '').some(({ cls, asLink }) => cls && /^(?:adds|opens)$/.test(asLink))
 }
 
 /** Whether "Delete" may be tried: many a page asks before it does so, and what its site has, only a request can change. */

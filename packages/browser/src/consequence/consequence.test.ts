@@ -117,6 +117,18 @@ describe('pressing', () => {
     expect(clsOf(classifyActivation(link, PAGE))).toBe('tried')
   })
 
+  it.each([
+    ['Add', 'tried'],
+    ['Share', 'publish'],
+  ])('beside a question on the page about sharing, "%s" is %s', (name, cls) => {
+    const button = element(`- generic:
+  - paragraph: Ben wants to share the folder "Songs". Add new folder?
+  - generic:
+    - button "${name}" [ref=e1]
+    - button "Ignore"`)
+    expect(clsOf(classifyActivation(button, PAGE))).toBe(cls)
+  })
+
   it('tries what is greyed out, which does nothing', () => {
     expect(clsOf(classifyActivation(element('- button "Delete" [disabled] [ref=e1]'), PAGE))).toBe('tried')
   })
