@@ -24,7 +24,8 @@ export function writingScript(ref: string, text: string, view: PageView, limit: 
 }
 
 function rewriting(target: string, old: string, text: string, filling: string): string {
-  const script = rewriteScript(target, old, text)
+  // Some editors, too, see only by a key that something was entered.
+  const script = `page => (${rewriteScript(target, old, text)})(page).then(() => page.keyboard.press('Shift'))`
   if (old) return script
   return `page => (${script})(page).catch(error => {
     if (!String(error).includes(${JSON.stringify(HOLDS_MORE)})) throw error
