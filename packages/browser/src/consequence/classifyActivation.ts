@@ -77,7 +77,8 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     const verdict = followed(element)
     // Its page may ask for it in any way, so that only what the address itself tells is sure to wait for the user.
     const isTold = classifyLink({ url: element.url, labels: [] }).cls === verdict.cls
-    return isTold && mayAskItself(element, [verdict], page) ? { ...verdict, isOpen: true } : verdict
+    const isTried = isSent(element, page) || (isTold && mayAskItself(element, [verdict], page))
+    return isTried ? { ...verdict, isOpen: true } : verdict
   }
   const field = isTicked(element) ? element : fieldCalledBy(element)
   if (field) return isTicked(field) ? classifyTick(field, labels) : HARMLESS
@@ -96,6 +97,12 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels, page)
+}
+
+/** Whether a link sends what it does, as a form would, which always waits for the user. */
+function isSent(link: RealLink, page: PageState): boolean {
+  const reading = page.kind === 'page' ? page.reading : undefined
+  return link.flags.includes('posts') && reading !== undefined && !isOnlyHere(link, reading)
 }
 
 /** What asking for the address of a link is likely to cause, by all that the page says of it. */

@@ -293,3 +293,45 @@ it('knows by what a page asked for by itself which of its requests only read', (
   expect(harmless('/orders/7/varaa', ['/orders/3/varaa'])).toBe(true)
   expect(harmless('/orders/7/cancel', ['/orders/3/cancel'])).toBe(false)
 })
+
+it('lets a command to a database run that only reads, and nothing else that is entered with it', () => {
+  const isHarmless = (sql: string, { url = '/db.php?sql=', more = '', entered = [sql] } = {}) => {
+    const body = `query=${encodeURIComponent(sql)}&limit=50${more}`
+    const request = { method: 'POST', url: `https://shop.example${url}`, kind: 'document', body }
+    return judgeRequest(request, SHOP, { ...PRESS, isTyped: true, entered }) === HARMLESS
+  }
+  const reading = [
+    'select name, sum(fee) from members where paid = 0 group by name;',
+    "SELECT * FROM members WHERE notes = 'delete her chair'",
+    'show tables',
+  ]
+  const acting = [
+    'update members set paid = 1',
+    'select 1; drop table members',
+    'select 1 delete from members',
+    "select 'a\\'; drop table members; -- '",
+    "select * from members into outfile '/tmp/x'",
+    'select remind(5)',
+    'select * from members /*! into outfile 1 */',
+    'explain analyze delete from members',
+  ]
+  expect([...reading, ...acting].filter(sql => isHarmless(sql))).toEqual(reading)
+  const [sql = ''] = reading
+  expect(isHarmless(sql, { url: '/index.php?route=/import' })).toBe(true)
+  expect(isHarmless(sql, { url: '/queries/save' })).toBe(false)
+  expect(isHarmless(sql, { url: '/queries/7' })).toBe(false)
+  expect(isHarmless(sql, { more: '&name=Unpaid', entered: [sql, 'Unpaid'] })).toBe(false)
+})
+
+it('lets a page have checked what is being written, whatever that says', () => {
+  const text = 'drop table members'
+  const request = {
+    method: 'POST',
+    url: 'https://shop.example/index.php?route=/lint',
+    kind: 'fetch',
+    body: `sql_query=${encodeURIComponent(text)}&token=385f533a2a7a4d3d5052`,
+  }
+  const judge = (isFilling: boolean) =>
+    judgeRequest(request, SHOP, { isFilling, isTyped: true, entered: [text] }) === HARMLESS
+  expect([judge(true), judge(false)]).toEqual([true, false])
+})

@@ -3,6 +3,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'
 import { arrangesPage } from './arrangesPage.ts'
+import { onlyReads, queriesIn } from './asksDatabase.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
@@ -10,7 +11,7 @@ import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { judgeFetched } from './judgeFetched.ts'
-import { isId, PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
+import { isAboutOne, isId, PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -20,6 +21,8 @@ export interface RequestCause {
   readonly isFilling: boolean
   /** What is sent holds something that was typed, and that nobody has agreed to send. */
   readonly isTyped: boolean
+  /** All that was entered and stands in what is sent. */
+  readonly entered?: readonly string[]
   /** What a site may be told of the part of its page that the step shows or hides. */
   readonly tells?: string | undefined
 }
@@ -38,10 +41,20 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     return isKnown ? HARMLESS : UNSURE
   }
   if (READING_METHODS.test(method)) return judgeAsked(request, page)
-  const saying = sayingOf(request)
-  const isKnown =
-    method !== 'DELETE' && (asksOnly(body) || arrangesPage(request) || isHarmless(saying, request, cause))
+  const told = sayingOf(request)
+  const saying = cause.isFilling ? withoutEntered(told, cause.entered) : told
+  const isReading = asksOnly(body) || arrangesPage(request) || asksDatabase(saying, request, cause)
+  const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
   return isKnown ? HARMLESS : graveIn(saying, method)
+}
+
+/** What is only being written is no command yet: "drop table members", which a page has checked. */
+function withoutEntered(saying: RequestSaying, entered: readonly string[] = []): RequestSaying {
+  const addresses = saying.addresses.map(address => ({
+    ...address,
+    parameters: address.parameters.filter(([, value = '']) => !entered.includes(value)),
+  }))
+  return { ...saying, addresses }
 }
 
 const MESSAGE_END = /\u001e(?!$)/
@@ -160,6 +173,25 @@ function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolea
     const called = wordsOf(name).at(-1) ?? ''
     return called === 'draft' ? /^(?:1|true|on|yes)$/.test(value) : isLock && called.endsWith('text')
   })
+}
+
+/** Whether a form brings a command that only reads a database, and nothing else that was entered. */
+function asksDatabase(
+  { addresses, end, commands, isForm }: RequestSaying,
+  { body, rest = '' }: SentRequest,
+  { entered = [] }: RequestCause,
+): boolean {
+  const queries = isForm && !rest && entered.length > 0 ? queriesIn(body) : []
+  const [address] = addresses
+  return (
+    queries.length === 1 &&
+    queries.every(query => onlyReads(query) && entered.every(text => query.includes(text.trim()))) &&
+    !(address && isAboutOne(address)) &&
+    !addresses.flatMap(({ parameters }) => parameters).some(isButton) &&
+    // "save" keeps the command itself, and "import" does what it says.
+    ![end, ...commands].some(words => words.some(mayWrite) && words.join() !== 'import') &&
+    !/; filename="[^"]/.test(body)
+  )
 }
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */

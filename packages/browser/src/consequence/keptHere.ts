@@ -17,7 +17,10 @@ export function isOnlyHere(pressed: SnapshotElement, { told, kept }: PageReading
   if (row) return textsOnlyIn(row, pressed).some(isOnly)
   // Elsewhere on the page, a single word may be a setting.
   const page = [...elementsAround(pressed)].at(-1)
-  return page !== undefined && textsOf(page).some(text => isOnly(text) && isPhrase(text))
+  if (!page) return false
+  // Of what is being written, many a page keeps a draft.
+  const written = new Set([...elementsIn(page)].filter(isEditable).flatMap(({ text }) => piecesOf(text)))
+  return textsOf(page).some(text => isOnly(text) && isPhrase(text) && !written.has(text))
 }
 
 /** Whether the site has what a button works on, with all that was written there. */

@@ -29,19 +29,30 @@ export interface RequestSaying {
 export function sayingOf({ url, body }: SentRequest): RequestSaying {
   const address = addressOf(url)
   const addresses = [address, ...addressesIn(body)]
-  const end = address.path.findLast(part => !isId(part)) ?? ''
+  const end = routeIn(address).findLast(part => !isId(part)) ?? ''
   const told = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isCommandName(name)))
   return {
     addresses,
     end: commandWords(end.replace(PROGRAM, '')),
     commands: told.map(([, value = '']) => commandWords(value)).filter(({ length }) => length > 0),
-    isAboutOne: addresses.some(isAboutOne),
+    isAboutOne: addresses.map(withoutTokens).some(isAboutOne),
     isBare:
       !address.path.some(isId) &&
       addresses.every(({ parameters }) => parameters.every(([name]) => isPlace(name))) &&
       isBare(parseJson(body)),
     isForm: parseJson(body) === undefined,
   }
+}
+
+/** What a site knows its own pages by is no thing. */
+function withoutTokens({ path, parameters }: LinkAddress): LinkAddress {
+  return { path, parameters: parameters.filter(([name]) => !TOKEN_NAME.test(name)) }
+}
+
+/** Where an address leads. Many a program is a single file, and gets its own path as a parameter: "index.php?route=/table/search". */
+function routeIn({ path, parameters }: LinkAddress): readonly string[] {
+  const [, route = ''] = parameters.find(([, value = '']) => /^(?:\/[\w-]+)+$/.test(value)) ?? []
+  return route && PROGRAM.test(path.at(-1) ?? '') ? route.split('/').filter(Boolean) : path
 }
 
 /** Whether a message says no more than where its page left off, beside what it is called. */

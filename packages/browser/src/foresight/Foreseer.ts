@@ -13,12 +13,13 @@ import type { McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { ToldStep } from '../session/Entries.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
+import { enclosingAction } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
@@ -224,7 +225,7 @@ export class Foreseer {
         ? this.#refuse('The focus has moved', 'no key was pressed')
         : this.#refuse('The element has changed', 'the step was not run')
     }
-    const pressed = usesFocus ? view.focused() : view.element(refs.at(-1) ?? '')
+    const pressed = usesFocus ? view.focused() : buttonOf(view.element(refs.at(-1) ?? ''))
     // A password that is only entered sends nothing yet.
     const isConsequential = now.consequential && !now.reversible
     const isOnlyEntered = now.class === 'credential' && now.reversible
@@ -249,6 +250,11 @@ export class Foreseer {
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
+}
+
+/** Whoever presses the picture in a button presses the button. */
+function buttonOf(element: SnapshotElement | undefined): SnapshotElement | undefined {
+  return element?.role === 'img' && !isAction(element) ? (enclosingAction(element) ?? element) : element
 }
 
 const GREYED_OUT_MS = 700

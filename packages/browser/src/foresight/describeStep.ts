@@ -43,6 +43,7 @@ import { dialogTitle, menuOf, nameOfLinkHere, openIn, titleOf } from './pageTitl
 import { isInSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
 import { isChanged, isOn, sentBoxes } from './sentBoxes.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
+import { thingInPath } from './thingInPath.ts'
 import { totalOf } from './totalOf.ts'
 import { isVague, saysNothing, UNNAMED } from './unnamed.ts'
 
@@ -97,7 +98,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isTitled = ({ value }: ApprovalDetail) => value.replaceAll(BETWEEN, ' ').includes(title)
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
-  const page = [...words, ...led].some(isTitled) ? [] : detail(isBehind ? 'Dialog' : 'Page', title)
+  const above = part.kind === 'dialog' ? '' : thingInPath(title, reading)
+  const whole = [above, title].filter(Boolean).join(' » ')
+  const page = [...words, ...led].some(isTitled) ? [] : detail(isBehind ? 'Dialog' : 'Page', whole)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   // A dialog that says what it is about leaves no doubt.
   const isSaid = ({ label }: ApprovalDetail) =>

@@ -160,7 +160,16 @@ export function labelOfBox(box: SnapshotElement): string {
   // Many a box is called all that its row says.
   const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row} `)
   if (isCalledLikeRow) return place.row
-  return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
+  const before = name || place.column ? '' : textsBefore(box)
+  return before || [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
+}
+
+/** "Table · Delete", where several rows of a table without heads begin alike, and each ends with its box. */
+function textsBefore(box: SnapshotElement): string {
+  const cell = [box, ...elementsAround(box)].find(isDataCell)
+  const cells = (cell?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const texts = cells.at(-1) === cell ? cells.slice(0, -1).map(rowName).filter(Boolean) : []
+  return texts.length > 1 ? clipText(texts.join(' · '), MAX_LABEL) : ''
 }
 
 /** Many a page draws its boxes as icons, and puts what they are for behind them. */

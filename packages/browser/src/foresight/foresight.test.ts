@@ -1672,3 +1672,53 @@ it('tells which ones a form changes that are listed above it', () => {
     'Due: 31 January',
   ])
 })
+
+it('names by the path above it what a page belongs to that is only called by its deed', () => {
+  const reading = readingOf(
+    `- paragraph:
+  - link "choir":
+    - /url: ?db=choir
+  - text: »
+  - link "payments":
+    - /url: ?db=choir&table=payments
+  - text: » Create trigger
+- heading "Create trigger"
+- generic:
+  - textbox "Name": stamp
+  - button "Save" [ref=e1]`,
+    { ...NO_FACTS, address: 'https://data.example/?db=choir&trigger=payments' },
+  )
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told[0]).toEqual({ label: 'Page', value: 'payments » Create trigger' })
+})
+
+it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {
+  const rights = ['Alter', 'Delete'].map(
+    (right, index) => `  - row:
+    - cell "Table"
+    - cell "${right}"
+    - cell:
+      - checkbox${index === 1 ? ' [checked]' : ''}`,
+  )
+  const form = `- textbox "Username": carla\n- table:\n${rights.join('\n')}\n- button "Save" [ref=e1]`
+  expect(read(form)).toEqual(['Username: carla', 'Ticked: Table · Delete'])
+})
+
+it('tells of a row neither its pictures’ names nor the commands that only some rows have', () => {
+  const row = (name: string, commands: readonly string[]) => `  - row:
+    - cell "${name}"
+${commands
+  .map(
+    command => `    - cell:
+      - link "${command} ${command}"${name === 'payments' && command === 'Drop' ? ' [ref=e1]' : ''} [acts]:
+        - /url: /sql
+        - img "${command}"
+        - text: ${command}`,
+  )
+  .join('\n')}`
+  const tables = `- table:
+${row('members', ['Empty', 'Drop'])}
+${row('payments', ['Empty', 'Drop'])}
+${row('unpaid', ['Drop'])}`
+  expect(read(tables)).toEqual(['In the row of: payments'])
+})

@@ -94,7 +94,7 @@ function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
 function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
   for (const each of elementsAround(box)) {
     if (boxesIn(each).length > 1) return undefined
-    if (ROW_ROLES.has(each.role)) return isChoosable(each) ? each : undefined
+    if (ROW_ROLES.has(each.role)) return isChoosable(each) && !isNamedBefore(box, each) ? each : undefined
     if (isCard(each, box)) return each
   }
   return undefined
@@ -112,6 +112,12 @@ function isChoosable(row: SnapshotElement): boolean {
 }
 
 const MIN_LIST = 3
+
+/** Whether a row only says what its box is for, and ends with that: "Table, Delete" in a list of rights. */
+function isNamedBefore(box: SnapshotElement, row: SnapshotElement): boolean {
+  const inside = [...elementsIn(row)]
+  return row.role === 'row' && inside.at(-1) === box && labelOf(box) === '' && !inside.some(isAction)
+}
 
 /** Each of them begins with a box that says nothing, also where one can write in the rows. */
 function isOfList({ role, parent }: SnapshotElement): boolean {

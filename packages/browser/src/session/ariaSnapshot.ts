@@ -20,7 +20,7 @@ export interface SnapshotElement {
   /** Where a link leads, as short as its page allows: "/cart", "?page=2". */
   readonly url: string | null
   /**
-   * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts" and "jumps" of links,
+   * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts", "posts" and "jumps" of links,
    * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links. Of boxes: "was-checked" where they were ticked
    * when the page first showed them, and "preset" where they came so with the page.
    */
@@ -115,6 +115,7 @@ export function parsePage(
   {
     elements: told,
     acting,
+    posting,
     jumping,
     cells,
     selected,
@@ -165,6 +166,7 @@ export function parsePage(
       ...element.flags,
       ...marks.filter(mark => mark !== box),
       ...(acting.includes(element.url ?? '') ? ['acts'] : []),
+      ...(element.role === 'link' && posting.includes(place) ? ['posts'] : []),
       ...(jumping.includes(element.url ?? '') ? ['jumps'] : []),
       ...(cells.includes(element.ref) ? ['pressed-alone'] : []),
       ...(rows?.delete(place) ? ['looks-selected'] : []),
@@ -196,6 +198,7 @@ export function parsePage(
   }
   // A label shows what its field holds, and not the password that the outline has there.
   for (const element of all) element.text ||= ownText(element)
+  for (const element of all) if (saysPictureAgain(element)) element.name = element.text
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return { root, elements }
@@ -239,6 +242,11 @@ export function isControl(element: SnapshotElement): boolean {
   return FIELD_ROLES.has(element.role) || isAction(element)
 }
 
+/** "Drop Drop" is a picture that is called like the text beside it. */
+function saysPictureAgain({ name, text }: SnapshotElement): boolean {
+  return text !== '' && name === `${text} ${text}`
+}
+
 /** The server leaves out the name of a button or link whose content already shows it. */
 function ownText(element: SnapshotElement): string {
   if (isAction(element)) return shownText(element)
@@ -257,10 +265,11 @@ export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
     length += text.length + 1
   }
   const visit = ({ content }: SnapshotElement, said: string) => {
+    const texts = content.filter(part => typeof part === 'string').map(withoutIcons)
     for (const part of content) {
       if (length > max) return
       if (typeof part === 'string') add(part, said)
-      else {
+      else if (part.role !== 'img' || !texts.includes(part.name)) {
         add(part.name, said)
         visit(part, part.name || said)
       }

@@ -44,6 +44,8 @@ const SELECTORS = {
   /** They send something when they are pressed, or ask whether they should. */
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
     a[data-post], a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
+  /** They send it as a form would. */
+  posting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]), a[data-post]`,
   toHere: 'a[href^="#"]',
   cells: 'td, [role=gridcell]',
   code: CODE_EDITOR,
@@ -180,6 +182,7 @@ async function lookUp(
     ...place[0],
     ...sources[0],
     acting: surveys.flatMap(each => each.acting),
+    posting: surveys.flatMap(each => each.posting),
     jumping: surveys.flatMap(each => each.jumping),
     selected: surveys.flatMap(each => each.selected),
     addressed: surveys.flatMap(each => each.addressed),
@@ -364,6 +367,7 @@ function survey(
       .filter(element => readOne(element, selectors))
       .map(placeOf),
     acting: addresses(of(selectors.acting)),
+    posting: of(selectors.posting).map(placeOf),
     jumping: addresses(jumps).filter(address => !others.includes(address)),
     selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(placeOf),
     addressed: of('a[role=button][href]')

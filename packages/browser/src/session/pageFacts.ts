@@ -27,6 +27,8 @@ export interface PageFacts {
   readonly elements: ReadonlyMap<string, ElementFacts>
   /** The addresses of links that send something when they are pressed, or ask whether they should. */
   readonly acting: readonly string[]
+  /** Where links stand that send something as a form would. */
+  readonly posting: readonly string[]
   /** The addresses of links that only go to another place on the page. */
   readonly jumping: readonly string[]
   /** The cells of tables that are pressed by themselves. */
@@ -70,6 +72,7 @@ export const NO_FACTS: PageFacts = {
   title: '',
   elements: new Map(),
   acting: [],
+  posting: [],
   jumping: [],
   cells: [],
   isChanging: false,
@@ -103,6 +106,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     title: textIn(facts, 'title').replace(/^\(\d+\+?\)\s*/, ''),
     elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
     acting: textsIn(facts, 'acting'),
+    posting: textsIn(facts, 'posting'),
     jumping: textsIn(facts, 'jumping'),
     cells: textsIn(facts, 'cells'),
     isChanging: facts.isChanging === true,

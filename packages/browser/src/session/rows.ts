@@ -113,12 +113,14 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const isCommand = (link: SnapshotElement) => {
     const name = normalizeLabel(shownBy(link))
     const { some, every } = inOtherRows(row, keyOf(link))
+    const isKnown = () => link.flags.includes('acts') || isHarmlessName(name) || GRAVE(name) || DECIDES(name)
     // Several rows may name the same person, and only some have a command that the others have no use for.
-    return some && (every || isHarmlessName(name) || GRAVE(name) || DECIDES(name))
+    return some && (every || isKnown())
   }
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
-  const title = links.length === 1 ? links.find(link => !isHarmlessName(shownBy(link))) : undefined
+  const isTitle = (link: SnapshotElement) => !link.flags.includes('acts') && !isHarmlessName(shownBy(link))
+  const title = links.length === 1 ? links.find(isTitle) : undefined
   // Many a row is a button as a whole.
   const around = new Set(pressed && elementsAround(pressed))
   // What could be ticked there is told by itself: "Manager", "Reporter".

@@ -25,7 +25,9 @@ export class EnteredHere {
 
   in(request: SentRequest): readonly KnownEntry[] {
     const isUsual = ({ value }: KnownEntry) => this.#usual.get(value)?.includes(placeOf(request)) === true
-    return carriedBy(request, this.#entries.all).filter(entry => !isUsual(entry))
+    const carried = carriedBy(request, this.#entries.all).filter(entry => !isUsual(entry))
+    // What was refused may have been entered anew since, and agreed to.
+    return [...new Map(carried.map(entry => [`${entry.label}\n${entry.value}`, entry])).values()]
   }
 
   /** It went out with the user's "yes". */

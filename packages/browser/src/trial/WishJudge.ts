@@ -90,7 +90,8 @@ export class WishJudge {
     const trust = isAtWork ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
     const isUsual = !isUnread && habits.has(request)
     const isAsked = trust === 'open' && !isUsual
-    const verdict = judgeSent(cause, request, { isTyped: isUnread, isAsked })
+    const texts = carried.map(({ value }) => value)
+    const verdict = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
     const step = cause.told && { step: cause.told }
     const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
 

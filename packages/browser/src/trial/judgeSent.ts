@@ -9,7 +9,11 @@ import type { SentRequest } from './SentRequest.ts'
 export function judgeSent(
   { trust, page, carries, links, tells, isFilling = false, typed = [] }: Press,
   request: SentRequest,
-  { isTyped, isAsked }: { readonly isTyped: boolean; readonly isAsked: boolean },
+  {
+    isTyped,
+    entered,
+    isAsked,
+  }: { readonly isTyped: boolean; readonly entered: readonly string[]; readonly isAsked: boolean },
 ): ConsequenceVerdict {
   const { kind, url, to = '', body, rest = '', isPlain } = request
   const own = page.kind === 'page' ? page.url : ''
@@ -19,7 +23,7 @@ export function judgeSent(
   const isKnown = isPlain || (followed !== undefined && trust === 'agreed')
   const verdict = isKnown
     ? HARMLESS
-    : (followed ?? judgeRequest(request, page, { isFilling, isTyped, tells }))
+    : (followed ?? judgeRequest(request, page, { isFilling, isTyped, entered, tells }))
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
     to: hostnameOf(url || to || own) ?? '',

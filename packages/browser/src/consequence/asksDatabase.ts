@@ -1,0 +1,51 @@
+import { wordsOf } from './linkAddress.ts'
+import { phrasesOf } from './phrases.ts'
+
+/** What stands in the field of a form where one writes to a database. */
+export function queriesIn(body: string): readonly string[] {
+  const parts = [...body.matchAll(/; name="([^"\r\n]+)"\r?\n\r?\n([\s\S]*?)\r?\n--/g)]
+  const fields =
+    parts.length > 0
+      ? parts.map(([, name = '', text = '']) => [name, text] as const)
+      : [...new URLSearchParams(body)]
+  // A button beside it may be called "SQL", too.
+  const isCommand = ([name, text]: readonly [string, string]) =>
+    NAME.test(wordsOf(name).join(' ')) && /\s/.test(text.trim())
+  return fields.filter(isCommand).map(([, text]) => text)
+}
+
+const NAME = /^(?:sql|query|sql query)$/
+
+/**
+ * Whether an SQL command only reads. One that can't be told from others, as there may be a second one in it or a function of the
+ * database's own, may do anything.
+ */
+export function onlyReads(sql: string): boolean {
+  const command = sql.trim().replace(/;$/, '')
+  // They hide what follows from some databases, and not from others.
+  if (/[;\\@#$]|--|\/\*|:=/.test(command)) return false
+  const rest = command.replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, ' x ')
+  if (/['"`[\]]/.test(rest) || !/^(?:explain\s+)?(?:select|show|describe|desc)\s/i.test(rest)) return false
+  const words = rest.toLowerCase().match(/[\p{L}\p{N}_.]+/gu) ?? []
+  const called = [...rest.toLowerCase().matchAll(/([\p{L}\p{N}_.]+)\s*\(/gu)].map(([, name = '']) => name)
+  return !words.some(word => WRITING.has(word)) && called.every(name => READING.has(name) || /^\d/.test(name))
+}
+
+/** Some databases take several commands without a sign between them. */
+const WRITING: ReadonlySet<string> = new Set(
+  phrasesOf(`
+    into, insert, update, delete, replace, merge, drop, alter, create, truncate, rename, grant, revoke, deny, set, call, do,
+    exec, execute, use, kill, shutdown, backup, restore, declare, begin, commit, rollback, lock, unlock, load, copy, handler,
+    procedure, waitfor, dbcc, reconfigure, bulk, writetext, updatetext, print, raiserror, throw, if, while, share, next, save
+  `),
+)
+
+/** What may stand before a bracket: functions that every database has, and parts of the command. */
+const READING: ReadonlySet<string> = new Set(
+  phrasesOf(`
+    count, sum, avg, min, max, round, abs, floor, ceil, ceiling, lower, upper, length, char_length, trim, substr, substring,
+    concat, coalesce, ifnull, nullif, year, month, day, date, now, cast, group_concat,
+    select, distinct, from, join, where, and, or, not, in, exists, on, as, by, having, any, all, union, over, using, then,
+    else, when, case, between, like, x
+  `),
+)
