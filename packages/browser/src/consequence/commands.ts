@@ -176,6 +176,7 @@ const ROWS: readonly Row[] = [
   { cls: 'communicate', ...DOES_IF_TOLD, byCode: 'does to one', inMessage: 'listens', words: 'connect' },
   { cls: 'communicate', ...DOES_IF_TOLD, inMessage: 'listens', words: 'subscribe' },
   { cls: 'communicate', ...DOES_TO_ONE, inMessage: 'listens', words: 'unsubscribe' },
+  { asLink: 'unknown', byCode: 'unknown', sent: 'unknown', inMessage: 'listens', words: 'monitor, tail' },
   { cls: 'communicate', ...DOES_IF_TOLD, byCode: 'does to one', sent: 'lives', words: 'refresh' },
 
   {

@@ -22,6 +22,7 @@ export function isHarmlessMessage(
     name === tells ||
     (greets(name) && !isTyped) ||
     (name === 'end' && setting.isBare) ||
+    (name === 'resize' && SIZE.test(message)) ||
     isHarmlessCommand(commandWords(name), setting)
   return names.length > 0 && names.every(isKnown)
 }
@@ -47,6 +48,9 @@ function greets(name: string): boolean {
 }
 
 const GREETING = /^(?:[2356](?:probe)?|\[\d\]|4[01](?:\/[^,]*,)?(?:\{.*\})?|\s+)$/s
+
+/** How much fits into the part of the page that shows something: {"cols":80,"rows":24}. */
+const SIZE = /\["resize",\{"(?:cols|rows)":\d+,"(?:cols|rows)":\d+\}\]$/
 
 /** Many count their messages first: [3, 50, "getStates", ["lamp"]]. */
 function withoutCount(said: Json | undefined): Json | undefined {
