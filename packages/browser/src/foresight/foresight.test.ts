@@ -76,6 +76,36 @@ it('names what a dialog asks about, also with a list to choose from, and by the 
   ])
 })
 
+it('tells of a setting in a dialog that an unnamed link of a thing opened, though it stands in a row', () => {
+  const page = (dialog: string) => `- main:
+  - listitem [ref=e2]:
+    - text: Garden light
+    - button "More" [ref=e3]
+  - listitem [ref=e4]:
+    - text: Garage door
+    - button "More" [ref=e5]
+${dialog}`
+  const chain = new PressChain()
+  const before = readingOf(page(''))
+  chain.press(before.elements.get('e3'), before)
+  const reading = readingOf(
+    page(`- dialog [ref=e6]:
+  - list [ref=e7]:
+    - listitem [ref=e8]:
+      - text: Hide it
+      - checkbox "Hide it" [checked] [ref=e9]
+    - listitem [ref=e10]:
+      - text: On the dashboard
+      - checkbox "On the dashboard" [ref=e11]
+  - button "Close" [ref=e1]`),
+  )
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  const lines = told.map(({ label, value }) => `${label}: ${value}`)
+  expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Ticked: Hide it'])
+})
+
 it('takes a dialog of nothing but buttons for a menu of its page', () => {
   const menu = `- main:
   - heading "Savings"
