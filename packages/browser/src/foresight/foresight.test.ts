@@ -106,6 +106,20 @@ ${dialog}`
   expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Ticked: Hide it'])
 })
 
+it('leaves lists that stand as they were beside a ticked box to the folded lines', () => {
+  const form = (box: string) => `- form:
+  - heading "People of Roof"
+  - combobox "Find people by": Name
+  - checkbox "Take out Tom Reed"${box} [ref=e2]
+  - button "Save" [ref=e1]`
+  const chain = new PressChain()
+  chain.see(readingOf(form('')))
+  const reading = readingOf(form(' [checked]'), NO_FACTS, chain.boxesOn(''))
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  const shown = told.filter(({ folds }) => !folds).map(({ label, value }) => `${label}: ${value}`)
+  expect(shown).toEqual(['Page: People of Roof', 'Ticked: Take out Tom Reed'])
+})
+
 it('takes a dialog of nothing but buttons for a menu of its page', () => {
   const menu = `- main:
   - heading "Savings"

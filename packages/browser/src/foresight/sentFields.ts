@@ -42,6 +42,8 @@ export function sentFields(
   // Where nothing is new, the step sends what the page had filled in.
   const isRead = (field: SnapshotElement, index: number, told: string) =>
     !isLong(field.text) &&
+    // Beside a box that was ticked, a list only stands as it always did.
+    !(isChanged && field.role === 'combobox') &&
     (filled.length <= (isChanged ? MAX_FIELDS / 2 : MAX_FIELDS) ||
       (!isChanged && !isInNamedRow(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const told = filled.map((field, index) => {
