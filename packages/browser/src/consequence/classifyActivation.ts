@@ -15,6 +15,7 @@ import { decidedAtOnce } from './decidedAtOnce.ts'
 import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
+import { isDrawnHead } from './isDrawnHead.ts'
 import { isOnlyHere } from './keptHere.ts'
 import { isAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
@@ -55,6 +56,7 @@ function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdi
   const verdict = classifyPressed(element, page)
   const reading = page.kind === 'page' ? page.reading : undefined
   const isUnknown = verdict.isOpen && verdict.cls === 'communicate' && !isTicked(element)
+  if (isUnknown && reading && isDrawnHead(element)) return { ...verdict, mayStay: true }
   const isLosing = isUnknown && reading && isOnlyHere(element, reading)
   if (!isLosing) return verdict
   // Beside what was written on the page, it may just as well save that.
