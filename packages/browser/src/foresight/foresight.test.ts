@@ -106,6 +106,30 @@ ${dialog}`
   expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Ticked: Hide it'])
 })
 
+it('takes no page that an entry of a menu led to for the thing of a dialog there', () => {
+  const menu = `- navigation [ref=e2]:
+${['Status', 'Devices', 'Logs', 'Help'].map((name, at) => `  - menuitem "${name}" [ref=e${at + 10}]`).join('\n')}`
+  const devices = `${menu}
+- main [ref=e3]:
+  - heading "Devices" [ref=e4]
+  - link [ref=e5]
+  - text: Garden light`
+  const chain = new PressChain()
+  const [before, after] = [readingOf(menu), readingOf(devices)]
+  chain.press(before.elements.get('e11'), before)
+  chain.press(after.elements.get('e5'), after)
+  const reading = readingOf(`${devices}
+- dialog [ref=e6]:
+  - heading "Garden light" [ref=e7]
+  - textbox "Name" [ref=e8]: Lamp
+  - button "Close" [ref=e1]`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  const lines = told.map(({ label, value }) => `${label}: ${value}`)
+  expect(lines).toEqual(['Page: Garden light', 'Opened on: Devices', 'Name: Lamp'])
+})
+
 it('leaves lists that stand as they were beside a ticked box to the folded lines', () => {
   const form = (box: string) => `- form:
   - heading "People of Roof"

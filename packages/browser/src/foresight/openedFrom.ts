@@ -50,6 +50,7 @@ export function leadingTo(
   // What was chosen in a list that opened is told as such.
   const isChoice = element.role === 'option' && opening !== undefined
   const found = selects || isChoice ? undefined : thingOf(element)
+  if (isPlace(element, part)) return []
   // A dialog that is called like its button says what is done, and not to what.
   const [inside = part] = elementsIn(part)
   const isDeed = !found?.row && dialogTitle(inside) === labelOf(element)
@@ -70,6 +71,12 @@ export function leadingTo(
   const told = describe({ ...asked, entries: [], opensMenu: true }, reading)
   // Of what a dialog is about, the sum beside its button tells the most.
   return told.filter(({ label, value }) => (isOfMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)))
+}
+
+/** Whether an entry of a menu leads to a page of its name, such as "Devices", which is no thing. */
+function isPlace(element: SnapshotElement, part: SnapshotElement): boolean {
+  const heading = [part, ...elementsIn(part)].find(({ role }) => role === 'heading')
+  return element.role === 'menuitem' && heading !== undefined && labelOf(heading) === labelOf(element)
 }
 
 /** As many lines as are read at a glance. */
