@@ -16,3 +16,16 @@ it.each([
   const pressed = page.elements.get('e1')
   expect(pressed && isOnlyHere(pressed, page)).toBe(isOnly)
 })
+
+it('takes the draft that a page keeps of what is being written for nothing that could be lost', () => {
+  const page = readingOf(
+    `- main:
+  - generic:
+    - textbox [ref=e2] [code]
+    - generic: select name from members
+  - button "Go" [ref=e1]`,
+    { ...NO_FACTS, kept: new Set(['select name from members']) },
+  )
+  const pressed = page.elements.get('e1')
+  expect(pressed && isOnlyHere(pressed, page)).toBe(false)
+})

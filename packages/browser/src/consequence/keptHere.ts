@@ -19,8 +19,15 @@ export function isOnlyHere(pressed: SnapshotElement, { told, kept }: PageReading
   const page = [...elementsAround(pressed)].at(-1)
   if (!page) return false
   // Of what is being written, many a page keeps a draft.
-  const written = new Set([...elementsIn(page)].filter(isEditable).flatMap(({ text }) => piecesOf(text)))
+  const written = new Set([...elementsIn(page)].filter(isEditable).flatMap(writtenIn))
   return textsOf(page).some(text => isOnly(text) && isPhrase(text) && !written.has(text))
+}
+
+/** An editor of code shows its lines beside the field that takes them. */
+function writtenIn(field: SnapshotElement): readonly string[] {
+  if (!field.flags.includes('code')) return piecesOf(field.text)
+  const shown = [...elementsAround(field)].map(each => textsOf(each)).find(({ length }) => length > 0)
+  return [...piecesOf(field.text), ...(shown ?? [])]
 }
 
 /** Whether the site has what a button works on, with all that was written there. */
