@@ -5,8 +5,9 @@ import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
-import { type AskedStep, describeStep } from './describeStep.ts'
+import { describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
+import type { AskedStep } from './Scene.ts'
 import { withUnnamed } from './unnamed.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */

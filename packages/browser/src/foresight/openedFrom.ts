@@ -7,17 +7,16 @@ import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { countedIn } from '../session/MarkedRow.ts'
-import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
 import { isRow, isSaidBy, menuIn, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing } from './controls.ts'
-import type { AskedStep } from './describeStep.ts'
 import { detail } from './detail.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { BETWEEN, hasSum } from './ownWords.ts'
 import { dialogTitle } from './pageTitle.ts'
+import type { Describe } from './Scene.ts'
 import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
 
 /**
@@ -26,7 +25,7 @@ import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
  */
 export function leadingTo(
   { press, part, pressedAlike = [] }: Opening,
-  describe: (asked: AskedStep, reading: PageReading) => readonly ApprovalDetail[],
+  describe: Describe,
 ): readonly ApprovalDetail[] {
   const { element, reading, opening, entries, marked, isConsequential, maySelect } = press
   // Nobody knows of what opens by itself, or by an arrow key.

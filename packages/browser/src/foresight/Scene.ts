@@ -1,0 +1,156 @@
+import type { ApprovalDetail } from '@velmora/core/types'
+import { isSearchField, labelOf } from '../consequence/fields.ts'
+import { isAddress } from '../consequence/linkAddress.ts'
+import { FIELD_ROLES, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { KnownEntry } from '../session/Entries.ts'
+import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import type { Opening, Press, PressChain } from '../session/PressChain.ts'
+import { elementsAround } from '../session/surroundings.ts'
+import type { TakenRow } from '../session/TakenRow.ts'
+import { isTool } from './controls.ts'
+import { detail } from './detail.ts'
+import { contentOf, isFieldInList, isHidden } from './fieldContent.ts'
+import { isOfOtherForm, isOfSameForm } from './formAround.ts'
+import { belongsTo, hasTitle, leadingTo, openerOf } from './openedFrom.ts'
+import { type OwnPart, ownPart } from './ownPart.ts'
+import { nameOfLinkHere, titleOf } from './pageTitle.ts'
+import { selectedAround } from './selectedRows.ts'
+import { isChanged } from './sentBoxes.ts'
+import { type SentFields, sentFields } from './sentFields.ts'
+import { UNNAMED } from './unnamed.ts'
+
+export type Details = readonly ApprovalDetail[]
+
+/** What a question is about. */
+export interface AskedStep {
+  /** What it presses, if anything. */
+  readonly pressed: SnapshotElement | undefined
+  readonly isPurchase: boolean
+  /** A key that is pressed in a field sends what stands there; other steps put something else into it. */
+  readonly isKey: boolean
+  /** It only opened a menu, which sends nothing. What counts is the thing that the menu is for. */
+  readonly opensMenu?: boolean
+  /** Where what is pressed is dropped, if anywhere. */
+  readonly onto?: SnapshotElement | undefined
+  /** What opened the part of the page that it stands in. */
+  readonly opening?: Opening | undefined
+  /** Gives the last that was pressed of a kind, as it was then. */
+  readonly lastPressed?: PressChain['lastPressed']
+  /** What was entered and chosen on the way to it. */
+  readonly entries?: readonly KnownEntry[]
+  /** Presses like "Delete" that the page has done nothing for yet. */
+  readonly putOff?: readonly Press[]
+  /** What was pressed on the way to it, and doesn't show what it changed. */
+  readonly unseen?: readonly SnapshotElement[]
+  /** The rows that were taken out of forms on the way to it. */
+  readonly taken?: readonly TakenRow[]
+  /** The rows that may be selected, though nothing but their looks tells it. */
+  readonly marked?: readonly MarkedRow[]
+  /** The files that the page was given on the way to it. */
+  readonly uploaded?: readonly string[]
+}
+
+export type Describe = (asked: AskedStep, reading: PageReading) => Details
+
+/** What a question is drawn from. */
+export interface Scene {
+  readonly asked: AskedStep & { readonly pressed: SnapshotElement }
+  readonly reading: PageReading
+  /** Tells the steps before it in the same way. */
+  readonly describe: Describe
+  readonly part: OwnPart
+  /** What can be ticked or switched on, and goes with the step. */
+  readonly boxes: readonly SnapshotElement[]
+  readonly sent: SentFields
+  /** The rows that were taken out of its form. */
+  readonly taken: readonly string[]
+  /** What the presses before it tell of the thing. */
+  readonly led: Details
+  /** Whether a row or a press before tells the thing. */
+  readonly hasThing: boolean
+  readonly selected: Details
+  readonly title: string
+}
+
+export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: Describe): Scene {
+  const { pressed, isPurchase, opening, entries = [] } = asked
+  const counts = fieldsSentBy(asked)
+  const way = opening ? leadingTo(opening, describe).filter(each => each !== UNNAMED) : []
+  const opened = opening && belongsTo(opening, way) ? opening.part : undefined
+  const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
+  const part = ownPart(pressed, { isFilled, isPurchase, opened })
+  const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
+  const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
+  const fields = inForm.filter(field => FIELD_ROLES.has(field.role) && !isFieldInList(field))
+  const isDone = part.kind === 'row' || part.kind === 'dialog' || part.beside !== undefined
+  // Of a page without forms, only what was changed there tells what is saved.
+  const others = isDone
+    ? []
+    : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
+  const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
+  const taken = takenFor(asked, part)
+  const found = sentFields(fields, entries, reading, taken.length > 0 || boxes.some(isChanged))
+  // Around what the step itself enters, they only stand there.
+  const isBeside = isEntering(asked) && !found.hasNew
+  const sent = isBeside ? { ...found, entered: [], standing: [...found.entered, ...found.standing] } : found
+  // The nearest comes first: only where that says nothing, another page is about what led to it.
+  const isSilent = part.lines.length === 0 && sent.entered.length === 0
+  const isRow = part.kind === 'row' && part.lines.length > 0
+  const led = isRow || (opening?.isWholePage && !isSilent) ? [] : way
+  const hasThing = isRow || led.some(({ label }) => label !== 'Selected')
+  // What only its looks show to be selected has nothing to do with a form.
+  const countsLooks = !isPurchase && part.kind !== 'form'
+  const selected = hasThing
+    ? []
+    : detail(
+        'Selected',
+        selectedAround(pressed, countsLooks) || countedIn(labelOf(pressed), asked.marked ?? []),
+      )
+  // A menu may stand anywhere in the page's code.
+  const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
+  const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
+  const title =
+    titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
+    titleAt(pressed) ||
+    nameOfLinkHere(reading)
+  return { asked, reading, describe, part, boxes, sent, taken, led, hasThing, selected, title }
+}
+
+/** Whether a step itself writes, chooses or ticks something. */
+export function isEntering(asked: Scene['asked']): boolean {
+  return !asked.isKey && (FIELD_ROLES.has(asked.pressed.role) || listOf(asked) !== undefined)
+}
+
+/** What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields. */
+function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolean {
+  const { pressed, isKey, opensMenu } = asked
+  const { role, url } = pressed
+  const list = listOf(asked)
+  const around = new Set(elementsAround(pressed))
+  if (opensMenu || (role === 'link' && url !== null && isAddress(url))) return () => false
+  return field =>
+    !isHidden(field) &&
+    !isTool(field) &&
+    !field.flags.includes('disabled') &&
+    (isKey || field !== pressed) &&
+    field.ref !== list?.ref &&
+    (pressed.role !== 'option' || !around.has(field)) &&
+    !isSearchField(field)
+}
+
+/** The field that an entry of a list is chosen for. */
+export function listOf({ pressed, opening }: Scene['asked']): SnapshotElement | undefined {
+  if (pressed.role !== 'option') return undefined
+  const opener = opening?.press.element
+  const isList = (each: SnapshotElement | undefined) => each?.role === 'combobox'
+  return isList(opener) ? opener : [...elementsAround(pressed)].find(isList)
+}
+
+function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly string[] {
+  if (opensMenu) return []
+  const isHere = (list: string) => part.kind === 'form' && part.elements.some(({ ref }) => ref === list)
+  return taken
+    .filter(({ field, list }) => isOfSameForm(field, pressed) || isHere(list))
+    .map(({ told }) => told)
+}

@@ -1,0 +1,90 @@
+import { labelOf } from '../consequence/fields.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  isOnOrOff,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
+import { elementsAround } from '../session/surroundings.ts'
+import { aside, detail } from './detail.ts'
+import { SAYS } from './openedFrom.ts'
+import type { OwnPart } from './ownPart.ts'
+import { hasSum, isTotal } from './ownWords.ts'
+import { type Details, isEntering, listOf, type Scene } from './Scene.ts'
+import { isInSelectedRow } from './selectedRows.ts'
+import { isChanged, isOn, sentBoxes } from './sentBoxes.ts'
+import { totalOf } from './totalOf.ts'
+
+/** What was entered and chosen for the step, and what it costs. */
+export function givenIn(scene: Scene): Details {
+  const { asked, reading, part, boxes, sent, taken, selected } = scene
+  const { pressed, isPurchase, opensMenu } = asked
+  const isRow = part.kind === 'row'
+  const isPriced =
+    part.lines.some(isRow ? hasSum : isTotal) ||
+    sent.entered.some(({ label, value }) => isTotal(`${label}: ${value}`))
+  // With rows selected, a tick that was taken away only chose among them.
+  // A setting of a dialog stands in a row of its own, too.
+  const isSetting = part.kind === 'dialog' && selected.length === 0
+  const isTold = (box: SnapshotElement) =>
+    isRow || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
+  const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew)
+  const ticked = isEntering(asked) ? aside(sentOnes) : sentOnes
+  const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
+  const choices = part.elements.filter(each => !isOfList(each))
+  const showsChoice = part.kind !== 'section' && !opensMenu
+  return [
+    ...(isPurchase && !isPriced
+      ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
+      : []),
+    ...putOffIn(scene),
+    ...detail('Taken out', taken.join('\n')),
+    // The fields may have held the same before.
+    ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
+    ...(showsChoice ? detail('Chosen', chosenIn(choices, reading.chosen).join(', ')) : []),
+    ...detail('Files', reading.files.join(', ')),
+    ...detail('Uploaded', uploadedFor(scene).join(', ')),
+  ]
+}
+
+/** Many a page takes a file at once, and only lists it until the rest is sent. It may be taken out there again. */
+function uploadedFor({ asked: { uploaded = [], opensMenu }, part, reading }: Scene): readonly string[] {
+  if (uploaded.length === 0 || opensMenu || part.kind === 'row') return []
+  const shown = [...reading.elements.values()].flatMap(each => [labelOf(each), each.text]).join('\n')
+  return uploaded.filter(file => !reading.files.includes(file) && shown.includes(file))
+}
+
+/** What a page may do only now that it is saved, each with its thing. */
+function putOffIn({ asked, describe, part }: Scene): Details {
+  const { putOff = [], unseen = [], opening, opensMenu, pressed } = asked
+  if (opensMenu) return []
+  const leading = new Set<SnapshotElement | undefined>([pressed])
+  for (let each = opening; each; each = each.press.opening) leading.add(each.press.element)
+  const lines = putOff.flatMap(({ element, reading, opening, entries }) => {
+    if (!element || leading.has(element)) return []
+    const step = { pressed: element, isPurchase: false, isKey: false, opening, entries }
+    const [thing] = describe(step, reading).filter(({ label }) => !['Page', 'Hint', SAYS].includes(label))
+    return [labelOf(element), ...(thing?.value.split('\n').slice(0, 1) ?? [])].join(': ')
+  })
+  const isTold = (element: SnapshotElement) => putOff.some(press => press.element?.ref === element.ref)
+  const drawn = unseen.filter(each => each !== pressed && !isTold(each)).map(labelOf)
+  const told = detail(
+    'Pressed before',
+    [...lines, ...(drawn.length > 0 ? [drawn.join(', ')] : [])].join('\n'),
+  )
+  return part.kind === 'form' || part.kind === 'section' ? told : aside(told)
+}
+
+/** Buttons and lists that a page draws itself, as they look when they are chosen. */
+function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): readonly string[] {
+  const isChosen = (element: SnapshotElement) => {
+    const { role, flags } = element
+    if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
+    if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
+      return role !== 'tab' && role !== 'row' && !isOnOrOff(element)
+    return isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
+  }
+  return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))
+}

@@ -1,0 +1,111 @@
+import type { ApprovalDetail } from '@velmora/core/types'
+import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
+import { isTicked, labelOf } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { FIELD_ROLES } from '../session/ariaSnapshot.ts'
+import { isSaidBy } from '../session/rows.ts'
+import { isQuestion, isSentence } from '../session/surroundings.ts'
+import { aside, detail } from './detail.ts'
+import { isFieldInList } from './fieldContent.ts'
+import { deedOf, openerOf, SAYS } from './openedFrom.ts'
+import type { OwnPart } from './ownPart.ts'
+import { hasSum, lastTotals, shortened } from './ownWords.ts'
+import { dialogTitle, titleOf } from './pageTitle.ts'
+import type { Details, Scene } from './Scene.ts'
+import { openNow } from './thingIn.ts'
+import { isVague } from './unnamed.ts'
+
+/** Whether the page says anything there that has to do with the step, and isn't told yet. */
+export function saysMore(scene: Scene): boolean {
+  const { asked, part, selected, title } = scene
+  const { pressed, isPurchase, opensMenu } = asked
+  if (part.kind === 'row' || labelOf(pressed).includes(shortened(part.lines))) return false
+  // Of a whole page, its title or what is open there tells what a menu is for.
+  if (opensMenu && (openNow(scene) !== '' || isSaidBy(part.lines[0] ?? '', title))) return false
+  return part.kind !== 'section' || selected.length === 0 || isPurchase
+}
+
+/** More lines aren't taken in at once. */
+const MAX_SEEN = 8
+
+/** "Delete all of them?" says nothing without what stands above it. */
+const MAX_LISTED = 20
+
+const MAX_PRICED = 3
+
+/** What the page says there: first what it asks, or what it costs. Its title is told by itself, unless that asks, too. */
+export function wordsOf({ asked, part, sent, title }: Scene): Details {
+  const { pressed, isPurchase } = asked
+  const said = [labelOf(pressed), ...sent.entered.map(({ value }) => value)].join('\n')
+  const isAsked = asksIn(part)
+  const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
+  // What parts a form says nothing: "Details", "Status".
+  const names = isAsked ? [] : [title, dialogTitle(pressed)]
+  const isTelling = (line: string) => !names.includes(line) && !(isForm && isHarmlessName(line))
+  const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
+  const first = isPurchase ? lastTotals(lines) : lines.filter(each => isAsked && isQuestion(each))
+  const label = isPurchase ? 'The page’s total' : 'The page asks'
+  // "Visible to: everyone" comes before what is only called something.
+  const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
+  if (first.length === 0) {
+    // What is cancelled or paid back in a dialog is told with its price.
+    const priced = part.kind === 'dialog' && !hasSum(said) ? ordered.filter(hasSum).slice(0, MAX_PRICED) : []
+    const rest = ordered.filter(line => !priced.includes(line))
+    return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
+  }
+  const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
+  const rest = lines.filter(line => !first.includes(line))
+  const isFirstEnough = namesThing(part) && rest.some(isSentence)
+  if (lines.length <= max && !isFirstEnough) return detail(isPurchase ? SAYS : label, shortened(lines))
+  return [...detail(label, shortened(first)), ...aside(detail(SAYS, shortened(rest)))]
+}
+
+/** "Refund", where the dialog that it brought only asks whether one is sure. */
+export function deedIn({ asked, part, led }: Scene): Details {
+  const { pressed, opening } = asked
+  if (!opening || !asksIn(part)) return []
+  const said = [labelOf(pressed), ...part.lines, ...led.map(({ value }) => value)]
+  const isDeed = ({ value }: ApprovalDetail) =>
+    !isHarmlessName(value) &&
+    !OPENS_MORE.test(value) &&
+    !said.some(line => isSaidBy(normalizeLabel(line), normalizeLabel(value)))
+  // "Confirm" and "Submit" say of many things that they are done.
+  const isTold = said.flatMap(consequenceOfLabel).some(({ cls }) => cls !== 'communicate')
+  return isTold ? [] : deedOf(opening.press).filter(isDeed)
+}
+
+/** "With selected…" */
+const OPENS_MORE = /(?:…|\.{3})$/
+
+/** What a dialog is called that stands before a page, of which the card names the title. "OK" alone says nothing. */
+export function dialogIn({ asked: { pressed }, part, title }: Scene): Details {
+  if (part.kind !== 'dialog' || asksIn(part)) return []
+  const name = dialogTitle(pressed)
+  return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
+}
+
+/** The page that a dialog with a name of its own was opened on, such as the order that is given to somebody else. */
+export function pageBehind({ asked: { opening }, reading, part, title }: Scene): Details {
+  if (part.kind !== 'dialog' || !opening || opening.isWholePage) return []
+  const opener = openerOf(opening)
+  const behind = opener ? titleOf(opener, reading.title) : ''
+  return behind === title ? [] : detail('Opened on', behind)
+}
+
+/** Whether a dialog asks something. In one with several fields to write in, a question only says what they are for. */
+export function asksIn({ kind, lines, elements }: OwnPart): boolean {
+  const written = elements.filter(
+    each => FIELD_ROLES.has(each.role) && !isTicked(each) && !isFieldInList(each),
+  )
+  return kind === 'dialog' && written.length < 2 && lines.some(isQuestion)
+}
+
+/** Whether a dialog's question tells the thing by itself: "Delete the payment to Tom (50 €)?" */
+export function namesThing(part: OwnPart): boolean {
+  return asksIn(part) && part.lines.some(line => isQuestion(line) && !isVague(line))
+}
+
+function hasValue(line: string): boolean {
+  return /[:：]\s*\S|\d/.test(line)
+}

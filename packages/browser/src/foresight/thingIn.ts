@@ -1,0 +1,124 @@
+import { isEditable, isSearchField, isTicked } from '../consequence/fields.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { rowAround, rowText } from '../session/rows.ts'
+import { elementsIn } from '../session/surroundings.ts'
+import { isTool } from './controls.ts'
+import { detail } from './detail.ts'
+import { isAmong } from './earlierEntries.ts'
+import { contentOf, isDataCell, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
+import { formAround } from './formAround.ts'
+import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS } from './openedFrom.ts'
+import { atGlance, shortened } from './ownWords.ts'
+import { menuOf, openIn } from './pageTitle.ts'
+import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
+import { selectedBeside } from './selectedRows.ts'
+import { sentFields } from './sentFields.ts'
+
+/** What the step is done to, as far as its own part of the page shows it. */
+export function thingIn(scene: Scene): Details {
+  const { asked, part, selected, title } = scene
+  const { pressed } = asked
+  return [
+    ...detail('Menu', menuOf(pressed)),
+    ...detail('From now on', stateAfter(asked)),
+    ...replacedBy(asked),
+    ...rowIn(scene),
+    // A row's own button is about that row, whatever is selected.
+    ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
+    ...selected,
+    ...detail(SAYS, (part.above ?? []).join('\n')),
+    ...detail('Place', placeOf(asked)),
+    ...detail(NEXT_TO, part.beside === title ? '' : atGlance(part.beside ?? '')),
+    ...detail('Open now', openNow(scene)),
+    ...standingAround(scene),
+  ]
+}
+
+export function rowIn({ asked, part }: Scene): Details {
+  const { thing, row } = part
+  if (!thing) return []
+  return detail(labelOfThing(thing), (row && nameBefore(row, asked)) || shortened(part.lines))
+}
+
+/** What a row was called before a press there turned it into fields. */
+function nameBefore(row: SnapshotElement, { lastPressed }: AskedStep): string {
+  if (!isWrittenIn(row)) return ''
+  const rowBefore = (element: SnapshotElement) => {
+    const around = rowAround(element)
+    return around && isAtPlaceOf(around, row) && !isWrittenIn(around) ? around : undefined
+  }
+  const pressed = lastPressed?.(element => rowBefore(element) !== undefined)
+  const before = pressed && rowBefore(pressed)
+  return before ? rowText(before, pressed) : ''
+}
+
+/** With its content, a row's reference changes, too. */
+function isAtPlaceOf(row: SnapshotElement, other: SnapshotElement): boolean {
+  const placeOf = (each: SnapshotElement) => each.parent?.content.indexOf(each)
+  return row.parent?.ref === other.parent?.ref && placeOf(row) === placeOf(other)
+}
+
+function isWrittenIn(row: SnapshotElement): boolean {
+  return [...elementsIn(row)].some(isEditable)
+}
+
+/** Enough to tell one thing from others. */
+const MAX_STANDING = 2
+
+/** What a link in a form is about, such as "Delete" below what one edits: its fields say it, though it sends none of them. */
+function standingAround({ asked, reading, part, hasThing, selected }: Scene): Details {
+  const { pressed, opensMenu, entries = [] } = asked
+  if (part.kind !== 'section' || pressed.role !== 'link' || opensMenu || hasThing || selected.length > 0)
+    return []
+  // What is chosen there fits many things.
+  const isStanding = (field: SnapshotElement) =>
+    isEditable(field) &&
+    field.role !== 'combobox' &&
+    !isHidden(field) &&
+    !isTool(field) &&
+    !isSearchField(field) &&
+    contentOf(field) !== ''
+  const form = isTool(pressed) ? undefined : formAround(pressed, isStanding)
+  const fields = form ? [...elementsIn(form)].filter(isStanding) : []
+  const { entered, standing } = sentFields(fields, entries, reading, false)
+  return [
+    ...standing,
+    ...entered.filter(({ value }) => !entries.some(entry => isAmong([value], entry.value))),
+  ]
+    .filter(({ value }) => !value.includes('\n'))
+    .slice(0, MAX_STANDING)
+}
+
+/** What a press makes of a box or a switch. */
+function stateAfter({ pressed, isKey }: Scene['asked']): string {
+  const { role, flags } = pressed
+  if (isKey || (role !== 'checkbox' && role !== 'switch')) return ''
+  const [on, off] = role === 'switch' ? ['on', 'off'] : ['ticked', 'not ticked']
+  return flags.includes('checked') ? off : on
+}
+
+/** What stands in the field that a step writes or chooses in. Often it is the name of the thing: "Rent", in a list of payments. */
+function replacedBy(asked: Scene['asked']): Details {
+  const { pressed, isKey, entries = [] } = asked
+  const isNew = ({ ref }: SnapshotElement) => entries.some(entry => entry.ref === ref)
+  const list = listOf(asked)
+  if (list) {
+    const chosen = isNew(list) ? '' : contentOf(list)
+    return detail('Chosen so far', [labelOfField(list), chosen].filter(Boolean).join(': '))
+  }
+  return isKey || !isEditable(pressed) || isNew(pressed)
+    ? []
+    : detail('Instead of', atGlance(contentOf(pressed)))
+}
+
+/** What a cell is called, or a field of a table that has no name itself: "Groceries: Planned". */
+function placeOf({ pressed, isKey }: AskedStep & { readonly pressed: SnapshotElement }): string {
+  if (isDataCell(pressed)) return labelOfBox(pressed)
+  return !isKey && isEditable(pressed) && !pressed.name ? labelOfField(pressed) : ''
+}
+
+export function openNow({ reading, part, hasThing, selected, title }: Scene): string {
+  if (hasThing || selected.length > 0) return ''
+  const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''
+  return folder || (title ? '' : openIn(reading.root, 'tab'))
+}
