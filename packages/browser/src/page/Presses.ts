@@ -160,10 +160,8 @@ export class Presses {
         hasTicked: hasTicked(look.view.page()),
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
-        takesEffect: () => {
-          this.#session.chain.takesEffect()
-          ctx.takesEffect?.()
-        },
+        ...(ctx.takesEffect && { takesEffect: ctx.takesEffect }),
+        goesOut: () => this.#session.chain.goesOut(),
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
       const wanted = this.#wantedFor(told)

@@ -93,8 +93,8 @@ export class PressChain {
     return this.#isSeenSince ? undefined : this.last()?.agreed
   }
 
-  /** Something went out for the last press. What its page asks after that, the user has yet to read. */
-  takesEffect(): void {
+  /** Something goes out for the last press. What its page asks after that, the user has yet to read. */
+  goesOut(): void {
     const last = this.last()
     if (last?.agreed) this.#presses = [...this.#presses.slice(0, -1), { ...last, agreed: undefined }]
   }

@@ -32,6 +32,8 @@ export interface Press extends ToldByPress {
   readonly agreed?: readonly SentRequest[]
   /** To be called before anything goes out for it that may change something. */
   readonly takesEffect?: ToolContext['takesEffect']
+  /** Hears that something goes out for it that may change something. */
+  readonly goesOut?: () => void
   /** What of the user's files something would tell whoever gets it, unless the user has let that go. */
   readonly carries?: ToolContext['carries']
 }

@@ -151,6 +151,7 @@ function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolea
 function mayTakeEffect(press: KnownPress): boolean {
   try {
     press.takesEffect?.()
+    press.goesOut?.()
     return true
   } catch (error) {
     press.problem = error

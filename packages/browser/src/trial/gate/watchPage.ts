@@ -67,6 +67,9 @@ declare const self: Timers & {
 
 export function watchPage(say: PageVoice): void {
   let pressedAt = 0
+  /** A click, and a word that is typed, are several events, and a page may put off something at each. */
+  let begunAt = 0
+  const oneMs = 100
   let isFree = false
   /** Timers of the page's own, for which nobody pressed. */
   const running = new Set<number>()
@@ -74,7 +77,9 @@ export function watchPage(say: PageVoice): void {
   /** What the page does now began before the last press. */
   let isByClock = false
   const notePress = () => {
-    pressedAt = Date.now()
+    const now = Date.now()
+    if (now - pressedAt > oneMs) begunAt = now
+    pressedAt = now
     isByClock = false
     isFree = false
     if (running.size > 0 && !isTicking) say({ kind: 'ticks' }).catch(() => {})
@@ -153,7 +158,7 @@ export function watchPage(say: PageVoice): void {
   const asOfNow = (work: Work): Work => {
     const setAt = isByClock ? 0 : Date.now()
     return (...values) => {
-      if (setAt <= pressedAt && Date.now() - pressedAt < countedMs) {
+      if (setAt < begunAt && Date.now() - pressedAt < countedMs) {
         isByClock = true
         // By then, it has done all that it does at once.
         setSoon(() => {
