@@ -214,13 +214,15 @@ test('knows a secret by its field, and a key by where it goes', async () => {
 })
 
 test('knows by the page’s code which links act, and what only opens something', async () => {
-  const { provider, opens, reads, ref } = await browse()
+  const { provider, step, opens, reads, ref } = await browse()
   await opens('/ticket')
   await reads()
   const click = provider.list().find(({ name }) => name === 'browser_click')
   const asks = (shown: string) => click?.classify({ ref: ref(shown) }, toolContext()).consequential
   const shown = ['link "Notes"', 'link "Done"', 'button "Advanced"', 'button "Send"']
-  expect(shown.map(asks)).toEqual([false, true, false, true])
+  expect(shown.map(asks)).toEqual([false, false, false, true])
+  // It may ask by itself, so it is tried.
+  expect(await step('click', { ref: ref('link "Done"') })).toMatchObject({ judgeAgain: true })
 })
 
 test('shows what a button would send, and presses it only while that is so', async () => {

@@ -183,12 +183,14 @@ function contentOf(element: SnapshotElement, isWhole = false): SnapshotElement['
 }
 
 const OUT_OF_REACH = -9_000
+/** Many a row keeps its own few buttons there until the mouse is over it. */
+const MAX_IN_ROW = 8
 
 /** Menus that wait far beside the window can't be pressed yet, and may hold hundreds of signs. Fields are written in all the same. */
 function isOutOfReach(part: SnapshotElement): boolean {
   if (!part.box || part.box.x + part.box.width > OUT_OF_REACH) return false
   const all = [part, ...elementsIn(part)]
-  return all.some(isAction) && !all.some(({ role }) => FIELD_ROLES.has(role))
+  return all.filter(isAction).length > MAX_IN_ROW && !all.some(({ role }) => FIELD_ROLES.has(role))
 }
 
 /** Between the links of a row. */

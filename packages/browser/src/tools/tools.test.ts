@@ -302,17 +302,19 @@ it('shortens the rows of a long page before it leaves any out, and says how to r
   expect(asking({ after: 'e8990' }).join()).not.toContain('Keep')
 })
 
-it('leaves out the buttons that wait far beside the window, and no field or message there', () => {
+it('leaves out the many buttons of a menu that waits far beside the window, and nothing else there', () => {
   const far = '[box=-99999,8,1,1]'
   const page = [
-    `- generic [ref=e1] ${far}:`,
-    `  - button "©" [ref=e2] ${far}`,
-    `- generic [ref=e3] ${far}: Saved.`,
-    `- textbox "To" [ref=e4] ${far}`,
-    '- button "Send" [ref=e5] [box=8,8,90,20]',
+    '- main:',
+    `  - generic [ref=e1] ${far}:`,
+    ...[...'©®™§¶†‡×÷±¼½¾'].map((sign, index) => `    - button "${sign}" [ref=e${index + 10}] ${far}`),
+    `  - button "Archive" [ref=e2] ${far}`,
+    `  - generic [ref=e3] ${far}: Saved.`,
+    `  - textbox "To" [ref=e4] ${far}`,
+    '  - button "Send" [ref=e5] [box=8,8,90,20]',
   ]
   const { lines } = shown(page)
-  expect(lines.join()).toMatch(/^(?!.*©).*Saved\..*"To".*"Send"/)
+  expect(lines.join()).toMatch(/^(?!.*©).*"Archive".*Saved\..*"To".*"Send"/)
 })
 
 it('shows a row of a plain table in one line, with its empty cells', () => {
