@@ -25,9 +25,9 @@ export function givenIn(scene: Scene): Details {
   const isPriced =
     part.lines.some(isRow ? hasSum : isTotal) ||
     sent.entered.some(({ label, value }) => isTotal(`${label}: ${value}`))
-  // With rows selected, a tick that was taken away only chose among them.
   // A setting of a dialog stands in a row of its own, too.
   const isSetting = part.kind === 'dialog' && selected.length === 0
+  // With rows selected, a tick that was taken away only chose among them.
   const isTold = (box: SnapshotElement) =>
     isRow || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
   const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew)

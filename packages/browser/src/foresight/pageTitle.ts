@@ -33,7 +33,8 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const root = [...elementsAround(pressed)].at(-1)
   const elements = root ? [...elementsIn(root)] : []
   const everywhere = elements.filter(isHeading)
-  const all = everywhere.filter(each => elements.indexOf(each) < elements.indexOf(pressed))
+  const before = new Set(elements.slice(0, Math.max(0, elements.indexOf(pressed))))
+  const all = everywhere.filter(each => before.has(each))
   // There, it is the name of the site, unless the page has no other.
   const headings = all.every(isInBanner) ? all : all.filter(each => !isInBanner(each))
   // Where the largest heading is the name of the site, the tab begins with the thing: "#3: Gate is open - Garden club".
