@@ -63,13 +63,12 @@ export class PersonAtApp {
     // An earlier run's window may just be closing, and a faulty interface takes its time to give way.
     const patience = { ...PATIENCE, timeout: 90_000 }
     await vi.waitFor(async () => this.#xdotool('windowactivate', '--sync', await this.#window()), patience)
-    // What is typed earlier is lost.
-    await this.#hasFocus(true, patience)
+    await untilKeysAreHeard(this.#desktop, /Velmora$/, script => this.#inPage(script), patience)
   }
 
   async minimisesWindow(): Promise<void> {
     await this.#xdotool('windowminimize', '--sync', await this.#window())
-    await this.#hasFocus(false)
+    await vi.waitFor(async () => expect(await this.#inPage('document.hasFocus()')).toBe(false), PATIENCE)
   }
 
   /** Loads the page anew, as a newer interface does. */
@@ -105,10 +104,6 @@ export class PersonAtApp {
   #hasEnded(): boolean {
     const { exitCode, signalCode } = this.#application
     return exitCode !== null || signalCode !== null
-  }
-
-  async #hasFocus(focused: boolean, patience = PATIENCE): Promise<void> {
-    await vi.waitFor(async () => expect(await this.#inPage('document.hasFocus()')).toBe(focused), patience)
   }
 
   #window(): Promise<string> {

@@ -12,11 +12,12 @@ const HEARD = `addEventListener('keydown', () => { document.heard = true }), doc
  */
 export async function untilKeysAreHeard(
   { env }: Desktop,
-  title: string,
+  title: string | RegExp,
   run: (script: string) => Promise<unknown>,
+  patience = PATIENCE,
 ): Promise<void> {
   await vi.waitFor(async () => {
     await promisify(execFile)('xdotool', ['key', 'Shift_L'], { env })
-    expect(await run(HEARD)).toBe(title)
-  }, PATIENCE)
+    expect(await run(HEARD)).toMatch(title)
+  }, patience)
 }
