@@ -76,7 +76,8 @@ export class BrowserPages implements UserPages {
       this.#window = undefined
       this.#left = left ?? visit
       own.returnsTo = this.#left.url
-      await this.#browser.inTurn(() => this.goOn(own))
+      // The agent's browser takes a while to begin. Whatever is done there next waits for that, but the user needn't.
+      this.#browser.inTurn(() => this.goOn(own)).catch(() => {})
       if (!left) return 'lost'
       return left.isChanged ? 'changed' : 'unchanged'
     })
