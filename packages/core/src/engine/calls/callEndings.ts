@@ -1,4 +1,4 @@
-import { callHeader } from '../../tools/resultText.ts'
+import { callHeader, PERHAPS_DONE } from '../../tools/resultText.ts'
 import type { ToolCall, ToolCallState } from '../../types/toolCall.ts'
 
 /** How the engine itself ends a call: without running it, or without an answer from its tool. */
@@ -111,10 +111,7 @@ export const SEE_FIRST: CallEnding = {
 export function leftExecuting(readOnly: boolean): CallEnding {
   return readOnly
     ? failed('Interrupted before it finished. It changes nothing, so it is safe to repeat.', 'interrupted')
-    : uncertain(
-        'Interrupted while running. It may or may not have taken effect: observe the current state before repeating it.',
-        'interrupted',
-      )
+    : uncertain(`Interrupted while running. ${PERHAPS_DONE}`, 'interrupted')
 }
 
 /** The last process ended while the call was executing. */
@@ -186,10 +183,7 @@ export function stopped(readOnly: boolean): CallEnding {
         error: 'interrupted',
         isCode: true,
       }
-    : uncertain(
-        'Stopped while it was running. It may or may not have taken effect: observe the current state before repeating it.',
-        'interrupted',
-      )
+    : uncertain(`Stopped while it was running. ${PERHAPS_DONE}`, 'interrupted')
 }
 
 function uncertain(body: string, error: string): CallEnding {

@@ -6,6 +6,7 @@ import { expect, it } from 'vitest'
 import { answer, TestTools, testTool } from '../../testing/testTools.ts'
 import type { ToolContext } from '../../tools/contract.ts'
 import { failure } from '../../tools/failure.ts'
+import { PERHAPS_DONE } from '../../tools/resultText.ts'
 import type { ToolCallState } from '../../types/toolCall.ts'
 import { call, specialist } from '../testing/openEngine.ts'
 import { testEngine } from '../testing/testEngine.ts'
@@ -53,7 +54,7 @@ it.each<[string, ReturnType<typeof testTool>, ToolCallState, string]>([
     'an error of a changing tool',
     testTool('t', { class: 'input', run: misfit }),
     'uncertain',
-    'error: odd input',
+    `error: odd input\n${PERHAPS_DONE}`,
   ],
   [
     'a tool that gives nothing',
