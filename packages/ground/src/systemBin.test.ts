@@ -17,7 +17,10 @@ it.skipIf(process.platform !== 'linux')(
     expect(await hasBin(folder)).toBe(true)
     await moveToBin(folder)
     expect(existsSync(folder)).toBe(false)
-    expect(readdirSync(join(home, '.local/share/Trash/files'))).toHaveLength(1)
+    const bin = join(home, '.local/share/Trash/files')
+    const [taken = ''] = readdirSync(bin)
+    // It would only be moved to where it is.
+    expect(await hasBin(join(bin, taken))).toBe(false)
 
     const other = '/dev/shm'
     if (existsSync(other) && statSync(other).dev !== statSync(home).dev) {

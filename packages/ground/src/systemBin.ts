@@ -5,9 +5,10 @@ import { isWindows, systemPath } from './operatingSystem.ts'
 
 /**
  * Whether the system keeps what is deleted there, as far as one can tell before. `place` is where links lead. Drives on
- * the network have no bin, nor has an account without a home.
+ * the network have no bin, nor has an account without a home. What lies in a bin would only get another name there.
  */
 export async function hasBin(place: string): Promise<boolean> {
+  if (IN_BIN.test(place)) return false
   const { dirname, join, parse } = systemPath()
   if (isWindows())
     // Anywhere else Windows deletes at once, without a word.
@@ -20,6 +21,9 @@ export async function hasBin(place: string): Promise<boolean> {
   while (dirname(top) !== top && (await stat(dirname(top))).dev === folder.dev) top = dirname(top)
   return mayWrite(top)
 }
+
+/** The bins of Windows, macOS and Linux, there also those of other drives. */
+const IN_BIN = /[\\/](?:\$Recycle\.Bin|\.Trash(?:es|-\d+)?|share[\\/]Trash[\\/]files)[\\/]/i
 
 /** Moves a file or folder there. When that fails, it is still in its place. */
 export async function moveToBin(place: string): Promise<void> {

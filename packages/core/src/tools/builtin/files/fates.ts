@@ -16,7 +16,7 @@ export function withFate(result: ToolResult, fate: Fate | undefined): ToolResult
   const text =
     fate === 'kept'
       ? 'What the file held before can be put back for a month, with files_restore.'
-      : 'What the file held before is in the bin of this computer.'
+      : 'What the file held before is in the bin of this computer, and takes up its room until the user empties the bin.'
   return {
     ...result,
     content: [...result.content, { type: 'text', text }],
