@@ -4,8 +4,8 @@ import type { Command } from './classifyCommand.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
 import type { ProgramRun } from './runProgram.ts'
 
-/** The model knows the command, and wants its output. */
-const MAX_COMMAND_CHARS = 2_000
+/** The model has just written the command, often a whole script, and wants its output. */
+const MAX_COMMAND_CHARS = 200
 /** For the notes around the output. */
 const ROOM_FOR_NOTES = 500
 
