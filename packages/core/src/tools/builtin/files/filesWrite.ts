@@ -13,6 +13,7 @@ import {
   systemPath,
   type TextForm,
   textIn,
+  withoutMark,
   writeNew,
 } from '@velmora/ground'
 import { isPlainText } from '@velmora/programs'
@@ -81,7 +82,7 @@ export const filesWrite = (texts: TextsBefore): FileTool =>
     action(path, input) {
       const mode = modeOf(input)
       const passage = textIn(input, 'replace')
-      const content = textIn(input, 'content')
+      const content = withoutMark(textIn(input, 'content'))
       const texts = passage ? [passage, content].filter(Boolean) : [content]
       return {
         class: 'write_local',
