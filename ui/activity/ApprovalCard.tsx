@@ -8,6 +8,7 @@ import {
 import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
+import { wordsOf } from '../kit/markdown/wordsOf.ts'
 import { useDraft } from '../store/drafts.ts'
 import { formatUntil, tooLongNote } from '../text/index.ts'
 import { ActionHeading } from './ActionHeading.tsx'
@@ -68,7 +69,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
     >
       {said && (
         <p className="asks-said">
-          <span className="hint">Velmora says:</span> “{said}”
+          <span className="hint">Velmora says:</span> “{wordsOf(said)}”
         </p>
       )}
       <div className="decision-body">

@@ -2,6 +2,8 @@ import { ANSWER_LIMIT, hasCardNumber, NEVER_NEEDED, NO_CARD_NUMBERS } from '@vel
 import { type FormEvent, useId, useRef } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, takeFocus } from '../kit/index.ts'
+import { Markdown } from '../kit/markdown/Markdown.tsx'
+import { wordsOf } from '../kit/markdown/wordsOf.ts'
 import { afterSent } from '../store/afterSent.ts'
 import { answerQuestion } from '../store/answerQuestion.ts'
 import { useDraft } from '../store/drafts.ts'
@@ -52,7 +54,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
   }
   return (
     <DecisionCard
-      name={`Question: ${question.question}`}
+      name={`Question: ${wordsOf(question.question)}`}
       heading="The agent asks:"
       time={formatWhen(askedAt)}
       task={taskLine({
@@ -62,7 +64,9 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         word: 'answer',
       })}
     >
-      <blockquote className="asked">“{question.question}”</blockquote>
+      <blockquote className="asked">
+        <Markdown text={question.question} />
+      </blockquote>
       {page && <OpenPage taskId={taskId} address={page} hasChoice={options.length > 0} />}
       {options.length > 0 && (
         <div className="actions answers">

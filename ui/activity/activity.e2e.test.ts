@@ -258,7 +258,7 @@ test('A question for a secret stands apart from Velmora’s words, and keeps nob
     },
   })
   await page.getByRole('heading', { name: 'The agent asks:' }).waitFor()
-  await page.getByText(`“${question}”`).waitFor()
+  await page.getByRole('blockquote').getByText(question).waitFor()
   const field = page.getByLabel('Your answer')
   await field.fill('hunter2')
   await page.getByText('Whoever asks for one may be misusing the agent.').waitFor()

@@ -101,7 +101,8 @@ const Item = memo(
         return (
           <TimelineEntry kind="question" at={at} tone={tone}>
             <StatusDot tone={tone} lit={item.open} />
-            <p className="as-typed">The agent asked: “{item.question}”</p>
+            <p className="entry-line">The agent asked:</p>
+            <Markdown text={item.question} />
             <p className="entry-line">{answerLine(item)}</p>
           </TimelineEntry>
         )
