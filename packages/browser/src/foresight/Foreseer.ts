@@ -15,7 +15,7 @@ import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../conse
 import { siteOf } from '../session/addresses.ts'
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
-import type { ToldStep } from '../session/Entries.ts'
+import type { KnownEntry, ToldStep } from '../session/Entries.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
@@ -237,6 +237,7 @@ export class Foreseer {
     const asked = { pressed, isPurchase, isKey: usesFocus, onto, opening, lastPressed }
     const led = {
       entries: chain.entries(),
+      pressOf: (entry: KnownEntry) => chain.pressOf(entry),
       taken: chain.taken(),
       marked: chain.marked(),
       putOff: chain.putOff(),

@@ -1,7 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isSearchField, labelOf } from '../consequence/fields.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
-import { FIELD_ROLES, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isChanged, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { PageReading } from '../session/PageReading.ts'
@@ -16,7 +16,6 @@ import { belongsTo, hasTitle, leadingTo, openerOf } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { nameOfLinkHere, titleOf } from './pageTitle.ts'
 import { selectedAround } from './selectedRows.ts'
-import { isChanged } from './sentBoxes.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
 import { UNNAMED } from './unnamed.ts'
 
@@ -39,6 +38,8 @@ export interface AskedStep {
   readonly lastPressed?: PressChain['lastPressed']
   /** What was entered and chosen on the way to it. */
   readonly entries?: readonly KnownEntry[]
+  /** Gives the press that entered one of them. */
+  readonly pressOf?: PressChain['pressOf']
   /** Presses like "Delete" that the page has done nothing for yet. */
   readonly putOff?: readonly Press[]
   /** What was pressed on the way to it, and doesn't show what it changed. */

@@ -2,13 +2,14 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { givenIn } from './givenIn.ts'
-import { ALSO_SELECTED, NEXT_TO, SAYS } from './openedFrom.ts'
-import { BETWEEN } from './ownWords.ts'
+import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, SAYS } from './openedFrom.ts'
+import { atGlance, BETWEEN } from './ownWords.ts'
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
 import { rowIn, thingIn } from './thingIn.ts'
@@ -46,7 +47,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
-  const earlier = earlierEntries(sent.others, reading, others)
+  const earlier = earlierEntries(sent.others, reading, others, entry => openedFor(entry, asked))
 
   const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
   // What stands on its tab names many a page that has no heading.
@@ -72,6 +73,13 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...[...earlier, ...words, ...before].filter(each => !isPlain(each)),
     ...(isNamed || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]
+}
+
+/** The thing for which the dialog had been opened that something was entered in. */
+function openedFor(entry: KnownEntry, { pressOf }: AskedStep): string {
+  const opening = pressOf?.(entry)?.opening
+  const thing = opening && leadingTo(opening, describeStep).find(isThing)
+  return thing ? atGlance(thing.value.split('\n')[0] ?? '') : ''
 }
 
 function isPlain({ folds }: ApprovalDetail): boolean {

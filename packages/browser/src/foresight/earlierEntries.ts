@@ -2,7 +2,8 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { aside, detail } from './detail.ts'
-import { amountIn } from './ownWords.ts'
+import { amountIn, BETWEEN } from './ownWords.ts'
+import { sentBoxes } from './sentBoxes.ts'
 
 /** Such lines aren't about what the step itself sends. */
 export const EARLIER = 'Entered before'
@@ -15,9 +16,12 @@ export function earlierEntries(
   entries: readonly KnownEntry[],
   { elements }: Pick<PageReading, 'elements'>,
   told: readonly ApprovalDetail[],
+  /** The thing that an entry was made for, where a dialog had been opened for one. */
+  thingOf: (entry: KnownEntry) => string = () => '',
 ): readonly ApprovalDetail[] {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
-  const isTold = ({ label, value }: KnownEntry) => {
+  const isTold = ({ label, value, box }: KnownEntry) => {
+    if (box) return false
     // A single digit may count something else.
     const about = label && value.length < MIN_TELLING ? lines.filter(line => line.includes(label)) : lines
     return isAmong([...about, ...about.flatMap(line => line.split(/ · |, |: /))], value)
@@ -25,9 +29,29 @@ export function earlierEntries(
   const left = entries.filter(entry => !isTold(entry))
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button.
   const isBeside = ({ ref, isPassed }: KnownEntry) => !isPassed && elements.has(ref)
-  const tell = (some: readonly KnownEntry[]) =>
-    detail(EARLIER, some.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n'))
+  const tell = (some: readonly KnownEntry[]) => {
+    const things = new Map(some.map(entry => [entry, thingOf(entry)]))
+    const said = [...new Set(things.values())].flatMap(thing => {
+      const own = linesOf(some.filter(entry => things.get(entry) === thing))
+      return thing && !lines.some(line => line.includes(thing))
+        ? own.map(line => thing + BETWEEN + line)
+        : own
+    })
+    return detail(EARLIER, said.join('\n'))
+  }
   return [...tell(left.filter(entry => !isBeside(entry))), ...aside(tell(left.filter(isBeside)))]
+}
+
+function linesOf(entries: readonly KnownEntry[]): readonly string[] {
+  const boxes = entries.flatMap(({ box }) => box ?? [])
+  return [
+    ...entries.flatMap(({ label, value, before, isChoice, box }) => {
+      if (box) return []
+      if (isChoice && before) return `${before}, now “${value}”`
+      return label ? `${label}: ${value}` : value
+    }),
+    ...sentBoxes(boxes, true).map(({ label, value }) => `${label}: ${value}`),
+  ]
 }
 
 const MIN_TELLING = 3

@@ -717,6 +717,14 @@ it('tells all that was entered before, unless it is told already', () => {
     { label, value: 'Payee: Corner shop\n54.2\nAdults: 3' },
     notes,
   ])
+  const sunday = readingOf('- checkbox "Sunday" [ref=e7]', undefined, new Map()).elements.get('e7')
+  const switched = [
+    { label: '', value: 'Disabled', before: 'Enabled', ref: 'e6', isChoice: true } as const,
+    { label: 'Sunday', value: '', ref: 'e7', ...(sunday && { box: { ...sunday, flags: ['was-checked'] } }) },
+  ]
+  expect(earlierEntries(switched, page, [], () => 'Watering')).toEqual([
+    { label, value: 'Watering · Enabled, now “Disabled”\nWatering · No longer ticked: Sunday' },
+  ])
   const row = { label: 'Beside it', value: 'Corner shop · $54.20\nSeats · 3' }
   expect(earlierEntries(entries, page, [row])).toEqual([{ label, value: 'Adults: 3' }, notes])
   expect(earlierEntries(entries, page, [row, { label, value: 'Adults · 3' }])).toEqual([notes])

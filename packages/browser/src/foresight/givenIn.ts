@@ -2,6 +2,8 @@ import { labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isChanged,
+  isOn,
   isOnOrOff,
   type SnapshotElement,
   shownText,
@@ -14,7 +16,7 @@ import type { OwnPart } from './ownPart.ts'
 import { hasSum, isTotal } from './ownWords.ts'
 import { type Details, isEntering, listOf, type Scene } from './Scene.ts'
 import { isInSelectedRow } from './selectedRows.ts'
-import { isChanged, isOn, sentBoxes } from './sentBoxes.ts'
+import { sentBoxes } from './sentBoxes.ts'
 import { totalOf } from './totalOf.ts'
 
 /** What was entered and chosen for the step, and what it costs. */

@@ -157,6 +157,10 @@ export function labelOfThing(row: SnapshotElement | undefined): string {
   return row?.role === 'row' ? 'In the row of' : 'Which one'
 }
 
+export function isThing({ label }: ApprovalDetail): boolean {
+  return label === 'In the row of' || label === 'Which one'
+}
+
 /** "Row actions" says nothing of the row. */
 function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined): boolean {
   const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')

@@ -1,5 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isChanged, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { aside, detail } from './detail.ts'
 import { labelOfBox } from './fieldContent.ts'
 
@@ -43,16 +43,6 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
 /** Whether a line of a question tells of boxes. */
 export function isOfBoxes({ label }: ApprovalDetail): boolean {
   return KINDS.some(({ on, off }) => label === on || label === off)
-}
-
-/** Whether a box was ticked, or its tick taken away, since the page first showed it. Of radio buttons, the chosen one tells. */
-export function isChanged(box: SnapshotElement): boolean {
-  const wasOn = box.flags.includes('was-checked')
-  return isOn(box) ? !wasOn : wasOn && box.role !== 'radio'
-}
-
-export function isOn({ flags }: SnapshotElement): boolean {
-  return flags.includes('checked')
 }
 
 function isSwitch({ role }: SnapshotElement): boolean {

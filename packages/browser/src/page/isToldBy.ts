@@ -8,7 +8,13 @@ import type { KnownEntry } from '../session/Entries.ts'
 /** What was entered for the very thing that a question is about, and not only before it. Without one, all was. */
 export function isToldBy(details: readonly ApprovalDetail[] | undefined): (entry: KnownEntry) => boolean {
   const told = details?.filter(({ label }) => label !== EARLIER).map(({ value }) => value)
-  return ({ value }) => !told || isAmong(told, value)
+  // What was only switched is in no text that is sent, so whoever has read it has settled it.
+  const read = details?.map(({ value }) => value).join('\n') ?? ''
+  const isRead = ({ box, isChoice, before, value }: KnownEntry) =>
+    box
+      ? read.includes(labelOfBox(box))
+      : isChoice === true && before !== undefined && read.includes(`“${value}”`)
+  return entry => !told || isAmong(told, entry.value) || isRead(entry)
 }
 
 /** What a question said was ticked or switched. Without one, all was. */

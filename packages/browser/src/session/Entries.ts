@@ -1,11 +1,14 @@
 import type { LateDeed } from '@velmora/core/tools'
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
+import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
 
 /** What was entered or chosen, and what became of it. */
 export interface KnownEntry extends Entry {
   /** It was chosen among others by a press: "Percentage off". */
   readonly isChoice?: true
+  /** It is no text, but a box that was ticked or unticked, and went with what it stood in. */
+  readonly box?: SnapshotElement
   /** "Next" was pressed since, so it belongs to whatever comes after. */
   readonly isPassed?: true
   /** The step that entered it, as a question tells it. */

@@ -149,3 +149,44 @@ it('knows which rows were taken out of a form, also where the page writes the ot
   chain.sent(({ value }) => value === 'Tea')
   expect(chain.taken().map(({ told }) => told)).toEqual(['Milk'])
 })
+
+it('keeps what was switched in a dialog that "Done" closed, until it is back as it was', () => {
+  const outline = (name: string, ref: string) => `- main [ref=e1]:
+  - button "Deploy" [ref=e2]
+  - generic [ref=e3]:
+    - button "${name}" [ref=${ref}]
+    - checkbox "Sunday" [checked] [ref=e5]
+    - button "Show more" [ref=e6]
+    - button "Done" [ref=e7]
+    - button "Cancel" [ref=e8]`
+  const press = (chain: PressChain, ref: string, before: PageReading, after: PageReading) => {
+    chain.press(before.elements.get(ref), before)
+    chain.see(after)
+  }
+  const read = (text: string, chain: PressChain) =>
+    ({ ...readingOf(text, undefined, chain.boxesOn('one')), address: '/', document: 'one' }) as const
+  const rest = '- main [ref=e1]:\n  - button "Deploy" [ref=e2]'
+  const edited = () => {
+    const chain = new PressChain()
+    const first = read(outline('Enabled', 'e4'), chain)
+    chain.see(first)
+    const second = read(outline('Disabled', 'e9'), chain)
+    press(chain, 'e4', first, second)
+    const third = read(outline('Disabled', 'e9').replace(' [checked]', ''), chain)
+    press(chain, 'e5', second, third)
+    return { chain, third }
+  }
+  const { chain, third } = edited()
+  press(chain, 'e7', third, read(rest, chain))
+  expect(chain.entries()).toMatchObject([{ before: 'Enabled', value: 'Disabled' }, { label: 'Sunday' }])
+
+  const left = edited()
+  press(left.chain, 'e8', left.third, read(rest, left.chain))
+  expect(left.chain.entries()).toEqual([])
+
+  const back = edited()
+  const again = read(outline('Enabled', 'e10'), back.chain)
+  press(back.chain, 'e9', back.third, again)
+  press(back.chain, 'e7', again, read(rest, back.chain))
+  expect(back.chain.entries()).toEqual([])
+})

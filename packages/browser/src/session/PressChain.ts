@@ -3,6 +3,7 @@ import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
+import { boxesGone, turnedBy } from './changedStates.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
@@ -97,6 +98,11 @@ export class PressChain {
   goesOut(): void {
     const last = this.last()
     if (last?.agreed) this.#presses = [...this.#presses.slice(0, -1), { ...last, agreed: undefined }]
+  }
+
+  /** The press that entered something, or took it along, unless that is long ago. */
+  pressOf({ step }: KnownEntry): Press | undefined {
+    return step && this.#presses.findLast(press => press.step === step)
   }
 
   /** The rows whose boxes were pressed, and may be selected. */
@@ -231,8 +237,9 @@ export class PressChain {
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
     // What is done to the selected rows ends the choice.
     if (!this.#marked.some(({ box }) => box === this.last()?.element?.ref)) this.#marked = []
+    const pressed = this.last()?.element?.ref
     const settled = [...this.#boxes].map(
-      ([ref, box]) => [ref, isBoxMeant(box) ? asItStands(box) : box] as const,
+      ([ref, box]) => [ref, isBoxMeant(box) || ref === pressed ? asItStands(box) : box] as const,
     )
     this.#boxes = new Map(settled)
   }
@@ -244,7 +251,7 @@ export class PressChain {
 
   /** The page as it is now. Whatever shows another thing begins a new chain. */
   see(reading: PageReading): void {
-    const [before, last] = [this.#seen, this.last()]
+    const [before, last, boxes] = [this.#seen, this.last(), this.#boxes]
     this.#seen = reading
     this.#isSeenSince = true
     if (before !== reading) this.#noteBoxes(reading, before)
@@ -268,6 +275,26 @@ export class PressChain {
     // What was entered in a dialog goes with it when that is left.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
     if (last?.leaves) this.entered.leave(isLeft)
+    else if (last?.element && !last.isConsequential) {
+      this.#noteTurned(last, last.element, reading)
+      const goesOn = isNext(last.element)
+      const isTaken = goesOn || (!isOther && !showsOther && takesAlong(last.element, reading))
+      const gone = isTaken ? boxesGone(boxes, before, reading) : []
+      if (gone.length > 0) this.entered.add(gone.map(entry => ({ ...entry, step: last.step })))
+    }
+    // What is there again tells by itself how it stands.
+    this.entered.leave(({ box, ref }) => box !== undefined && reading.elements.has(ref))
+  }
+
+  #noteTurned({ entries, step }: Press, pressed: SnapshotElement, reading: PageReading): void {
+    const turned = turnedBy(pressed, reading)
+    if (!turned || this.entries().some(({ ref, value }) => ref === turned.ref && value === turned.value))
+      return
+    // It may have been turned before, and back.
+    const isKnown = ({ ref, before }: Entry) => ref === pressed.ref && before !== undefined
+    const { before } = entries.find(isKnown) ?? turned
+    this.entered.leave(isKnown)
+    if (turned.value !== before) this.entered.add([{ ...turned, before, step }])
   }
 
   /** What doesn't show for a while, as on another tab of a form, comes back as it was. */
@@ -336,7 +363,8 @@ function asItStands(box: SnapshotElement): SnapshotElement {
 /** Who signed in has nothing to do with what they do then. */
 function isOfSignIn(entries: readonly KnownEntry[], page: PageReading): (entry: KnownEntry) => boolean {
   const signIn = signInOn(page)
-  if (!signIn) return () => false
+  // Many a form has an empty one that nobody sees, to keep the browser from filling in the others.
+  if (!signIn || secretsOn(page).every(({ text }) => text === '')) return () => false
   const { name } = signIn
   // Many a site asks for the name first, and on the next page for the password.
   const before = name ? undefined : entries.findLast(({ value }) => NAME.test(value))
@@ -367,6 +395,11 @@ function isOfLink(element: SnapshotElement | undefined): boolean {
 
 function nameOf(element: SnapshotElement): string {
   return withoutSigns(normalizeLabel(labelOf(element)))
+}
+
+/** Whether what a press hid still counts: "OK" closes its own dialog, and a tab shows another part of a form. */
+function takesAlong({ ref, role, flags }: SnapshotElement, { elements }: PageReading): boolean {
+  return !elements.has(ref) || role === 'tab' || flags.includes('tab')
 }
 
 function isNext(element: SnapshotElement | undefined): boolean {

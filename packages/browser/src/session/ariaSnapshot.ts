@@ -78,6 +78,16 @@ export function isOnOrOff({ role }: Pick<SnapshotElement, 'role'>): boolean {
   return role === 'checkbox' || role === 'radio' || role === 'switch'
 }
 
+/** Whether a box was ticked, or its tick taken away, since the page first showed it. Of radio buttons, the chosen one tells. */
+export function isChanged(box: SnapshotElement): boolean {
+  const wasOn = box.flags.includes('was-checked')
+  return isOn(box) ? !wasOn : wasOn && box.role !== 'radio'
+}
+
+export function isOn({ flags }: SnapshotElement): boolean {
+  return flags.includes('checked')
+}
+
 const REF = new RegExp(REF_PATTERN)
 const MAX_TEXT = 500
 

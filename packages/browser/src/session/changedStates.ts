@@ -1,0 +1,40 @@
+import { labelOf } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { isAction, isAtPlaceOf, isChanged, type SnapshotElement } from './ariaSnapshot.ts'
+import type { KnownEntry } from './Entries.ts'
+import type { PageReading } from './PageReading.ts'
+
+/** The boxes that were ticked or unticked, and went with what they stood in, such as a dialog that "OK" closed. */
+export function boxesGone(
+  boxes: ReadonlyMap<string, SnapshotElement>,
+  before: PageReading,
+  now: PageReading,
+): readonly KnownEntry[] {
+  const gone = [...before.elements.keys()].flatMap(ref =>
+    now.elements.has(ref) ? [] : (boxes.get(ref) ?? []),
+  )
+  // Which radio button is chosen is known since it was pressed.
+  const isMeant = (box: SnapshotElement) => box.role !== 'radio' && isChanged(box)
+  return gone.filter(isMeant).map(box => ({ label: labelOf(box), value: '', ref: box.ref, box }))
+}
+
+/** What a pressed button says since, where its own words show what is chosen: "Enabled", and now "Disabled". */
+export function turnedBy(pressed: SnapshotElement, now: PageReading): KnownEntry | undefined {
+  if (!isAction(pressed) || pressed.role === 'link' || !pressed.parent?.ref) return undefined
+  // With its name, its reference has changed, too.
+  const there =
+    now.elements.get(pressed.ref) ?? [...now.elements.values()].find(each => isAtPlaceOf(each, pressed))
+  const [before, value] = [labelOf(pressed), there ? labelOf(there) : '']
+  if (!there || !isState(value) || !isState(before) || lettersOf(value) === lettersOf(before))
+    return undefined
+  return { label: '', value, before, ref: there.ref, isChoice: true }
+}
+
+function isState(label: string): boolean {
+  return /\p{L}{2}/u.test(label) && !isHarmlessName(label)
+}
+
+/** "Send (5)" counts seconds. */
+function lettersOf(label: string): string {
+  return label.replace(/\P{L}+/gu, '').toLowerCase()
+}
