@@ -1,4 +1,4 @@
-import type { Council } from '../../src/shared/bridge/index.ts'
+import type { Council, CouncilRound } from '../../src/shared/bridge/index.ts'
 
 export type StepState = 'todo' | 'active' | 'done' | 'failed'
 
@@ -9,7 +9,8 @@ export interface Step {
 }
 
 export function councilSteps({ state, rounds, plannedRounds, verdict }: Council): readonly Step[] {
-  const hasVerdict = verdict !== null || state === 'done'
+  // A verdict that failed leaves nothing but the answers that it was to be made of.
+  const hasVerdict = verdict !== null || state === 'done' || (state === 'failed' && hasAnswers(rounds.at(-1)))
   const isReviewed = rounds.length > 1
   const underWay = state === 'running' ? 'active' : 'failed'
   const review = isReviewed ? (hasVerdict ? 'done' : underWay) : 'todo'
@@ -24,4 +25,9 @@ export function councilSteps({ state, rounds, plannedRounds, verdict }: Council)
       state: state === 'done' ? 'done' : hasVerdict ? underWay : 'todo',
     },
   ]
+}
+
+function hasAnswers(round: CouncilRound | undefined): boolean {
+  const states = round?.entries.map(({ state }) => state) ?? []
+  return states.includes('done') && states.every(state => state === 'done' || state === 'failed')
 }

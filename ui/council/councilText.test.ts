@@ -31,6 +31,7 @@ test.each<[string, Partial<Council>, string]>([
   ['that was stopped before', { verdict: null, rounds: oneRound, state: 'cancelled' }, 'failed todo todo'],
   ['of which only one answered', { rounds: oneRound, state: 'done' }, 'done todo done'],
   ['that was stopped at the verdict', { state: 'cancelled' }, 'done done failed'],
+  ['whose verdict failed', { verdict: null, state: 'failed' }, 'done done failed'],
   ['without a debate', { rounds: oneRound, plannedRounds: 1, verdict: null }, 'active todo'],
 ])('the steps of a council %s', (_, change, states) => {
   expect(review?.kind).toBe('review')

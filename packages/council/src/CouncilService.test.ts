@@ -172,6 +172,7 @@ test('first answers are enough for a verdict when nobody can improve them, or so
   })
   const council = await ask()
   expect(council?.rounds[0]?.entries[1]?.error).toMatch(/^It said nothing for 5 minutes/)
+  expect(council?.rounds[1]?.entries[2]?.error).toMatch(/^Anthropic can’t answer just now.*Try again/)
   expect(council).toMatchObject({ state: 'done', verdict: { text: 'By Ada.' } })
 })
 

@@ -1,4 +1,4 @@
-import { blockMessages } from '@velmora/core'
+import { blockMessages, judgeFailure } from '@velmora/core'
 import { stripThinking } from '@velmora/core/types'
 import { networkTrouble } from '@velmora/ground'
 import { ask, ModelFailure, type ModelTarget } from '@velmora/inference'
@@ -20,6 +20,8 @@ type TextListener = (text: string) => void
 
 export const NOT_RUNNING = 'That model is no longer running on this computer. Start it again in Models.'
 const NOT_REACHED = "Velmora couldn't reach Anthropic. Check your internet connection, then try again."
+const OVERLOADED =
+  'Anthropic can’t answer just now, since its service is overloaded or has a fault. Try again in a few minutes.'
 
 /** A member's whole reply. Some models on this computer give it as a thought. */
 export async function askModel(
@@ -55,6 +57,10 @@ function inOwnWords(cause: unknown, { kind: place }: ModelTarget): unknown {
     const why = place === 'local' ? NOT_RUNNING : (networkTrouble(cause) ?? NOT_REACHED)
     return new Error(why, { cause })
   }
+  // Its own words are no more than "Overloaded" then.
+  const setback = place === 'anthropic' && judgeFailure(cause, {})
+  if (setback && setback.next === 'wait' && setback.passes === 'overloaded')
+    return new Error(OVERLOADED, { cause })
   if (!refusal) return cause
   const who = place === 'local' ? 'The model on this computer' : 'Anthropic'
   const words = (place === 'anthropic' && reason) || `${who} answered ${refusal.status}.`
