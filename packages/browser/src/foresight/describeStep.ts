@@ -38,7 +38,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
   const above = part.kind === 'dialog' ? '' : thingInPath(title, reading)
   const whole = [above, title].filter(Boolean).join(' » ')
-  const page = [...words, ...led].some(isTitled) ? [] : detail(isBehind ? 'Dialog' : 'Page', whole)
+  const page = [...words, ...led].filter(isPlain).some(isTitled)
+    ? []
+    : detail(isBehind ? 'Dialog' : 'Page', whole)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   // A dialog that says what it is about leaves no doubt.
   const isSaid = ({ label }: ApprovalDetail) =>

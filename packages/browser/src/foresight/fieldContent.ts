@@ -201,7 +201,8 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const head = heads?.content[row.content.indexOf(cell)]
   return {
     row: nameOfRow(row, cell),
-    column: typeof head === 'object' ? labelOf(head) || shownText(head) : '',
+    // A box there selects all rows.
+    column: typeof head === 'object' && !holdsField(head) ? labelOf(head) || shownText(head) : '',
   }
 }
 

@@ -1799,3 +1799,34 @@ ${row('payments', ['Empty', 'Drop'])}
 ${row('unpaid', ['Drop'])}`
   expect(read(tables)).toEqual(['In the row of: payments'])
 })
+
+it('takes a sender whose name is also a command for a thing, and no head of a table for a selected row', () => {
+  const mails = (ref = '') => `- table:
+  - row:
+    - cell:
+      - checkbox "All" [checked]
+    - columnheader "From"
+    - columnheader "Subject"
+  - row:
+    - cell:
+      - checkbox [checked]
+    - cell "Library"
+    - button "Delete"${ref}
+  - row:
+    - cell:
+      - checkbox
+    - cell "Home"
+    - button "Delete"
+- button "Delete selected"`
+  expect(read(mails(' [ref=e1]'))).toEqual(['In the row of: Library'])
+  expect(read(mails().replace('selected"', 'selected" [ref=e1]'))).toEqual(['Selected: Library'])
+})
+
+it('names an open mail also where only its folded text says the same', () => {
+  const mail = `- main:
+  - heading "Keys"
+  - generic: Hello Anna, this is about Keys.
+  - paragraph: Can you answer by Friday?
+  - button "Delete" [ref=e1]`
+  expect(read(mail)[0]).toBe('Page: Keys')
+})

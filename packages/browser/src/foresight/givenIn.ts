@@ -9,8 +9,10 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import { isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { aside, detail } from './detail.ts'
+import { labelOfBox } from './fieldContent.ts'
 import { SAYS } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
 import { hasSum, isTotal } from './ownWords.ts'
@@ -30,8 +32,9 @@ export function givenIn(scene: Scene): Details {
   // A setting of a dialog stands in a row of its own, too.
   const isSetting = part.kind === 'dialog' && selected.length === 0
   // With rows selected, a tick that was taken away only chose among them.
+  const isOfRow = (box: SnapshotElement) => isRow && !part.lines.some(line => isSaidBy(line, labelOfBox(box)))
   const isTold = (box: SnapshotElement) =>
-    isRow || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
+    isOfRow(box) || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
   const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew)
   const ticked = isEntering(asked) ? aside(sentOnes) : sentOnes
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined

@@ -8,7 +8,7 @@ import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
-import { isRow, isSaidBy, menuIn, rowAround, rowText } from '../session/rows.ts'
+import { isRow, isSaidBy, menuIn, rowAround, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing } from './controls.ts'
@@ -138,8 +138,7 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const found = isRow(element) ? element : rowAround(element)
   const around = found && isBarFor(found, element) ? undefined : found
   const row = around && (calendarEntry(element, around) ?? around)
-  const said = row ? rowText(row, menuIn(row, element) ?? element) : ''
-  const text = isHarmlessName(said) ? '' : said
+  const text = row ? textOfThing(row, menuIn(row, element) ?? element) : ''
   const name = isName(element) && !(text && isInEachRow(element, around)) ? nameWithoutIcons(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(' · ')
   return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined

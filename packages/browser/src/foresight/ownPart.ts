@@ -1,7 +1,6 @@
 import { isTicked, labelOf } from '../consequence/fields.ts'
-import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { holderOf, menuIn, repeatedRow, rowAround, rowText } from '../session/rows.ts'
+import { holderOf, menuIn, repeatedRow, rowAround, rowText, textOfThing } from '../session/rows.ts'
 import {
   elementsAround,
   elementsIn,
@@ -72,9 +71,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
   const menu = row && menuIn(row, pressed)
-  const text = thing ? rowText(thing, (isAlone && menu) || pressed) : ''
-  const said = isHarmlessName(text) ? '' : text
-  // Many a button is a box within another, which says nothing either.
+  const said = thing ? textOfThing(thing, (isAlone && menu) || pressed) : ''
   if (
     row &&
     thing &&

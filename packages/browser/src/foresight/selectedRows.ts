@@ -104,11 +104,11 @@ function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
   return [...elementsIn(element)].filter(isTicked)
 }
 
-/** The heads of columns stand in rows, too, and so do the fields of many a form. */
+/** The fields of many a form stand in rows, too. */
 function isChoosable(row: SnapshotElement): boolean {
   const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
   const isForm = [...elementsIn(row)].some(isField) && !isOfList(row)
-  return isRow(row) && !isHead(row) && rowText(row) !== '' && !isForm
+  return isRow(row) && rowText(row) !== '' && !isForm
 }
 
 const MIN_LIST = 3
@@ -127,10 +127,6 @@ function isOfList({ role, parent }: SnapshotElement): boolean {
     return first !== undefined && isTicked(first) && labelOf(first) === ''
   }
   return rows.filter(row => row.role === role && beginsWithBox(row)).length >= MIN_LIST
-}
-
-function isHead({ content }: SnapshotElement): boolean {
-  return content.every(part => typeof part === 'string' || part.role === 'columnheader')
 }
 
 /**

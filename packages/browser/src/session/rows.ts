@@ -105,7 +105,16 @@ function isForm(part: SnapshotElement): boolean {
  */
 export function isRow(element: SnapshotElement): boolean {
   const holdsPage = () => [...elementsIn(element)].some(({ role }) => role === 'table' || role === 'main')
-  return ROW_ROLES.has(element.role) && !holdsPage()
+  return ROW_ROLES.has(element.role) && !namesColumns(element) && !holdsPage()
+}
+
+/** Whether a row is the head of a table. It may begin with a box that selects all others. */
+function namesColumns({ content }: SnapshotElement): boolean {
+  const cells = content.filter(part => typeof part !== 'string')
+  const isHead = ({ role }: SnapshotElement) => role === 'columnheader'
+  const [first, ...others] = cells
+  const selectsAll = first !== undefined && [...elementsIn(first)].some(isTicked)
+  return cells.some(isHead) && (selectsAll ? others : cells).every(isHead)
 }
 
 /** What tells a row from the others, without the button that is pressed there and those that they all have. */
@@ -146,6 +155,12 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
   return texts.join(' · ') || textBefore(row)
+}
+
+/** What a row or a box is known by, unless it is only the link of a menu there: "Actions". */
+export function textOfThing(row: SnapshotElement, pressed?: SnapshotElement): string {
+  const text = rowText(row, pressed)
+  return row.role !== 'row' && !text.includes(' · ') && isHarmlessName(text) ? '' : text
 }
 
 /** What else a menu offers says nothing of the row that it is in. */
@@ -271,11 +286,8 @@ function textBefore(row: SnapshotElement): string {
   const beside = row.parent?.content ?? []
   const before = beside[beside.indexOf(row) - 1]
   if (before === undefined) return ''
-  return typeof before === 'string'
-    ? before.trim()
-    : before.role === row.role
-      ? ''
-      : before.name || before.text
+  if (typeof before !== 'string' && before.role === row.role) return ''
+  return withoutIcons(typeof before === 'string' ? before : before.name || before.text)
 }
 
 function besides(element: SnapshotElement): readonly SnapshotElement[] {
