@@ -1784,6 +1784,8 @@ it('takes the rights in a form for no selected rows, and calls each by all that 
 it('tells of a row neither its pictures’ names nor the commands that only some rows have', () => {
   const row = (name: string, commands: readonly string[]) => `  - row:
     - cell "${name}"
+    - link "Edit ${name}":
+      - /url: /edit/${name}
 ${commands
   .map(
     command => `    - cell:
@@ -1820,6 +1822,18 @@ it('takes a sender whose name is also a command for a thing, and no head of a ta
 - button "Delete selected"`
   expect(read(mails(' [ref=e1]'))).toEqual(['In the row of: Library'])
   expect(read(mails().replace('selected"', 'selected" [ref=e1]'))).toEqual(['Selected: Library'])
+})
+
+it('tells neither a box beside its label nor a button by its looks of which there are several', () => {
+  const boxes = ['Beds', 'Tools'].map(
+    (name, index) => `  - generic:
+    - checkbox "${name}"${index ? ' [ref=e1]' : ''}
+    - generic [cursor=pointer]: ${name}
+    - button "Row menu"`,
+  )
+  const reading = readingOf(`- main:\n${boxes.join('\n')}`, { ...NO_FACTS, chosen: ['Row menu'] })
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told.map(({ label }) => label)).toEqual(['From now on', 'The page says'])
 })
 
 it('names an open mail also where only its folded text says the same', () => {

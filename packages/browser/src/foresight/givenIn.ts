@@ -11,6 +11,7 @@ import {
 } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
+import { isCommand } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { labelOfBox } from './fieldContent.ts'
 import { SAYS } from './openedFrom.ts'
@@ -38,7 +39,7 @@ export function givenIn(scene: Scene): Details {
   const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew)
   const ticked = isEntering(asked) ? aside(sentOnes) : sentOnes
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
-  const choices = part.elements.filter(each => !isOfList(each))
+  const choices = part.elements.filter(each => each !== pressed && !isOfList(each))
   const showsChoice = part.kind !== 'section' && !opensMenu
   return [
     ...(isPurchase && !isPriced
@@ -89,7 +90,10 @@ function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): read
     if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
     if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
       return role !== 'tab' && role !== 'row' && !isOnOrOff(element)
-    return isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
+    // Which of several alike is meant, nobody could tell.
+    const isAlike = (other: SnapshotElement) => isAction(other) && labelOf(other) === labelOf(element)
+    const looksChosen = isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
+    return looksChosen && !isCommand(element) && elements.filter(isAlike).length === 1
   }
   return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))
 }

@@ -71,7 +71,9 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
   const menu = row && menuIn(row, pressed)
-  const said = thing ? textOfThing(thing, (isAlone && menu) || pressed) : ''
+  const text = thing ? textOfThing(thing, (isAlone && menu) || pressed) : ''
+  // The label of a box stands beside it.
+  const said = text === labelOf(pressed) ? '' : text
   if (
     row &&
     thing &&

@@ -120,11 +120,10 @@ function namesColumns({ content }: SnapshotElement): boolean {
 /** What tells a row from the others, without the button that is pressed there and those that they all have. */
 export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string {
   const isCommand = (link: SnapshotElement) => {
-    const name = normalizeLabel(shownBy(link))
     const { some, every } = inOtherRows(row, keyOf(link))
-    const isKnown = () => link.flags.includes('acts') || isHarmlessName(name) || GRAVE(name) || DECIDES(name)
+    const [name, own] = [shownBy(link), withoutSaid(shownBy(link), texts)]
     // Several rows may name the same person, and only some have a command that the others have no use for.
-    return some && (every || isKnown())
+    return some ? every || link.flags.includes('acts') || isKnown(name) : own !== name && isKnown(own)
   }
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
@@ -155,6 +154,19 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
   return texts.join(' · ') || textBefore(row)
+}
+
+function isKnown(label: string): boolean {
+  const name = normalizeLabel(label)
+  return isHarmlessName(name) || GRAVE(name) || DECIDES(name)
+}
+
+/** "Edit", of "Edit Ben Okafor" in the row of Ben Okafor. */
+function withoutSaid(name: string, texts: readonly string[]): string {
+  return name
+    .split(' ')
+    .filter(word => !texts.some(text => isSaidBy(text, word)))
+    .join(' ')
 }
 
 /** What a row or a box is known by, unless it is only the link of a menu there: "Actions". */
