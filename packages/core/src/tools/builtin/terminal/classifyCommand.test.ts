@@ -105,10 +105,10 @@ it.each([
 })
 
 it('shows where each part of a command ends', () => {
-  const args = ['-m', 'Fix it', 'it\'s "x"', '', 'C:\\a', 'a\nb']
+  const args = ['-m', 'Fix it', 'it\'s "x"', '', 'C:\\a', 'a\nb', 'r"\\d"\n\'a\'\n']
   const { summary, targets } = classifyTerminal({ program: 'git', args, cwd: '/' })
-  expect(summary).toMatch(/'a b'" in \/$/)
-  expect(targets[2]?.value).toBe(`git -m 'Fix it' "it's \\"x\\"" '' C:\\a 'a\nb'`)
+  expect(summary).toContain(" 'a b' '''r")
+  expect(targets[2]?.value).toBe(`git -m 'Fix it' "it's \\"x\\"" '' C:\\a 'a\nb' '''r"\\d"\n'a'\n'''`)
 })
 
 it.each([

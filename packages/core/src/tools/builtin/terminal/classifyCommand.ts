@@ -102,10 +102,12 @@ function onOneLine(line: string): string {
   return line.replace(/\s+/g, gap => (/[\r\n]/.test(gap) ? ' ' : gap))
 }
 
-/** An argument so that the user sees where it ends. */
+/** An argument so that the user sees where it ends. Nobody could read a script with a backslash before each quote. */
 function asOnePart(arg: string): string {
   if (/^[^\s'"]+$/.test(arg)) return arg
-  return arg.includes("'") ? `"${arg.replace(/["\\]/g, '\\$&')}"` : `'${arg}'`
+  if (!arg.includes("'")) return `'${arg}'`
+  const isScript = arg.includes('\n') && !/'''|'$/.test(arg)
+  return isScript ? `'''${arg}'''` : `"${arg.replace(/["\\]/g, '\\$&')}"`
 }
 
 /** Whether what a command does can surely be taken back. */
