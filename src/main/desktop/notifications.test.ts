@@ -2,7 +2,7 @@ import { createDefaultOperatorAgent, type EngineEvent, type Task } from '@velmor
 import { sampleAction, sampleApproval, sampleTask } from '@velmora/core/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
-import { clip, Notifier } from './notifications.ts'
+import { Notifier } from './notifications.ts'
 
 let shown: string[]
 let preference: NotificationChoice
@@ -140,6 +140,10 @@ test('a focused window needs no news, but confirmations are shown or reported as
   expect(missed).toHaveBeenCalledOnce()
 })
 
-test('a long text is cut', () => {
-  expect(clip('x'.repeat(400))).toBe(`${'x'.repeat(179)}…`)
+test('a long text is cut, and Markdown reads like a sentence', async () => {
+  const summary = `**two.csv** and \`a b\`, not **/*.csv:\n\n| A |\n|---|\n| 1 |${'x'.repeat(400)}`
+  notifier.confirm('Stopped', summary)
+  const [line = ''] = await handle()
+  expect(line).toMatch(/^Stopped: two\.csv and a b, not \*\*\/\*\.csv: \| A \| \| 1 \|x+…$/)
+  expect(line).toHaveLength('Stopped: '.length + 180)
 })

@@ -5,6 +5,7 @@ import {
   letsHear,
   type News,
   type NewsKind,
+  newsLine,
   type Task,
   TaskNews,
   whyFailed,
@@ -15,6 +16,8 @@ import type { Notices } from '@velmora/platform'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import { cleanTitle } from '../../shared/title.ts'
+
+const MAX_CHARS = 180
 
 interface Collaborators {
   readonly notices: Notices
@@ -92,7 +95,7 @@ export class Notifier {
     try {
       if (!(await notices.supported())) return onMissed?.()
       notices.show(
-        { title, body: clip(defaultRedactor.redact(body)), icon: icon() },
+        { title, body: newsLine(defaultRedactor.redact(body), MAX_CHARS), icon: icon() },
         {
           click: () => target && open(target),
           fail: why => {
@@ -130,9 +133,4 @@ function wordsOf(
     case 'blocked':
       return ['Task paused', `${name} — ${whyPaused(task)}`]
   }
-}
-
-export function clip(text: string, max = 180): string {
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > max ? `${line.slice(0, max - 1)}…` : line
 }

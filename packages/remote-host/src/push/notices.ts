@@ -1,4 +1,4 @@
-import { approvalLine, type News, type NewsKind, whyFailed, whyPaused } from '@velmora/core'
+import { approvalLine, type News, type NewsKind, newsLine, whyFailed, whyPaused } from '@velmora/core'
 import type { PushTopic } from '../DeviceRegistry.ts'
 import type { PushRequest } from './PushSender.ts'
 
@@ -81,9 +81,8 @@ const MAX_DETAIL = 120
 /** What a notification says. Without details it names nothing but the computer. */
 export function noticeTexts({ kind, detail, passes }: Notice, host: string, details: boolean) {
   const { title, body } = passes ? passingWords(host) : wordsOf(kind, host)
-  const line = details && kind !== 'test' ? detail.replace(/\s+/g, ' ').trim() : ''
-  const cut = line.length > MAX_DETAIL ? `${line.slice(0, MAX_DETAIL - 1)}…` : line
-  return { title, body: cut || body }
+  const line = details && kind !== 'test' ? newsLine(detail, MAX_DETAIL) : ''
+  return { title, body: line || body }
 }
 
 function passingWords(host: string) {
