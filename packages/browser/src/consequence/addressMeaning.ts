@@ -45,7 +45,13 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   const isStart = parameters.length === 0 && /^index\.\w+$/.test(file)
   // "/app/installations" shows them.
   const ended = isEnded && !isStart && !name.every(isThing) ? [name] : []
-  const told = parameters.flatMap(actionsIn)
+  const commands = parameters.filter(([name]) => isActionName(name)).map(([, value = '']) => value)
+  // Above a list with ticks, nothing was chosen to be done.
+  const isIdle = commands.length > 0 && commands.every(value => value === '-1')
+  // "action=approve&delete_comments[]=7" approves what could also be deleted; "action=save&delete_images[]=7" does both.
+  const isSaid =
+    isIdle || commands.flatMap(wordsOf).some(word => does(word, 'does') || does(word, 'does to one'))
+  const told = parameters.filter(([parameter]) => !isSaid || !/\[\d*\]$/.test(parameter)).flatMap(actionsIn)
   const gravePart = gravePartIn(address, [...ended, ...told])
   const graveWord = graveWordIn(address, ended, told)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
@@ -54,6 +60,7 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
     grave: GRAVITY.find(cls => cls === gravePart || cls === graveWord),
     isSmall: isSmall && !gravePart && (!graveWord || graveWord === 'communicate'),
     hasToken:
+      !isIdle &&
       ![...path, ...parameters.flat()].some(part => FEED.test(part ?? '')) &&
       !told.some(words => words.some(word => does(word, 'opens'))) &&
       parameters.some(isToken),
