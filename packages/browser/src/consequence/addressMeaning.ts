@@ -114,7 +114,8 @@ function maxWordsOf(file: string): number {
 export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<string>): string {
   const { path, parameters } = address
   const last = path.at(-1) ?? ''
-  const isPart = isFile(last) || does(wordsOf(last).at(-1) ?? '', 'shows a part')
+  // "/bookings/3/change" leads to a form for that.
+  const isPart = isFile(last) || last === 'change' || does(wordsOf(last).at(-1) ?? '', 'shows a part')
   const ended = followsThing(path) && !isId(last) && !isPart ? [wordsOf(last)] : []
   const told = parameters
     .filter(holdsAction)

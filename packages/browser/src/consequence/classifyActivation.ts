@@ -55,6 +55,7 @@ export function pressedWith(element: SnapshotElement): readonly SnapshotElement[
 function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const verdict = classifyPressed(element, page)
   const reading = page.kind === 'page' ? page.reading : undefined
+  if (verdict.mayStay) return verdict
   const isUnknown = verdict.isOpen && verdict.cls === 'communicate' && !isTicked(element)
   if (isUnknown && reading && isDrawnHead(element)) return { ...verdict, mayStay: true }
   const isLosing = isUnknown && reading && isOnlyHere(element, reading)
@@ -89,7 +90,8 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
     if (isSlot(element)) return UNLABELLED
-    if (isMereText(element)) return { ...UNLABELLED, mayStay: true }
+    if (isMereText(element) || (element.flags.includes('tick-box') && rowAround(element)))
+      return { ...UNLABELLED, mayStay: true }
     return element.flags.includes('opens') || isInHeader(element) || isInSearch(element)
       ? HARMLESS
       : UNLABELLED
@@ -163,7 +165,10 @@ function classifyTick(field: SnapshotElement, labels: readonly string[]): Conseq
   const announced = commands.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase')
   // "Request a receipt" is what happens once its form is sent, so that trying it tells more.
   const tried = announced.map((each): ConsequenceVerdict => ({ ...each, isOpen: true }))
-  return mostSevere([...tried, ...decidedAtOnce(field, labels)])
+  const verdict = mostSevere([...tried, ...decidedAtOnce(field, labels)])
+  // It marks its row, which the next press takes back.
+  const isMark = verdict.isOpen && labels.length === 0 && rowAround(field) !== undefined
+  return isMark ? { ...verdict, mayStay: true } : verdict
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */

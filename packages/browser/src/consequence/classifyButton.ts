@@ -99,9 +99,12 @@ export function classifyButton(
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
   if (isKnown) return HARMLESS
-  return names.some(name => CHECKOUT(name) || movesMoney(name))
-    ? { ...verdictOf('purchase'), isOpen: true }
-    : OPEN
+  if (names.some(name => CHECKOUT(name) || movesMoney(name)))
+    return { ...verdictOf('purchase'), isOpen: true }
+  // "Add new schedule" has nothing yet that it could save.
+  const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
+  const isBefore = !isAsked && !isWrittenOn && names.every(opensForm) && rowAround(element) === undefined
+  return isBefore ? { ...OPEN, mayStay: true } : OPEN
 }
 
 /** "Refund" often has its sum to be entered first. */

@@ -52,6 +52,8 @@ const OPENING: readonly Link[] = [
   ['Join', '/join'],
   ['Reply', '/Ticket/Update.html?id=10&QuoteTransaction=109&Action=Respond'],
   ['Members', '/groups/7/members'],
+  ['Tom Reed', '/admin/choir/booking/3/change/'],
+  ['Tom Reeds', '/admin/choir/booking/4/change/'],
   ['Weekly', '/daily?week'],
   ['Old entries', '/index.cgi?action=hostSummary&host=laptop'],
   ['Linear Mode', '/showthread.php?mode=linear&tid=1&pid=1'],

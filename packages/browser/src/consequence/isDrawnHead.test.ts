@@ -18,5 +18,6 @@ ${[190, 222, 254]
     return button !== undefined && isDrawnHead(button)
   }
   expect(isHead([260, 430, 600, 770])).toBe(true)
+  expect(isHead([260, 430, 600, 667])).toBe(true)
   expect(isHead([260])).toBe(false)
 })

@@ -9,7 +9,7 @@ const MAX_LEVELS = 5
 
 /**
  * Whether a button is the head of a column in a table that a page draws of plain boxes, where it sorts: it stands in a row of
- * buttons, and in several rows below them something begins under each.
+ * buttons, and in several rows below them something begins or ends under each.
  */
 export function isDrawnHead(button: SnapshotElement): boolean {
   const { box } = button
@@ -24,10 +24,11 @@ export function isDrawnHead(button: SnapshotElement): boolean {
     const below = [...elementsIn(level)]
       .flatMap(each => each.box ?? [])
       .filter(({ y }) => y > box.y + box.height)
-    const rowsUnder = (head: Box) =>
-      new Set(below.filter(({ x }) => isNear(x, head.x)).map(({ y }) => y)).size
+    // Sums and their head stand at the right of their column.
+    const isUnder = (head: Box) => (each: Box) =>
+      isNear(each.x, head.x) || isNear(each.x + each.width, head.x + head.width)
+    const rowsUnder = (head: Box) => new Set(below.filter(isUnder(head)).map(({ y }) => y)).size
     const isAbove = (head: Box) => rowsUnder(head) >= MIN_ROWS
-    // Those of sums stand at the right of their column.
     return isAbove(box) && heads.filter(isAbove).length >= MIN_HEADS
   })
 }

@@ -133,6 +133,7 @@ export function parsePage(
     tabs,
     dialogs,
     preset,
+    boxes: emptyBoxes,
     shown,
   }: PageFacts = NO_FACTS,
   boxes?: ReadonlyMap<string, SnapshotElement>,
@@ -181,6 +182,7 @@ export function parsePage(
       ...(cells.includes(element.ref) ? ['pressed-alone'] : []),
       ...(rows?.delete(place) ? ['looks-selected'] : []),
       ...(element.role === 'link' && tabs.includes(place) ? ['tab'] : []),
+      ...(emptyBoxes.includes(place) ? ['tick-box'] : []),
     ]
     if (drawn?.delete(place)) element.role = 'dialog'
     // Many a field for a date calls itself a button, since a click there opens a calendar.

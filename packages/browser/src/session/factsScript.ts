@@ -189,6 +189,7 @@ async function lookUp(
     tabs: surveys.flatMap(each => each.tabs),
     dialogs: dialogs.flat(),
     preset: surveys.flatMap(each => each.preset),
+    boxes: surveys.flatMap(each => each.boxes),
     hidden: surveys.flatMap(each => each.hidden),
     shown: surveys.flatMap(each => each.shown),
     chosen: surveys.flatMap(each => each.chosen),
@@ -209,7 +210,10 @@ declare const indexedDB: { databases(): Promise<readonly { readonly name: string
 declare const navigator: {
   readonly storage: { getDirectory(): Promise<{ keys(): AsyncIterable<string> }> }
 }
-declare const getComputedStyle: (element: PageElement) => { readonly pointerEvents: string }
+declare const getComputedStyle: (
+  element: PageElement,
+  part?: '::before' | '::after',
+) => Readonly<Record<'pointerEvents' | 'borderTopWidth' | 'backgroundImage' | 'content', string>>
 declare const Element: { readonly prototype: PageElement }
 
 /** The browser waits with a click until nothing moves, and many a button pulses for ever. */
@@ -356,6 +360,19 @@ function survey(
     return shown.toLowerCase() === written.toLowerCase() ? written : shown
   }
   const isNameless = new Set(nameless)
+  // Whatever removes its row shows at least a sign.
+  const isEmptyBox = (element: PageElement) => {
+    const { width, height } = element.getBoundingClientRect()
+    const { borderTopWidth, backgroundImage } = getComputedStyle(element)
+    const signs = (['::before', '::after'] as const).map(part => getComputedStyle(element, part).content)
+    return (
+      Math.abs(width - height) < 2 &&
+      width < 30 &&
+      Number.parseFloat(borderTopWidth) > 0 &&
+      element.childElementCount === 0 &&
+      [backgroundImage, ...signs].every(sign => /^(?:none|normal|)$/.test(sign))
+    )
+  }
   // Scripts know by these which cell was pressed. Others only sort a table, or fit it to small screens.
   const isPressed = (name: string) =>
     /^(onclick$|tabindex$|data-(?!label|title|th$|head|col|sort|order|search|value|type))/.test(name)
@@ -384,6 +401,10 @@ function survey(
       .filter(([place]) => isNameless.has(place))
       .map(([place, element]) => [place, shownBy(element)] as const)
       .filter(([, text]) => text),
+    boxes: of(selectors.buttons)
+      .filter(element => isNameless.has(placeOf(element)) && !/\S/.test(element.textContent))
+      .filter(isEmptyBox)
+      .map(placeOf),
     chosen: chosen.map(line).filter(Boolean),
     files: of('input[type=file]').flatMap(input => [...(input.files ?? [])].map(file => file.name)),
   }

@@ -49,6 +49,8 @@ export interface PageFacts {
   readonly dialogs: readonly string[]
   /** Where boxes stand that were ticked when their page came. */
   readonly preset: readonly string[]
+  /** Where buttons stand that only their looks show to be boxes to tick: empty squares. */
+  readonly boxes: readonly string[]
   /** By place what is written on buttons and the like that the outline has no name for. */
   readonly shown: ReadonlyMap<string, string>
   /** What stands in fields that don't show, as on another tab of a form. */
@@ -83,6 +85,7 @@ export const NO_FACTS: PageFacts = {
   tabs: [],
   dialogs: [],
   preset: [],
+  boxes: [],
   shown: new Map(),
   hidden: [],
   chosen: [],
@@ -117,6 +120,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     tabs: textsIn(facts, 'tabs'),
     dialogs: textsIn(facts, 'dialogs'),
     preset: textsIn(facts, 'preset'),
+    boxes: textsIn(facts, 'boxes'),
     shown: textsBy(facts, 'shown'),
     hidden: textsIn(facts, 'hidden'),
     chosen: textsIn(facts, 'chosen'),

@@ -65,6 +65,11 @@ it.each([
   ['click', 'e10', 'input'],
   ['type', 'e5', 'input'],
   ['type', 'e8', 'communicate'],
+  ['click', 'e11', 'input'],
+  ['click', 'e12', 'communicate'],
+  ['click', 'e13', 'input'],
+  ['click', 'e14', 'input'],
+  ['click', 'e15', 'communicate'],
 ])('asks in a program that keeps its data in the browser before a %s on %s: %s', (name, ref, cls) => {
   const outline = `- generic:
   - button "Copy last month’s budget" [ref=e1]
@@ -83,9 +88,22 @@ it.each([
     - option "Gift 24.51" [ref=e7]
   - generic:
     - textbox [ref=e8]: Savings
-    - button "4,118.83"`
+    - button "4,118.83"
+  - button "Add new schedule" [ref=e11]
+  - button "Start over" [ref=e12]
+  - list:
+    - listitem:
+      - text: Kroger
+      - checkbox [ref=e13]
+      - button [ref=e14] [box=9,9,12,12]
+      - button [ref=e15] [box=99,9,12,12]
+    - listitem:
+      - text: Publix
+      - checkbox
+      - button
+      - button`
   const { session, classify } = open()
-  session.show(readingOf(outline, { ...NO_FACTS, databases: ['money'] }))
+  session.show(readingOf(outline, { ...NO_FACTS, databases: ['money'], boxes: ['9,9,12,12'] }))
   expect(classify(name, { ref, text: 'Holidays' }).cls).toBe(cls)
 })
 
