@@ -64,7 +64,6 @@ export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps
               className="text-field area"
               rows={2}
               value={request}
-              onFocus={event => request === purpose && event.target.select()}
               onChange={event => setRequest(event.target.value)}
             />
           </label>

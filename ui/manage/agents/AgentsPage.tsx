@@ -95,7 +95,15 @@ export function AgentsPage({ label }: SettingsSectionProps) {
             }}
           />
         )}
-        {mode.kind === 'new' && <AgentForm {...form} />}
+        {mode.kind === 'new' && (
+          <AgentForm
+            {...form}
+            onDone={() => {
+              setDescription('')
+              close()
+            }}
+          />
+        )}
         {!agents && <p className="hint">Loading agents…</p>}
         {agents?.map(agent => (
           <div key={agent.id}>

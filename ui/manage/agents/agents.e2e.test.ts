@@ -144,6 +144,8 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
       },
     ],
   ])
+  await page.getByRole('button', { name: 'New specialist' }).click()
+  expect(await page.getByLabel('Describe the specialist').inputValue()).toBe('')
 })
 
 test('A draft that comes late waits for the form that is being filled in', async ({ open }) => {
