@@ -529,6 +529,17 @@ it('tells before the user is asked what cannot work, and only of allowed folders
     expect(await foresee(look, 'out/none', { directory, pattern: '*' })).toContain('no such file')
 })
 
+// Nothing is protected from root.
+it.skipIf(process.getuid?.() === 0)('asks nobody about a file that is write-protected', async () => {
+  const { root } = workplace({ 'a.txt': 'mine' })
+  const path = join(root, 'a.txt')
+  chmodSync(path, 0o444)
+  const input = { path, content: 'new', mode: 'overwrite' }
+  const seen = await provider.foresee('files_write', input, toolContext({ directories: [root] }))
+  const error = expect.stringContaining(`Could not write "${path}": it is write-protected.`)
+  expect(seen).toMatchObject({ possible: false, result: { error } })
+})
+
 it('does nothing to a file that is another one than when the user agreed', async () => {
   const { root } = workplace({ list: 'milk\n', diary: 'secret\n' })
   const ctx = toolContext({ directories: [root] })

@@ -1,6 +1,6 @@
 import { isAscii } from 'node:buffer'
 import type { Stats } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { access, constants, stat } from 'node:fs/promises'
 import {
   bytesOfFile,
   defaultRedactor,
@@ -22,7 +22,7 @@ import type { CallVerification } from '../../../types/toolCall.ts'
 import { CHANGED_SINCE_READ } from '../../../types/toolCall.ts'
 import { applied } from '../../applied.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
-import { advised, type Problem } from '../../problem.ts'
+import { AdvisedError, advised, type Problem } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
 import { readPart } from './disk.ts'
@@ -99,6 +99,7 @@ export const filesWrite = (texts: TextsBefore): FileTool =>
       const existing = await ifPresent(stat(at))
       if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
       if (existing && modeOf(input) === 'create') return refusal(existsAlready(path))
+      if (existing) await access(at, constants.W_OK).catch(refuseProtected)
       await contentFor(input, at, existing, () => texts.find(ctx))
       if (!existing) await missingFolders(at)
       return outdated(path, input, at, ctx)
@@ -224,6 +225,11 @@ async function outdated(
       ),
     )
   return mode === 'append' ? undefined : refusal(advised(CHANGED_SINCE_READ, 'Read it again.'))
+}
+
+/** "Permission denied" would sound as if Velmora had refused. */
+function refuseProtected(): never {
+  throw new AdvisedError('it is write-protected.', 'The user can lift that in the properties of the file.')
 }
 
 function existsAlready(path: string): Problem {

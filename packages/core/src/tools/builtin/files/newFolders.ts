@@ -3,7 +3,7 @@ import { access, mkdir, rmdir, stat } from 'node:fs/promises'
 import { ifPresent, systemPath } from '@velmora/ground'
 import { holdPlace } from './heldPath.ts'
 
-/** The folders that a file would need and that aren't there, the outermost first. Throws when they can't be made. */
+/** The folders that a file would need and that aren't there, the outermost first. Throws when nothing can be made there. */
 export async function missingFolders(file: string): Promise<readonly string[]> {
   const { dirname } = systemPath()
   const missing: string[] = []
@@ -13,7 +13,7 @@ export async function missingFolders(file: string): Promise<readonly string[]> {
     if (dirname(folder) === folder) throw new Error('its folder does not exist.')
     missing.unshift(folder)
   }
-  if (missing.length > 0) await access(folder, constants.W_OK)
+  await access(folder, constants.W_OK)
   return missing
 }
 
