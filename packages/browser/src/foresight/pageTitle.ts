@@ -12,15 +12,14 @@ import {
   levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
+import { hasOwnButtons } from './hasOwnButtons.ts'
 import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
-import { rowsWithButtons } from './ownPart.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const dialog = [...elementsAround(pressed)].find(isDialog)
   if (dialog && !isMenu(dialog)) return dialogTitle(pressed)
   const frame = frameOf(pressed)
-  const isOfRow = rowsWithButtons()
   // Others write what stands in a mail, and a list of what else there is has headings of its own.
   const isHeading = (each: SnapshotElement) =>
     each.role === 'heading' &&
@@ -42,11 +41,11 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   if (named) return named.replace(STATE, '')
   const [main, ...more] = headings.filter(isMain)
   // Others may be the name of one thing among others.
-  const titles = headings.filter(each => ![each, ...elementsAround(each)].some(isOfRow))
+  const titles = headings.filter(each => ![each, ...elementsAround(each)].some(hasOwnButtons))
   // Below the heading of its own row, a button has nothing to do with another part of the page.
   const around = [...elementsAround(pressed)]
   const own = headings.findLast(each =>
-    [...elementsAround(each)].some(part => isOfRow(part) && around.includes(part)),
+    [...elementsAround(each)].some(part => hasOwnButtons(part) && around.includes(part)),
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)

@@ -1,0 +1,34 @@
+import { labelOf } from '../consequence/fields.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { rowText } from '../session/rows.ts'
+import { elementsIn } from '../session/surroundings.ts'
+
+/** Whether a row or card can be worked on by itself: another one beside it has the same button, such as "Edit". */
+export function hasOwnButtons(element: SnapshotElement): boolean {
+  const { parent } = element
+  if (!parent) return false
+  const rows = ROWS.get(parent) ?? rowsWithButtons(parent)
+  ROWS.set(parent, rows)
+  return rows.has(element)
+}
+
+/** By what they stand in. Each card asks about all that a page shows. */
+const ROWS = new WeakMap<SnapshotElement, ReadonlySet<SnapshotElement>>()
+
+function rowsWithButtons({ content }: SnapshotElement): ReadonlySet<SnapshotElement> {
+  const parts = content.filter(part => typeof part !== 'string')
+  const buttons = parts.map(part => [part, buttonsOf(part)] as const)
+  const counts = new Map<string, number>()
+  for (const each of buttons.flatMap(([, names]) => [...names])) counts.set(each, (counts.get(each) ?? 0) + 1)
+  const isShared = (name: string) => (counts.get(name) ?? 0) > 1
+  return new Set(buttons.flatMap(([part, names]) => ([...names].some(isShared) ? part : [])))
+}
+
+function buttonsOf(part: SnapshotElement): ReadonlySet<string> {
+  const actions = [...elementsIn(part)].filter(isAction)
+  const [only, ...more] = actions
+  // It only leads to another thing.
+  const isLink = part.role === 'listitem' && only?.role === 'link' && more.length === 0
+  const names = isLink && rowText(part, only) === '' ? [''] : actions.map(labelOf)
+  return new Set(names.map((name, index) => `${part.role} ${actions[index]?.role} ${name}`))
+}

@@ -1,0 +1,81 @@
+import { isTicked, labelOf } from '../consequence/fields.ts'
+import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn, isSentence } from '../session/surroundings.ts'
+import { clipText } from '../tools/browserTool.ts'
+import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
+import type { OwnPart } from './ownPart.ts'
+import { hasSum, linesIn } from './ownWords.ts'
+
+/** A part of the page with what it says beside what is entered, ticked or explained there. */
+export function toldPart(
+  kind: OwnPart['kind'],
+  element: SnapshotElement,
+  isOut: (each: SnapshotElement) => boolean,
+): OwnPart {
+  const elements = [...elementsIn(element)]
+  const isToldByField = toldByFields(elements)
+  const help = kind === 'section' ? new Set<string>() : new Set(helpIn(element, elements))
+  // They are told with what else is chosen there, and what is off says nothing.
+  const isSwitch = ({ role }: SnapshotElement) => role === 'switch'
+  const chosen = kind === 'section' ? [] : elements
+  const ticked = chosen.filter(isChecked).map(labelOfBox)
+  // "voice: tenor"
+  const names = new Set([...chosen.filter(isSwitch).map(labelOf), ...ticked, ...ticked.flatMap(partsOf)])
+  const isTold = (text: string) => isToldByField(text) || names.has(text) || help.has(text)
+  return { kind, lines: withoutEmptyHeads(linesIn(element, { isOut, isTold }), elements), elements }
+}
+
+function partsOf(label: string): readonly string[] {
+  return label.split(': ')
+}
+
+/**
+ * What stands beside a single field of several explains how to fill it in, unless it names somebody or a sum: that may be what
+ * the page makes of it.
+ */
+function helpIn(part: SnapshotElement, elements: readonly SnapshotElement[]): readonly string[] {
+  const isWritten = ({ role }: SnapshotElement) => FIELD_ROLES.has(role) && !isTicked({ role })
+  const fields = elements.filter(isWritten)
+  if (fields.length < 2) return []
+  const counts = new Map<SnapshotElement, number>()
+  for (const each of fields.flatMap(field => [...elementsAround(field)])) {
+    counts.set(each, (counts.get(each) ?? 0) + 1)
+  }
+  return fields.flatMap(field => {
+    const boxes = [...elementsAround(field)]
+    const box = boxes.slice(0, boxes.indexOf(part)).findLast(each => counts.get(each) === 1)
+    const texts = box ? [box, ...elementsIn(box)].flatMap(({ content }) => content) : []
+    const said = texts.filter(text => typeof text === 'string').map(text => text.trim())
+    const isEmpty = contentOf(field) === ''
+    return said.filter(
+      text => (isEmpty && /[:：]$/.test(text)) || (isSentence(text) && !hasSum(text) && !NAMED.test(text)),
+    )
+  })
+}
+
+/** A word that begins with a capital letter within a sentence. */
+const NAMED = /\p{Ll}[,;]? \p{Lu}/u
+
+/** Under many a heading stands nothing that is told. */
+function withoutEmptyHeads(
+  lines: readonly string[],
+  elements: readonly SnapshotElement[],
+): readonly string[] {
+  const heads = new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
+  const isHead = (line: string | undefined) => line === undefined || heads.has(line)
+  return lines.filter((line, index) => index === 0 || !isHead(line) || !isHead(lines[index + 1]))
+}
+
+/** What a field is called, and what stands there, is told by itself. */
+export function toldByFields(elements: readonly SnapshotElement[]): (text: string) => boolean {
+  const fields = elements.filter(({ role, flags }) => FIELD_ROLES.has(role) && !flags.includes('disabled'))
+  const told = new Set(
+    fields.flatMap(field => {
+      const content = contentOf(field)
+      // What stands before an empty one may be what was entered there, such as the recipients of a mail.
+      const label = content ? labelOfField(field) : field.name
+      return [label, content, ...content.split(/[,;]/).map(part => part.trim())]
+    }),
+  )
+  return text => told.has(clipText(withoutMark(text), MAX_LABEL)) || told.has(text)
+}
