@@ -23,15 +23,16 @@ import { freeKey } from './freeKey.ts'
 import { placeOf, secretVariablesOf } from './secretVariables.ts'
 import { SERVER_LIMITS } from './server/mcpMappings.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
-import { isRefusal, needsToken, signInTrouble, tokenMissing } from './trouble.ts'
-import type {
-  Connection,
-  ConnectionInput,
-  ConnectionPatch,
-  ConnectionPlan,
-  ConnectionTrouble,
-  SecretVariables,
-  ToolChoice,
+import { isRefusal, signInTrouble, tokenMissing } from './trouble.ts'
+import {
+  type Connection,
+  type ConnectionInput,
+  type ConnectionPatch,
+  type ConnectionPlan,
+  type ConnectionTrouble,
+  needsToken,
+  type SecretVariables,
+  type ToolChoice,
 } from './types.ts'
 
 const MAX_DETAIL = 500

@@ -20,15 +20,8 @@ import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
 import { placeOf } from './secretVariables.ts'
 import { mcpMappings, mcpSpec, type SERVER_LIMITS } from './server/mcpMappings.ts'
-import {
-  needsToken,
-  serverTrouble,
-  signInTrouble,
-  tokenMissing,
-  tokenTrouble,
-  toolsTrouble,
-} from './trouble.ts'
-import type { Connection, ConnectionTrouble } from './types.ts'
+import { serverTrouble, signInTrouble, tokenMissing, tokenTrouble, toolsTrouble } from './trouble.ts'
+import { type Connection, type ConnectionTrouble, needsToken } from './types.ts'
 
 interface Collaborators {
   readonly registry: Pick<ToolRegistry, 'addProvider' | 'removeProvider'>

@@ -1,15 +1,9 @@
 import type { ToolResult } from '@velmora/core/tools'
 import { contentToText } from '@velmora/core/tools'
 import { errorLineIn } from '@velmora/mcp'
-import type { Connection, ConnectionTrouble } from './types.ts'
+import { type Connection, type ConnectionTrouble, needsToken } from './types.ts'
 
 type Described = Pick<Connection, 'service' | 'config'>
-
-/** Whether the connection works with a token of the user's. */
-export function needsToken({ config }: Pick<Connection, 'config'>): boolean {
-  if (config.method === 'api') return config.auth.kind !== 'none'
-  return config.method === 'mcp' && config.secretEnv !== null
-}
 
 export function tokenMissing({ service }: Described): ConnectionTrouble {
   const detail = `The token for ${service} can't be read. Unlock your keyring if it is locked, or press “Replace token”.`

@@ -107,6 +107,12 @@ export interface ServerTool extends ToolChoice {
   readonly toldChars?: number
 }
 
+/** Whether the connection works with a token of the user's. */
+export function needsToken({ config }: Pick<Connection, 'config'>): boolean {
+  if (config.method === 'api') return config.auth.kind !== 'none'
+  return config.method === 'mcp' && config.secretEnv !== null
+}
+
 /** The ways to reach an app or service, safest first. */
 export interface ConnectionPlan {
   readonly service: string

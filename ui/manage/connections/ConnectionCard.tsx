@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Connection, ServerTool } from '../../../src/shared/bridge/index.ts'
+import { type Connection, needsToken, type ServerTool } from '../../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, Notice, StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
@@ -20,7 +20,6 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
   const [showsToken, setShowsToken] = useState(false)
   const [form, setForm] = useState<'unopened' | 'open' | 'closed'>('unopened')
   const hasTools = config.method === 'mcp' && config.tools.length > 0
-  const takesToken = config.method === 'mcp' || config.method === 'api'
   // The record keeps what the last test found, but the program may be gone since.
   const failed = useAppValue('providers').find(each => each.id === `conn-${id}` && each.state === 'failed')
   // A server that can't start is tried again by itself; other trouble waits for the user.
@@ -77,7 +76,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
             {showsTools ? 'Hide tools' : 'Choose tools'}
           </button>
         )}
-        {takesToken && (
+        {needsToken(connection) && (
           <button
             type="button"
             className="button small quiet"

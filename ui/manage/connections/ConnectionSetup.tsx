@@ -3,6 +3,7 @@ import {
   CONNECTION_LIMITS,
   type Connection,
   type ConnectionOption,
+  needsToken,
 } from '../../../src/shared/bridge/index.ts'
 import { Notice, StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
@@ -10,7 +11,7 @@ import { ItemForm } from '../ItemForm.tsx'
 import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { ServerSettings } from './ServerSettings.tsx'
 import { SetupFields } from './SetupFields.tsx'
-import { asksForToken, connectionConfig, type SetupForm, secretVariables } from './setupForm.ts'
+import { connectionConfig, type SetupForm, secretVariables } from './setupForm.ts'
 import { useConnections } from './useConnections.ts'
 
 /** One way of reaching a service, as far as it is filled in. Its token is a secret, and waits nowhere. */
@@ -40,13 +41,16 @@ export function ConnectionSetup({ begun, label, onChange, onTested, onCancel }: 
   const made = useConnections()?.find(({ id }) => id === begun.madeId)
   const change = (fields: Partial<SetupForm>) => onChange({ ...begun, form: { ...form, ...fields } })
 
+  const config = connectionConfig(method, form)
+  const asksForToken = needsToken({ config })
+
   const save = () =>
     act(async () => {
       const hidden = secretVariables(form, typed)
       const input = {
         service: form.name,
-        config: connectionConfig(method, form),
-        ...(token && { secret: token }),
+        config,
+        ...(asksForToken && token && { secret: token }),
         ...(Object.keys(hidden).length > 0 && { secretVariables: hidden }),
       }
       // After a test that could not be run, another press changes what it made.
@@ -102,7 +106,7 @@ export function ConnectionSetup({ begun, label, onChange, onTested, onCancel }: 
         />
       </label>
       <SetupFields method={method} form={form} onChange={change} />
-      {asksForToken(method, form) && (
+      {asksForToken && (
         <div className="field">
           <label htmlFor="connection-token">Token</label>
           <input

@@ -261,7 +261,7 @@ test('The token’s variable turns into capitals where it is typed', async ({ op
     status: 'requires_setup',
     preset,
   } as const
-  const { page } = await open({
+  const { page, bridge } = await open({
     route,
     answers: {
       planConnection: () => ({ ...NOTION_PLAN, options: [way] }),
@@ -279,5 +279,9 @@ test('The token’s variable turns into capitals where it is typed', async ({ op
   await variable.press('Home')
   await page.keyboard.type('xy')
   expect(await variable.inputValue()).toBe('XYAB')
-  await page.getByLabel('Token', { exact: true }).waitFor()
+  await page.getByLabel('Token', { exact: true }).fill('typed too early')
+  await variable.fill('')
+  await page.getByRole('button', { name: 'Save and test' }).click()
+  await expect.poll(() => bridge.callsOf('createConnection')).toHaveLength(1)
+  expect(JSON.stringify(bridge.callsOf('createConnection'))).not.toContain('typed too early')
 })

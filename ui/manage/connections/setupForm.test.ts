@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { ConnectionConfig, ConnectionOption } from '../../../src/shared/bridge/index.ts'
-import { asksForToken, connectionConfig, setupForm } from './setupForm.ts'
+import { type ConnectionConfig, type ConnectionOption, needsToken } from '../../../src/shared/bridge/index.ts'
+import { connectionConfig, type SetupForm, setupForm } from './setupForm.ts'
 
 const option = (preset: ConnectionConfig): ConnectionOption => ({
   method: preset.method,
@@ -40,12 +40,8 @@ it('reads headers line by line, and asks for a token where one is sent', () => {
   const preset = { method: 'api', baseUrl: '', testPath: '/', auth: { kind: 'bearer' }, headers: {} } as const
   const form = { ...setupForm('', option(preset)), testPath: ' ', headersText: 'A : b:c\nnone\n: d\nA: e' }
   expect(connectionConfig('api', form)).toMatchObject({ testPath: '/', headers: { A: 'e', '': 'd' } })
-  expect([asksForToken('api', form), asksForToken('api', { ...form, tokenKind: 'none' })]).toEqual([
-    true,
-    false,
-  ])
-  expect([asksForToken('mcp', form), asksForToken('mcp', { ...form, tokenVariable: 'T' })]).toEqual([
-    false,
-    true,
-  ])
+  const asks = (method: 'api' | 'mcp', change: Partial<SetupForm> = {}) =>
+    needsToken({ config: connectionConfig(method, { ...form, ...change }) })
+  expect([asks('api'), asks('api', { tokenKind: 'none' })]).toEqual([true, false])
+  expect([asks('mcp'), asks('mcp', { tokenVariable: 'T' })]).toEqual([false, true])
 })

@@ -89,11 +89,6 @@ function presetFields(preset: ConnectionConfig): Partial<SetupForm> {
   }
 }
 
-/** Whether the way that is set up needs a token as the form stands. */
-export function asksForToken(method: ConnectionMethod, { tokenVariable, tokenKind }: SetupForm): boolean {
-  return method === 'mcp' ? tokenVariable.trim() !== '' : method === 'api' && tokenKind !== 'none'
-}
-
 /** The settings that the form describes; the main process checks them. */
 export function connectionConfig(method: ConnectionMethod, form: SetupForm): ConnectionConfig {
   switch (method) {
