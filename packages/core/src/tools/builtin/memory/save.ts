@@ -29,8 +29,9 @@ export const memorySave: ToolDescriptor = {
     return {
       class: 'write_local',
       summary: `Remember${where}: "${text.slice(0, MAX_SUMMARY)}"`,
-      // Nobody can approve what they don't see.
-      targets: text.length > MAX_SUMMARY ? [{ kind: 'text', value: text }] : [],
+      heading: `Remember this${where}`,
+      because: { words: 'later tasks will read this', isClause: true },
+      targets: [{ kind: 'text', value: text }],
       consequential: false,
       reversible: true,
       needsForeground: false,
