@@ -18,6 +18,7 @@ interface Undone extends UndoneStep {
 export function undoneSteps(
   calls: readonly ToolCall[],
   toolOf: (name: string) => ToolDescriptor | undefined,
+  summaryOf = (call: ToolCall) => call.action?.summary,
 ): readonly UndoneStep[] {
   let undone: readonly Undone[] = []
   const forget = (isOver: (step: Undone) => boolean) => {
@@ -38,7 +39,8 @@ export function undoneSteps(
       return !isOther && tried.things.some(thing => (how === 'done' ? does : things).includes(thing))
     })
     const wasCutOff = how === 'unsure' && !call.verification
-    if (how !== 'done') undone = [...undone, { what: whatOf(call, tool), how, tried, wasCutOff }]
+    if (how !== 'done')
+      undone = [...undone, { what: summaryOf(call) ?? nameOf(call, tool), how, tried, wasCutOff }]
     else if (!tried.isStep) forget(step => step.tried.isVague === true)
   }
   return undone.map(({ what, how }) => ({ what, how }))
@@ -60,6 +62,6 @@ const ENDINGS: Partial<Record<ToolCall['state'], 'done' | UndoneStep['how']>> = 
 }
 
 /** A call that couldn't be carried out as it was written has no summary. */
-function whatOf({ action, tool }: ToolCall, known: ToolDescriptor | undefined): string {
-  return action?.summary ?? known?.title ?? tool.replaceAll('_', ' ')
+function nameOf({ tool }: ToolCall, known: ToolDescriptor | undefined): string {
+  return known?.title ?? tool.replaceAll('_', ' ')
 }

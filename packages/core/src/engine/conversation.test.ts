@@ -108,3 +108,35 @@ it('makes a plan where it may only look, and carries it out when the user goes o
   expect(first).toContain('change nothing')
   expect(second).toContain('carry it out now')
 })
+
+it.each([
+  ['With the place, please', null],
+  [undefined, { steps: [{ what: 'Run a program with python: I rename them.', how: 'rejected' }] }],
+])('misses a script that was turned down unless the user said what they want: %s', async (said, cause) => {
+  const script = [
+    { kind: 'command', value: 'python' },
+    { kind: 'text', value: 'python -c "\n' },
+  ] as const
+  const terminal = testTool('terminal_run', {
+    class: 'execute',
+    category: 'terminal',
+    action: { targets: script },
+  })
+  const rename = (to: string) => {
+    const input = { program: 'python', args: ['-c', `rename("${to}")`], cwd: '/' }
+    return { ...call('terminal_run', input), text: 'I rename them.' }
+  }
+  const model = new ScriptedProvider([rename('a'), rename('b'), finish('Renamed.')])
+  const { engine, store } = await testEngine({ model, tools: [terminal] })
+  const { id } = engine.createTask({ intent: 'Rename my photos' })
+  await engine.idle()
+  if (said) engine.writeTo(id, said)
+  for (const decision of ['reject', 'approve'] as const) {
+    for (const each of engine.listPendingApprovals()) engine.decideApproval(each.id, decision, here)
+    await engine.idle()
+  }
+  const task = store.getTask(id)
+  expect(task?.state).toBe('completed')
+  if (cause) expect(task?.cause).toMatchObject(cause)
+  else expect(task?.cause).toBeNull()
+})
