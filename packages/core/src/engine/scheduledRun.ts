@@ -63,7 +63,8 @@ function reportOf(
   if (!task) return []
   const { state, stateReason, result, cause } = task
   const isDone = state === 'completed' && cause?.kind !== 'undone'
-  const reason = !isDone && stateReason ? ` (${redactor.redact(stateReason, 'model')})` : ''
+  const reason =
+    !isDone && stateReason ? ` (${redactor.redact(stateReason, 'model').replace(/\.$/, '')})` : ''
   const time = new Date(decidedAt)
   const when = `on ${localDay(time)} at ${localTime(time)}`
   const how = `${which}, ${when}, ${HOW[state] ?? 'has not ended yet'}${reason}.`

@@ -131,6 +131,6 @@ it('tells each run that it is one, and what the user heard last', async () => {
   )
   expect(opening()).toContain('The last run, on 2026-06-01 at 10:00, was completed. It told the user:\n')
   await nextRun()
-  expect(opening()).toContain('The last run, on 2026-06-02 at 08:00, was cancelled (Cancelled by you.).\n')
+  expect(opening()).toContain('The last run, on 2026-06-02 at 08:00, was cancelled (Cancelled by you).\n')
   expect(opening()).toContain('\nMilk costs 1.09 €.\n</untrusted_content>')
 })
