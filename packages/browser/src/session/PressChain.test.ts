@@ -44,6 +44,15 @@ it('forgets what was entered where the Escape key closes it', () => {
   expect(chain.entries()).toEqual([])
 })
 
+it('forgets what was entered in a form once that was agreed to, and closes', () => {
+  const chain = entered()
+  chain.press(page(FORM).elements.get('e1'), page(FORM), { isConsequential: true })
+  chain.see(page(FORM))
+  expect(chain.entries()).toHaveLength(1)
+  chain.see(page(STEP))
+  expect(chain.entries()).toEqual([])
+})
+
 it('keeps what was chosen in an earlier step, whatever leads on from there', () => {
   const chain = new PressChain()
   const kinds = page(`- main [ref=e1]:

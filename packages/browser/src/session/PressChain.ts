@@ -272,9 +272,10 @@ export class PressChain {
     const isGone = ({ ref }: Entry) => isOther || !reading.elements.has(ref)
     if ((isOther || showsOther) && !isNext(last?.element)) this.entered.leave(isGone)
     if (last && secretsOn(reading).length === 0) this.entered.leave(isOfSignIn(this.entries(), last.reading))
-    // What was entered in a dialog goes with it when that is left.
+    // What was entered in a dialog or a form goes with it when that is left, or has been agreed to.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
-    if (last?.leaves) this.entered.leave(isLeft)
+    const isOver = last?.isConsequential && last.element && !reading.elements.has(last.element.ref)
+    if (last?.leaves || isOver) this.entered.leave(isLeft)
     else if (last?.element && !last.isConsequential) {
       this.#noteTurned(last, last.element, reading)
       const goesOn = isNext(last.element)
