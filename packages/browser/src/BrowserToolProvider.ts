@@ -81,6 +81,7 @@ export class BrowserToolProvider extends McpToolProvider {
       server,
       gatekeeper: this.#gatekeeper,
       links: new Map(),
+      asking: new Set<string>(),
       signInAgain: (url: string) => this.userPages.signInAgain(url),
     }
     this.#pages = new TaskPages(() => new TaskPage(shared), settings.taskStages)

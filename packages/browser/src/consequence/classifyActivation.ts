@@ -6,6 +6,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { kindOfAddress } from '../session/questionPages.ts'
 import { cellsPressedAlone, rowAround } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton, mayAskItself } from './classifyButton.ts'
@@ -77,7 +78,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))
   if (element.flags.includes('jumps') && !isCommand) return HARMLESS
   if (isRealLink(element)) {
-    const verdict = followed(element)
+    const verdict = followed(element, page)
     // Its page may ask for it in any way, so that only what the address itself tells is sure to wait for the user.
     const isTold = classifyLink({ url: element.url, labels: [] }).cls === verdict.cls
     const isTried = isSent(element, page) || (isTold && mayAskItself(element, [verdict], page))
@@ -110,10 +111,18 @@ function isSent(link: RealLink, page: PageState): boolean {
 }
 
 /** What asking for the address of a link is likely to cause, by all that the page says of it. */
-export function followed(link: RealLink): ConsequenceVerdict {
+export function followed(link: RealLink, page: PageState): ConsequenceVerdict {
   const isSentOrAsked = link.flags.includes('acts')
+  // One question is enough: that which its page asks.
+  if (!isSentOrAsked && leadsToQuestion(link, page)) return HARMLESS
   const said = { url: link.url, labels: labelsOf(link), isSentOrAsked, isInHeader: isInHeader(link) }
   return classifyLink(said, linksAround(link))
+}
+
+function leadsToQuestion({ url }: RealLink, page: PageState): boolean {
+  if (page.kind !== 'page' || !page.asking?.size) return false
+  const kind = kindOfAddress(URL.parse(url, page.url)?.href ?? '')
+  return kind !== undefined && page.asking.has(kind)
 }
 
 /** A cell that says nothing of its own, such as "Free" in a plan of rooms: pressing it may book. */

@@ -17,7 +17,7 @@ export function toldByPress(element: SnapshotElement, page: PageState): ToldByPr
   const links = new Map<string, ConsequenceVerdict>()
   for (const link of pressedWith(element).filter(isRealLink)) {
     if (page.kind !== 'page' || !URL.canParse(link.url, page.url)) continue
-    links.set(new URL(link.url, page.url).href.replace(/#.*/s, ''), followed(link))
+    links.set(new URL(link.url, page.url).href.replace(/#.*/s, ''), followed(link, page))
   }
   if (links.size > 0) return { links }
   return flags.includes('opens') || flags.includes('expanded') ? { tells: 'closed' } : {}

@@ -36,6 +36,8 @@ export interface PageSurroundings {
   readonly gatekeeper: Gatekeeper
   /** By address what links said that led there, on any page. */
   readonly links: Map<string, readonly string[]>
+  /** The kinds of addresses that led to a question, on any page. */
+  readonly asking: Set<string>
   /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */
   signInAgain(url: string): Promise<boolean>
 }
@@ -83,8 +85,8 @@ export class TaskPage {
   #isAnew = false
 
   constructor(shared: PageSurroundings) {
-    const { settings, gatekeeper, links } = shared
-    const session = new BrowserSession(links)
+    const { settings, gatekeeper, links, asking } = shared
+    const session = new BrowserSession(links, asking)
     const server = new PageServer(shared.server, gatekeeper, this.#name)
     this.session = session
     this.#shared = shared

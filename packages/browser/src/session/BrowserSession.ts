@@ -23,6 +23,7 @@ import type { KnownEntry } from './Entries.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
+import { isQuestionPage, kindOfAddress } from './questionPages.ts'
 import { elementsAround, isDialog, partOf } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 
@@ -40,6 +41,8 @@ export type PageState =
       readonly reading?: PageReading
       /** What it showed before the presses that led to this. */
       readonly earlier?: readonly PageReading[]
+      /** The kinds of addresses that lead to a question of their own. */
+      readonly asking?: ReadonlySet<string>
     }
   | { readonly kind: 'unknown'; readonly reason: string }
 
@@ -80,12 +83,15 @@ export class BrowserSession implements PageView {
   #moved: Moved | undefined
   /** By address what links said that led there, on any page. */
   readonly #links: Map<string, readonly string[]>
+  /** By the kinds of their addresses, the pages that only asked something. */
+  readonly #asking: Set<string>
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
 
-  constructor(links = new Map<string, readonly string[]>()) {
+  constructor(links = new Map<string, readonly string[]>(), asking = new Set<string>()) {
     this.#links = links
+    this.#asking = asking
   }
 
   /** The last address that the tab showed, also when it was closed since. */
@@ -104,6 +110,7 @@ export class BrowserSession implements PageView {
       ...this.#page,
       ...(this.chain.entries().length > 0 && { isWrittenOn: true }),
       ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
+      asking: this.#asking,
     }
   }
 
@@ -266,6 +273,8 @@ export class BrowserSession implements PageView {
   judgeBy(reading: PageReading | null): void {
     this.#reading = reading
     if (reading) this.chain.see(reading)
+    const kind = reading && isQuestionPage(reading.address, reading) && kindOfAddress(reading.address)
+    if (kind) this.#asking.add(kind)
     for (const { url, name, text } of reading?.elements.values() ?? []) {
       if (url) this.#noteLink(url, name || text)
     }

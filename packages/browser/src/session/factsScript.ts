@@ -194,6 +194,7 @@ async function lookUp(
     shown: surveys.flatMap(each => each.shown),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
+    asksItself: surveys.some(each => each.asksItself),
     databases: [...databases.flat().map(({ name }) => name), ...files.flat()],
     asked: asked.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
@@ -406,6 +407,12 @@ function survey(
       .filter(isEmptyBox)
       .map(placeOf),
     chosen: chosen.map(line).filter(Boolean),
+    asksItself: [...document.forms].some(
+      form =>
+        /^post$/i.test(form.getAttribute('method') ?? '') &&
+        [null, '', '.', document.URL].includes(form.getAttribute('action')) &&
+        !form.querySelector('input:not([type=hidden], [type=submit], [type=button]), select, textarea'),
+    ),
     files: of('input[type=file]').flatMap(input => [...(input.files ?? [])].map(file => file.name)),
   }
 }

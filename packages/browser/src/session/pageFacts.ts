@@ -57,6 +57,8 @@ export interface PageFacts {
   readonly hidden: readonly string[]
   /** What buttons and the like say that only their looks show to be chosen. */
   readonly chosen: readonly string[]
+  /** It has a form without anything to fill in, which is sent to the page's own address. */
+  readonly asksItself: boolean
   /** The names of files that are chosen to be sent. */
   readonly files: readonly string[]
   /** The databases and files that the site has in the browser. */
@@ -89,6 +91,7 @@ export const NO_FACTS: PageFacts = {
   shown: new Map(),
   hidden: [],
   chosen: [],
+  asksItself: false,
   files: [],
   databases: [],
   asked: [],
@@ -124,6 +127,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     shown: textsBy(facts, 'shown'),
     hidden: textsIn(facts, 'hidden'),
     chosen: textsIn(facts, 'chosen'),
+    asksItself: facts.asksItself === true,
     files: textsIn(facts, 'files'),
     databases: textsIn(facts, 'databases'),
     asked: textsIn(facts, 'asked'),

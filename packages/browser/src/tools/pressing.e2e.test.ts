@@ -27,6 +27,17 @@ const PAGES: Pages = {
      <button onclick="sure.showModal()">Help</button>
      <dialog id="sure"><h2>How to book</h2><button onclick="setTimeout(() => sure.close(), 300)">Close</button></dialog>`,
   ],
+  '/bookings': () => [
+    'Bookings',
+    ['Tom Reed', 'Mia Wolf']
+      .map(
+        (name, index) => `<li><div role="button" style="width: 12px; height: 12px; border: 1px solid"></div>
+        ${name} <a href="/bookings/${index + 7}/delete">Delete ${name}</a></li>`,
+      )
+      .join(''),
+  ],
+  '/bookings/7/delete': () => ['Sure?', '<form method="post">Delete Tom Reed? <button>Yes</button></form>'],
+  '/bookings/8/delete': () => ['Sure?', '<form method="post">Delete Mia Wolf? <button>Yes</button></form>'],
 }
 
 test('presses the cells of a table that a page draws itself', async () => {
@@ -55,4 +66,21 @@ test('says at once what lies over an element, or that a list lacks an option', a
   await reads()
   await step('click', { ref: ref('button "Close"') })
   expect(await step('click', { ref: details })).toMatchObject({ ok: true, data: { title: 'Opened' } })
+})
+
+test('asks no second time about a link that leads to a question of its page, once it is known to', async () => {
+  const { site, step, opens, reads, ref } = await browse({}, PAGES)
+  const follow = async (name: string) => {
+    await opens('/bookings')
+    expect(await reads()).toContain('button [tick-box]')
+    return await step('click', { ref: ref(`link "Delete ${name}"`) })
+  }
+  const first = await follow('Tom Reed')
+  expect(first.ok).toBe(false)
+  await (await first.again()).approve()
+  await reads()
+  expect(await follow('Mia Wolf')).toMatchObject({ ok: true, cls: 'input' })
+  await reads()
+  expect(site.received).toEqual([])
+  expect(await step('click', { ref: ref('button "Yes"') })).toMatchObject({ cls: 'delete' })
 })
