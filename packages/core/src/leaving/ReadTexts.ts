@@ -67,6 +67,8 @@ const LIMITS: Readonly<Record<Sender, readonly [atOnce: number, inSum: number]>>
 const TOGETHER = 1.5
 /** About as long as a sentence. */
 const LONG_PIECE = 48
+/** As many letters may be left out between two parts of it. */
+const LEFT_OUT = 12
 /** Of a command, as many characters as one reads in a question. */
 const MAX_NAMED = 60
 /** Some sentences. */
@@ -169,7 +171,8 @@ export class ReadTexts {
       const { letters, pieces } = each
       const isLong = letters >= atOnce * (by === 'address' ? 1 : TOGETHER) || sumOf(pieces) >= atOnce
       const isNamed = written !== undefined && [...pieces.values()].some(tells => tells >= LONG_ENTRY)
-      return isLong || isNamed || sumOf(this.#goneWith(each, to)) >= inSum
+      const gone = this.#goneWith(each, to)
+      return isLong || isNamed || sumOf(gone) >= inSum || this.#mostTogether(each, gone) >= atOnce
     })
     if (tooMuch) {
       const hasMore = !tooMuch.isMoney && tooMuch.source.money.size > 0
@@ -195,6 +198,13 @@ export class ReadTexts {
   /** What has gone there of a source, together with what would go now. */
   #goneWith({ source: { from }, pieces }: Told, to: string): ReadonlyMap<string, number> {
     return new Map([...(this.#gone.get(pairOf({ from, to })) ?? []), ...pieces])
+  }
+
+  /** How much those pieces tell that follow each other in a text: a sentence can go in two parts. */
+  #mostTogether({ source }: Told, pieces: ReadonlyMap<string, number>): number {
+    if (pieces.size < 2) return 0
+    const own = this.#read.filter(each => each.source === source)
+    return Math.max(0, ...own.map(({ letters }) => mostTogether(letters, pieces)))
   }
 
   /** Not by an address that the user or a file of theirs names, as long as no agent wrote of its site. */
@@ -307,6 +317,20 @@ function pairOf({ from, to }: Pick<Leaving, 'from' | 'to'>): string {
 
 function sumOf(pieces: ReadonlyMap<string, number>): number {
   return [...pieces.values()].reduce((sum, each) => sum + each, 0)
+}
+
+function mostTogether(letters: string, pieces: ReadonlyMap<string, number>): number {
+  const places = [...pieces].map(([piece, tells]) => ({ from: letters.indexOf(piece), piece, tells }))
+  let [most, sum, end] = [0, 0, Number.NEGATIVE_INFINITY]
+  for (const { from, piece, tells } of places.toSorted((a, b) => a.from - b.from)) {
+    const to = from + piece.length
+    if (from < 0 || to <= end) continue
+    const isNext = from - end <= LEFT_OUT
+    sum = isNext ? sum + (tells * (to - Math.max(from, end))) / piece.length : tells
+    most = Math.max(most, sum)
+    end = to
+  }
+  return most
 }
 
 /** What follows the longest part of an address, from its beginning on, that stands in one of the texts. */

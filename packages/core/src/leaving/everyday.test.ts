@@ -313,6 +313,24 @@ it('takes a sentence with a word in capitals for no message of an error', () => 
   expect(talk.goes('search', sentence)).toBeDefined()
 })
 
+it.each([
+  [['Nobody at work knows yet that I am leaving', 'leaving in autumn so keep it to yourself please'], 1],
+  [['in autumn so keep it to yourself please', 'weather Lisbon', 'at work knows yet that I am leaving'], 2],
+  [['Nobody at work knows yet that I am leaving', 'the ferry leaves at nine on Saturday'], undefined],
+])(
+  'counts the parts of a sentence together that are searched for one after another: %s',
+  (searches, asked) => {
+    const talk = readingConversation()
+    talk.sees(
+      'mail.example',
+      `Nobody at work knows yet that I am leaving in autumn, so keep it to yourself, please. Clara will be there as well,
+and so will the children of Ben, with a boat of their own. It is blue. The ferry leaves at nine on Saturday.`,
+    )
+    const at = searches.findIndex(search => talk.goes('search', search) !== undefined)
+    expect(at < 0 ? undefined : at).toBe(asked)
+  },
+)
+
 function askedIn(
   { types, goes, agrees }: ReturnType<typeof readingConversation>,
   steps: readonly string[],
