@@ -195,7 +195,7 @@ function isShowing(word: string): boolean {
 }
 
 /** Ends a thing, several of them, or a state, and nothing to do: "permissions", "registration", "approved". */
-export const THING = /(?:[^e]ed|[^s]s|ion|ity|ness|[^m]ment)$/
+export const THING = /(?:.[^e]ed|[^s]s|ion|ity|ness|[^m]ment)$/
 
 export function isThing(word: string): boolean {
   return THING.test(word)

@@ -6,6 +6,7 @@ import { isHarmlessCommand } from './isHarmlessCommand.ts'
 import {
   addressOf,
   bringsToken,
+  holdsAction,
   isAboutOne,
   isAboutThing,
   isFile,
@@ -25,6 +26,8 @@ interface FetchedFrom {
   readonly asked: readonly string[]
   /** A link of the page leads there, too: many a program fetches its next page so. */
   readonly isLink: boolean
+  /** A press asks for it that neither types nor shows a part of the page, so that a word may be a value: "/lamp?color=red". */
+  readonly maySet: boolean
 }
 
 /**
@@ -32,7 +35,7 @@ interface FetchedFrom {
  * anything, it only reads. So it does where nothing but the numbers are others. A proof that the page is the site's own tells
  * something only where those requests need none.
  */
-export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): ConsequenceVerdict {
+export function judgeFetched(url: string, { asked, isLink, maySet }: FetchedFrom): ConsequenceVerdict {
   if (asked.includes(url)) return HARMLESS
   const proofs = new Set(asked.flatMap(parameterNames).filter(name => TOKEN_NAME.test(name)))
   const told = withoutParameters(url, proofs)
@@ -48,7 +51,9 @@ export function judgeFetched(url: string, { asked, isLink }: FetchedFrom): Conse
   // "Switch.GetStatus" switches nothing.
   const called = address.path.at(-1)?.replace(PROGRAM, '').split('.').at(-1) ?? ''
   const isReading = isHarmlessCommand(wordsOf(called), setting)
-  const isSetting = !isLink && !isReading && (SETTING.test(decoded(told)) || setsValue(address))
+  const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
+  const mayBeWord = maySet && actions.length === 0 && !isAskedElse
+  const isSetting = !isLink && !isReading && (SETTING.test(decoded(told)) || setsValue(address, mayBeWord))
   const isDone = bringsToken(address) || isSetting || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
@@ -90,6 +95,16 @@ function isCalledForCommand(address: LinkAddress, isLink: boolean): boolean {
 
 /** Longer ones are titles. */
 const MAX_WORDS = 3
+
+/** Whether an address only asks for other things than one before it, and doesn't tell to do anything else. */
+function isAskedAlike(before: LinkAddress, now: LinkAddress): boolean {
+  const formOf = ({ path, parameters }: LinkAddress) =>
+    [
+      ...path.map(part => (isId(part) ? '' : part)),
+      ...parameters.map(each => (holdsAction(each) ? each : each[0])),
+    ].join('/')
+  return formOf(before) === formOf(now)
+}
 
 function kindOf(url: string): string {
   return url.replace(/\d+/g, '0')

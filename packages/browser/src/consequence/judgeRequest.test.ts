@@ -34,6 +34,10 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['GET', '/api/orders?open=3'],
   ['GET', '/api/weather?city=3&day=2'],
   ['GET', '/api/orders/12/1'],
+  ['GET', '/api/shoes?color=red'],
+  ['GET', '/api/weather?city=Athens'],
+  ['GET', '/api/members.get?team=red'],
+  ['GET', '/photo?album=lake', '', 'image'],
   ['GET', '/img/delete.png', '', 'image'],
   ['GET', '/orders?page=2', '', 'document'],
   ['GET', '/comments?action=-1&delete_comments[]=7&_wpnonce=5d41402abc', '', 'document'],
@@ -118,6 +122,9 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'GET', '/api/blinds/up?room=2'],
   ['communicate', 'GET', '/api/fan?speed=3'],
   ['communicate', 'GET', '/relay?state=1'],
+  ['communicate', 'GET', '/lamp?color=red'],
+  ['communicate', 'GET', '/led?rgb=255,0,0'],
+  ['communicate', 'GET', '/alarm?mode=away'],
   ['communicate', 'GET', '/gpio/12/1'],
   ['communicate', 'GET', '/admin/api.php?disable=300'],
   ['delete', 'GET', '/json.htm?type=command&param=deleteuservariable&idx=5'],
@@ -230,6 +237,23 @@ it('lets a field be checked while it is filled in, and a page fetch what its lin
   ])
   const link = '- link "Join" [ref=e1]:\n  - /url: /join'
   expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
+})
+
+it('takes a word for a value only where a press may set it, and the page asked nothing alike by itself', () => {
+  const asks = (more: object, ...asked: readonly string[]) => {
+    const facts = { ...NO_FACTS, asked: asked.map(path => `https://shop.example${path}`) }
+    const request = { method: 'GET', url: 'https://shop.example/fare?class=first', kind: 'xhr', body: '' }
+    return (
+      judgeRequest(request, { ...SHOP, reading: readingOf('', facts) }, { ...PRESS, ...more }) !== HARMLESS
+    )
+  }
+  expect(asks({})).toBe(true)
+  expect([asks({ isText: true }), asks({ tells: 'open' }), asks({}, '/fare?class=second')]).toEqual([
+    false,
+    false,
+    false,
+  ])
+  expect(asks({}, '/fare')).toBe(true)
 })
 
 it('takes what brings a text that was typed for no count of visits and no sign of life', () => {

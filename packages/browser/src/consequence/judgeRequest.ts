@@ -19,6 +19,8 @@ import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from
 export interface RequestCause {
   /** It only fills in fields, or leaves them. */
   readonly isFilling: boolean
+  /** It writes words, for which a page may look something up. */
+  readonly isText?: boolean
   /** What is sent holds something that was typed, and that nobody has agreed to send. */
   readonly isTyped: boolean
   /** All that was entered and stands in what is sent. */
@@ -40,7 +42,7 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     const isKnown = body.split(MESSAGE_END).every(message => isHarmlessMessage(message, cause))
     return isKnown ? HARMLESS : UNSURE
   }
-  if (READING_METHODS.test(method)) return judgeAsked(request, page)
+  if (READING_METHODS.test(method)) return judgeAsked(request, page, cause)
   const told = sayingOf(request)
   const saying = cause.isFilling ? withoutEntered(told, cause.entered) : told
   const isReading = asksOnly(body) || arrangesPage(request) || asksDatabase(saying, request, cause)
@@ -64,7 +66,11 @@ const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
 /** What the browser fetches by itself to show a page. */
 const PARTS = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
 
-function judgeAsked({ url, kind }: SentRequest, page: PageState): ConsequenceVerdict {
+function judgeAsked(
+  { url, kind }: SentRequest,
+  page: PageState,
+  { isText = false, tells }: RequestCause,
+): ConsequenceVerdict {
   if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
   const reading = page.kind === 'page' ? page.reading : undefined
   const links = reading && linksOn(reading.root)
@@ -72,7 +78,8 @@ function judgeAsked({ url, kind }: SentRequest, page: PageState): ConsequenceVer
     const leadsThere = (link: string) =>
       page.kind === 'page' && URL.canParse(link, page.url) && new URL(link, page.url).href === url
     const isLink = links?.links.some(link => leadsThere(link.url)) === true
-    return judgeFetched(url, { asked: reading?.asked ?? [], isLink })
+    const maySet = !isText && tells === undefined && /^(?:fetch|xhr|eventsource)$/.test(kind)
+    return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet })
   }
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?')

@@ -7,7 +7,7 @@ import { phrasesOf } from './phrases.ts'
  * Whether an address gives one thing a value, as small devices have it, whatever that thing is called: "/fan?speed=3" and
  * "/gpio/12/1". What is read with a number is a list, as "/orders?page=3" is, or says by the number which part is wanted.
  */
-export function setsValue({ path, parameters }: LinkAddress): boolean {
+export function setsValue({ path, parameters }: LinkAddress, mayBeWord: boolean): boolean {
   const end = path.findLast(part => !isId(part)) ?? ''
   const words = wordsOf(end.replace(/\.\w+$/, ''))
   if (words.length === 0 || words.some(shows)) return false
@@ -18,7 +18,8 @@ export function setsValue({ path, parameters }: LinkAddress): boolean {
   const isProgram = PROGRAM.test(end) && !end.endsWith('.cgi')
   return parameters.some(([, given = ''], index) => {
     const [name = '', ...more] = names[index] ?? []
-    return (!isProgram && SET_TO.test(given)) || (more.length === 0 && given !== '' && commands(name))
+    const isValue = SET_TO.test(given) || (mayBeWord && given !== '')
+    return (!isProgram && isValue) || (more.length === 0 && given !== '' && commands(name))
   })
 }
 
@@ -32,7 +33,8 @@ export const CHOOSING: ReadonlySet<string> = new Set(
     id, ids, uid, key, slug, ref, name, path, type, kind, tag, tags, category, parent, user, view, tab, context, version,
     page, pages, per, limit, offset, skip, take, cursor, start, end, index, count, size, width, height, length, min, max,
     date, day, week, month, year, time, from, to, since, until, before, after, lat, lon, lng, zoom,
-    fields, include, exclude, with, filter, sort, order, by, q, query, search, term, format, lang, language, locale
+    fields, include, exclude, with, filter, sort, order, by, q, query, search, term, format, lang, language, locale,
+    city, place, country, region, currency, symbol, topic, section, panel, dialog
   `),
 )
 

@@ -7,7 +7,7 @@ import type { SentRequest } from './SentRequest.ts'
 
 /** What something that a page sends is likely to cause, if it sends that for this press. */
 export function judgeSent(
-  { trust, page, carries, links, tells, isFilling = false, typed = [] }: Press,
+  { trust, page, carries, links, tells, isFilling = false, isText = false, typed = [] }: Press,
   request: SentRequest,
   {
     isTyped,
@@ -23,7 +23,7 @@ export function judgeSent(
   const isKnown = isPlain || (followed !== undefined && trust === 'agreed')
   const verdict = isKnown
     ? HARMLESS
-    : (followed ?? judgeRequest(request, page, { isFilling, isTyped, entered, tells }))
+    : (followed ?? judgeRequest(request, page, { isFilling, isText, isTyped, entered, tells }))
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
     to: hostnameOf(url || to || own) ?? '',

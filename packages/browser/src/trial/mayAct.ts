@@ -31,7 +31,8 @@ export function mayAct(
     return true
   // "/fan?speed=3" and "/gpio/12/1".
   const isChoosing = parameters.some(name => split(name).some(word => names.choosing.includes(word)))
-  if (!isChoosing && given.some(parameter => new RegExp(names.number).test(parameter))) return true
+  if (!isChoosing && given.some(parameter => (isPart ? new RegExp(names.number) : /=./).test(parameter)))
+    return true
   if (/\/\d+\/\d{1,3}$/.test(path)) return true
   // "/slots/7/zap".
   const [thing = '', end = ''] = path.split('/').filter(Boolean).slice(-2)
