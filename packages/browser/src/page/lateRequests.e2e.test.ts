@@ -53,9 +53,13 @@ test('asks in the words of the step that entered a text, whatever was pressed si
   expect(site.received).toEqual([])
 })
 
-test.each(['fetch("/kept", { method: "POST", body: note.value })', 'axios(note.value)'])(
-  'asks about a text that its page saves in the very moment of a harmless press: %s',
-  async save => {
+test.each([
+  ['setInterval', 'fetch("/kept", { method: "POST", body: note.value })'],
+  ['setInterval', 'axios(note.value)'],
+  ['again', 'fetch("/kept", { method: "POST", body: note.value })'],
+])(
+  'asks about a text that its page saves in the very moment of a harmless press: %s, %s',
+  async (clock, save) => {
     const editor = `<textarea aria-label="Note"></textarea> <button>Help</button><script>
       const note = document.querySelector('textarea')
       let isDue = false
@@ -65,7 +69,13 @@ test.each(['fetch("/kept", { method: "POST", body: note.value })', 'axios(note.v
         request.open('POST', '/kept')
         request.send(body)
       })
-      setInterval(() => {
+      // Its site answers each time after a moment, and no timer runs.
+      const again = async work => {
+        await fetch('/slow.js').then(answer => answer.text())
+        work()
+        again(work)
+      }
+      ${clock}(() => {
         if (isDue) ${save}
         isDue = false
       }, 200)

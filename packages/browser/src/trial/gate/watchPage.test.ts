@@ -22,8 +22,8 @@ beforeEach(() => {
   const { setTimeout, setInterval, clearTimeout, clearInterval } = globalThis
   vi.stubGlobal('self', {
     WebSocket: class extends Connection {},
-    addEventListener: (_: string, listener: () => void) => {
-      press = listener
+    addEventListener: (event: string, listener: () => void) => {
+      if (event === 'click') press = listener
     },
     ...{ setTimeout, setInterval, clearTimeout, clearInterval },
   })

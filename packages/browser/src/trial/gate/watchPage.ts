@@ -56,8 +56,10 @@ interface Sender {
 }
 
 declare const self: Timers & {
-  fetch?(...given: readonly unknown[]): unknown
+  fetch?(...given: readonly unknown[]): Promise<unknown>
+  readonly Response?: { readonly prototype: Record<'json' | 'text', () => Promise<unknown>> }
   readonly XMLHttpRequest?: { readonly prototype: Sender }
+  readonly navigator?: { readonly onLine: boolean }
   readonly Navigator?: { readonly prototype: { sendBeacon(...given: readonly unknown[]): unknown } }
   readonly WorkerGlobalScope?: { readonly prototype: Timers }
   readonly WebSocket?: { readonly prototype: Connection }
@@ -76,8 +78,10 @@ export function watchPage(say: PageVoice): void {
   let isTicking = false
   /** What the page does now began before the last press. */
   let isByClock = false
+  let isPressedOffline = false
   const notePress = () => {
     const now = Date.now()
+    isPressedOffline ||= self.navigator?.onLine === false
     if (now - pressedAt > oneMs) begunAt = now
     pressedAt = now
     isByClock = false
@@ -154,17 +158,22 @@ export function watchPage(say: PageVoice): void {
   const timerIn = <Kind extends keyof Timers>(kind: Kind): Timers[Kind] =>
     self[kind] ?? self.WorkerGlobalScope?.prototype[kind]
   const setSoon = timerIn('setTimeout')
-  /** Notes at each run whether somebody has pressed since the timer was set. */
-  const asOfNow = (work: Work): Work => {
+  /** What is given back notes, once the page goes on, whether somebody has pressed since. */
+  const noteNow = () => {
     const setAt = isByClock ? 0 : Date.now()
+    return () => {
+      if (setAt >= begunAt || Date.now() - pressedAt >= countedMs) return
+      isByClock = true
+      // By then, it has done all that it does at once.
+      setSoon(() => {
+        isByClock = false
+      })
+    }
+  }
+  const asOfNow = (work: Work): Work => {
+    const goOn = noteNow()
     return (...values) => {
-      if (setAt < begunAt && Date.now() - pressedAt < countedMs) {
-        isByClock = true
-        // By then, it has done all that it does at once.
-        setSoon(() => {
-          isByClock = false
-        })
-      }
+      goOn()
       work(...values)
     }
   }
@@ -212,16 +221,36 @@ export function watchPage(say: PageVoice): void {
     }
   }
 
+  /** What was done before the connection came back, many a page sends only now. */
+  const noteOnline = () => {
+    if (!isPressedOffline) return
+    isPressedOffline = false
+    due.set(0, Date.now() + pressMs)
+    tellRest()
+    setSoon(() => due.delete(0) && tellRest(), pressMs)
+  }
+  self.addEventListener('online', noteOnline, true)
+
   const tellClock = () => {
     if (isByClock) say({ kind: 'sendsByClock' }).catch(() => {})
   }
-  const { fetch, XMLHttpRequest, Navigator } = self
+  const { fetch, Response, XMLHttpRequest, Navigator } = self
   const telling = <Given extends unknown[], Result>(send: (...given: Given) => Result) =>
     function (this: unknown, ...given: Given): Result {
       tellClock()
       return send.apply(this, given)
     }
-  if (fetch) self.fetch = telling(fetch)
+  /** A page may wait for an answer to do something again, and not for a timer. */
+  const awaiting = <Given extends unknown[]>(ask: (...given: Given) => Promise<unknown>) =>
+    function (this: unknown, ...given: Given): Promise<unknown> {
+      const goOn = noteNow()
+      const answer = ask.apply(this, given)
+      answer.then(goOn, goOn)
+      return answer
+    }
+  if (fetch) self.fetch = awaiting(telling(fetch))
+  for (const kind of ['json', 'text'] as const)
+    if (Response) Response.prototype[kind] = awaiting(Response.prototype[kind])
   if (XMLHttpRequest) XMLHttpRequest.prototype.send = telling(XMLHttpRequest.prototype.send)
   if (Navigator) Navigator.prototype.sendBeacon = telling(Navigator.prototype.sendBeacon)
 }
