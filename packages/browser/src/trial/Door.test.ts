@@ -52,6 +52,7 @@ async function begin() {
   const send = async (
     path: string,
     more: {
+      method?: string
       body?: string
       from?: string
       isGone?: boolean
@@ -59,9 +60,9 @@ async function begin() {
       isByClock?: true
     } = {},
   ) => {
-    const { body = '', from = page.url, isGone = false, isByClock } = more
+    const { method = 'POST', body = '', from = page.url, isGone = false, isByClock } = more
     const owner = 'owner' in more ? more.owner : 'own'
-    const request = { method: 'POST', url: SITE + path, kind: 'xhr', body }
+    const request = { method, url: SITE + path, kind: 'xhr', body }
     const first = await gate.ask({
       pages: owner ? [from] : [],
       owner,
@@ -324,7 +325,10 @@ test.each([
   ['Write', 'Clara Lindgren', '/notes/save', 'wait'],
   ['Show', 'Clara Lindgren', '/guests', 'go'],
   ['Close', 'Water the leeks', '/comments', 'wait'],
-  ['Next', 'Water the leeks', '/notes/save', 'go'],
+  ['Next', 'Water the leeks', '/checkout/save-address', 'go'],
+  ['Next', '1200', '/loans/estimate', 'go'],
+  ['Next', 'Water the leeks', '/notes', 'wait'],
+  ['Next', '1200', '/payments', 'wait'],
 ])(
   'a harmless name sends what was entered only if it leads on, or if that is no text and nothing says that it is kept: %s, %s, %s',
   async (name, value, path, decision) => {
@@ -333,6 +337,33 @@ test.each([
     const told = { ...TYPING, id: name, name }
     await door.press({ step: name, told, trust: 'harmless', page }, async () => {
       expect(await send(path, { body: JSON.stringify({ value }) })).toBe(decision)
+      return DONE
+    })
+  },
+)
+
+test.each([false, true])(
+  'keeps no draft of a text that is left behind without a "yes", unless its site has one: %s',
+  async isKept => {
+    const { door, send } = await beginWriting('Water the leeks')
+    const keep = () => send('/draft', { body: 'Water the leeks' })
+    if (isKept) expect(await keep()).toBe('go')
+    await door.open(async () => expect(await keep()).toBe(isKept ? 'go' : 'wait'))
+  },
+)
+
+test.each([
+  ['5', 'POST', '/reserve?day=5', 'wait'],
+  ['5', 'POST', '/orders?page=5', 'go'],
+  ['Red', 'GET', '/lamp?color=red', 'wait'],
+  ['Red', 'GET', '/shoes?color=red', 'go'],
+])(
+  'a press that only names a choice sets nothing to it without a "yes": %s, %s %s',
+  async (name, method, path, decision) => {
+    const { door, send } = await begin()
+    const told = { ...TYPING, id: name, name }
+    await door.press({ step: name, told, trust: 'harmless', page }, async () => {
+      expect(await send(path, { method, body: '' })).toBe(decision)
       return DONE
     })
   },

@@ -1,6 +1,7 @@
-import { HARMLESS, REASONS } from '../consequence/verdict.ts'
+import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
+import type { KnownEntry } from '../session/Entries.ts'
 import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
-import type { Habits } from './Habits.ts'
+import { type Habits, placeOf } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { allows, judgeSent } from './judgeSent.ts'
@@ -91,7 +92,11 @@ export class WishJudge {
     const isUsual = !isUnread && habits.has(request)
     const isAsked = trust === 'open' && !isUsual
     const texts = carried.map(({ value }) => value)
-    const verdict = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
+    const likely = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
+    // Whoever leaves a text behind may not want it to be kept as a draft, unless the site has it already.
+    const isKept = (entry: KnownEntry) => habits.placesOf(entry).includes(placeOf(request))
+    const isLeft = wish.isLeaving || moment.doing === 'open'
+    const verdict = likely === HARMLESS && isLeft && !unread.every(isKept) ? UNSURE : likely
     const step = cause.told && { step: cause.told }
     const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
 

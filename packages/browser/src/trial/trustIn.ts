@@ -1,4 +1,7 @@
-import { saysItWrites } from '../consequence/saysItWrites.ts'
+import type { Parameter } from '../consequence/linkAddress.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
+import { sayingOf } from '../consequence/toldCommands.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { leadsOn } from '../session/PressChain.ts'
 import { isUnsettled } from './EnteredHere.ts'
@@ -22,8 +25,29 @@ export function trustAtWork(
   // "Write" opens a letter, or writes what stands in its dialog, and "Close" may well send that, or what was ticked there.
   const isSaved = () =>
     ((isUnread || hasTicked) && saysItWrites(request)) || (request.method !== 'GET' && isMessage)
-  const isWritten = () => !leadsOn(told?.name ?? '') && isSaved()
+  const name = told?.name ?? ''
+  const isWritten = () =>
+    leadsOn(name) ? isUnread && savesStep(request, isMessage) : isSaved() || setsChoice(request, name)
   return trust === 'harmless' && (isSavedOnLeaving || isWritten()) ? 'open' : trust
+}
+
+/**
+ * Whether "Next" saves what was entered for good, and not only until the last step of its form sends it: as a message, or as
+ * one more thing that the site has, such as "/payments".
+ */
+function savesStep(request: SentRequest, isMessage: boolean): boolean {
+  if (request.method === 'GET' || isStep(request)) return false
+  return saysItWrites(request) || (request.kind !== 'document' && (isMessage || addsThing(request)))
+}
+
+/** Whether a value is set to what was pressed: "Red" and "5" only say what is chosen, and not what that does. */
+function setsChoice(request: SentRequest, name: string): boolean {
+  const chosen = normalizeLabel(name)
+  const isChosen = ([, value = '']: Parameter) => normalizeLabel(value) === chosen
+  if (!chosen || !sayingOf(request).addresses.some(({ parameters }) => parameters.some(isChosen)))
+    return false
+  const isAsked = request.method === 'GET' && request.kind !== 'document'
+  return isAsked ? /\p{L}/u.test(chosen) : saysItWrites(request)
 }
 
 /** What may go out unasked while nobody acts: the page's own life, unless it may still be for a press. */
