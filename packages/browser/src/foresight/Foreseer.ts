@@ -243,8 +243,10 @@ export class Foreseer {
       putOff: chain.putOff(),
       unseen: chain.unseen(),
       uploaded: chain.uploaded(),
+      bringer: chain.bringerOf(reading),
     }
-    const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, ...led }, reading))
+    const whole = { ...reading, firstTexts: chain.firstTextsIn(reading) }
+    const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, ...led }, whole))
     return { view, reading, pressed, action: now, isConsequential, tell }
   }
 

@@ -48,6 +48,8 @@ export interface AskedStep {
   readonly taken?: readonly TakenRow[]
   /** The rows that may be selected, though nothing but their looks tells it. */
   readonly marked?: readonly MarkedRow[]
+  /** What brought the texts that the page showed first, where a press did. */
+  readonly bringer?: SnapshotElement | undefined
   /** The files that the page was given on the way to it. */
   readonly uploaded?: readonly string[]
 }

@@ -394,6 +394,26 @@ it('tells what changed in a long text, but not that a site wrote an address anot
   const pressed = reading.elements.get('e1')
   const told = describeStep({ pressed, isPurchase: false, isKey: false }, { ...reading, firstTexts })
   expect(told.map(({ label }) => label)).toEqual(['To', 'Changed lines', 'Text'])
+  const bringer = readingOf('- button "Recover draft" [ref=e9]').elements.get('e9')
+  const drafted = describeStep(
+    { pressed, isPurchase: false, isKey: false, bringer },
+    { ...reading, firstTexts },
+  )
+  expect(drafted[0]).toEqual({ label: 'Saves, too', value: 'all else that “Recover draft” brought' })
+})
+
+it('begins with the tab where only the site has a heading, and takes no text to write in for a path', () => {
+  const reading = readingOf(
+    `- banner:
+  - heading "Garden club" [level=1]
+- main:
+  - generic:
+    - textbox [ref=e2]: "rota » week 5 » Anna"
+  - button "Save" [ref=e1]`,
+    { ...NO_FACTS, title: '✎ rota [Garden club]', address: 'https://wiki.example/?id=rota' },
+  )
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told[0]).toEqual({ label: 'Page', value: 'rota [Garden club]' })
 })
 
 it('tells what stands in a field, which a key sends and a new text replaces', () => {

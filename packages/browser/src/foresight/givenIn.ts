@@ -20,6 +20,7 @@ import { hasSum, isTotal } from './ownWords.ts'
 import { type Details, isEntering, listOf, type Scene } from './Scene.ts'
 import { isInSelectedRow } from './selectedRows.ts'
 import { sentBoxes } from './sentBoxes.ts'
+import { CHANGED_LINES } from './sentFields.ts'
 import { totalOf } from './totalOf.ts'
 
 /** What was entered and chosen for the step, and what it costs. */
@@ -47,12 +48,19 @@ export function givenIn(scene: Scene): Details {
       : []),
     ...putOffIn(scene),
     ...detail('Taken out', taken.join('\n')),
+    ...broughtIn(scene),
     // The fields may have held the same before.
     ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
     ...(showsChoice ? detail('Chosen', chosenIn(choices, reading.chosen).join(', ')) : []),
     ...detail('Files', reading.files.join(', ')),
     ...detail('Uploaded', uploadedFor(scene).join(', ')),
   ]
+}
+
+/** What "Recover draft" put into a text may differ from what is saved, though nobody has changed it since. */
+function broughtIn({ asked: { bringer }, sent }: Scene): Details {
+  const isChanged = sent.entered.some(({ label }) => label === CHANGED_LINES)
+  return bringer && isChanged ? detail('Saves, too', `all else that “${labelOf(bringer)}” brought`) : []
 }
 
 /** Many a page takes a file at once, and only lists it until the rest is sent. It may be taken out there again. */

@@ -49,7 +49,10 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
-  return title ? nameWithoutIcons(title) || shownText(title, 200) : ''
+  const name = title ? nameWithoutIcons(title) || shownText(title, 200) : ''
+  // "rota [Garden club]"
+  const isOfSite = title !== undefined && isInBanner(title) && isSaidBy(tabTitle, name)
+  return isOfSite ? tabTitle.replace(STATE, '') : name
 }
 
 /** Signs and numbers that come and go, such as "✎" while something is written, and "(2)". */

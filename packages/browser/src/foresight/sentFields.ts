@@ -116,12 +116,14 @@ function toldOnce(all: readonly SnapshotElement[]): readonly SnapshotElement[] {
   return fields.filter(field => first.has(field))
 }
 
+export const CHANGED_LINES = 'Changed lines'
+
 /** A single line is read as it stands. */
 function changesIn(field: SnapshotElement, before: string | undefined): readonly ApprovalDetail[] {
   if (!before || isCredentialField(field) || !`${before}${field.text}`.includes('\n')) return []
   const { gone, added } = changedLines(before, field.text)
   return detail(
-    'Changed lines',
+    CHANGED_LINES,
     [...gone.map(line => `− ${line}`), ...added.map(line => `+ ${line}`)].join('\n'),
   )
 }

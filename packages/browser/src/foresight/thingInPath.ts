@@ -1,4 +1,4 @@
-import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
@@ -28,7 +28,8 @@ function pathIn(element: SnapshotElement): readonly string[] {
   let isParted = true
   let count = 0
   for (const part of piecesIn(element)) {
-    if (++count > MAX_ELEMENTS) return []
+    // Nobody writes in a path.
+    if (++count > MAX_ELEMENTS || (typeof part !== 'string' && FIELD_ROLES.has(part.role))) return []
     const text = typeof part === 'string' ? part : part.name || shownText(part)
     const rest = typeof part === 'string' ? withoutIcons(text).replace(SIGN, '') : text
     isParted ||= rest !== text
@@ -45,7 +46,7 @@ const SIGN = /^\s*[»›→>/]\s*/u
 
 function* piecesIn({ content }: SnapshotElement): Generator<string | SnapshotElement> {
   for (const part of content) {
-    if (typeof part === 'string' || part.role === 'link') yield part
+    if (typeof part === 'string' || part.role === 'link' || FIELD_ROLES.has(part.role)) yield part
     else yield* piecesIn(part)
   }
 }

@@ -71,6 +71,10 @@ export class PressChain {
   #unsent: readonly Press[] = []
   #seen: PageReading | undefined
   #isSeenSince = false
+  /** What stood in texts that the page has brought back as it was given them, as for "Preview". */
+  #firstTexts: ReadonlyMap<string, string> = new Map()
+  /** The button that brought the document, and that the user was asked about. */
+  #bringer: SnapshotElement | undefined
   /** What can be on or off on the page, as it was read last. */
   #boxes: ReadonlyMap<string, SnapshotElement> = new Map()
 
@@ -98,6 +102,16 @@ export class PressChain {
   goesOut(): void {
     const last = this.last()
     if (last?.agreed) this.#presses = [...this.#presses.slice(0, -1), { ...last, agreed: undefined }]
+  }
+
+  /** What stood in its texts before anybody changed them. */
+  firstTextsIn({ document, firstTexts }: PageReading): PageReading['firstTexts'] {
+    return this.#seen?.document === document ? new Map([...firstTexts, ...this.#firstTexts]) : firstTexts
+  }
+
+  /** What brought the texts of a document that no field held before, such as "Recover draft". */
+  bringerOf({ document }: PageReading): SnapshotElement | undefined {
+    return this.#seen?.document === document ? this.#bringer : undefined
   }
 
   /** The press that entered something, or took it along, unless that is long ago. */
@@ -258,8 +272,12 @@ export class PressChain {
     if (!before || before === reading) return
     const isOther = reading.document !== before.document
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
-    if (isOther) this.#presses = []
-    else if (showsOther) this.#presses = this.#presses.slice(-1)
+    if (isOther) {
+      this.#firstTexts = textsBroughtBack(reading, before, this.#firstTexts)
+      const isBringer = last?.isConsequential && last.element && isButton(last.element)
+      if (this.#firstTexts.size === 0) this.#bringer = isBringer ? last.element : undefined
+      this.#presses = []
+    } else if (showsOther) this.#presses = this.#presses.slice(-1)
     if (isOther || showsOther) this.#taken = []
     const isThere = ({ box }: MarkedRow) => !isOther && !showsOther && reading.elements.has(box)
     // What lies over the page may hide the rest.
@@ -312,6 +330,8 @@ export class PressChain {
     this.#uploaded = []
     this.entered.leave()
     this.#seen = undefined
+    this.#firstTexts = new Map()
+    this.#bringer = undefined
   }
 
   /** The last that was pressed of a kind, as it was then. */
@@ -396,6 +416,24 @@ function isOfLink(element: SnapshotElement | undefined): boolean {
 
 function nameOf(element: SnapshotElement): string {
   return withoutSigns(normalizeLabel(labelOf(element)))
+}
+
+/** By field, what stood there before somebody wrote what its page has sent away and shows again. */
+function textsBroughtBack(
+  now: PageReading,
+  before: PageReading,
+  known: ReadonlyMap<string, string>,
+): ReadonlyMap<string, string> {
+  const first = new Map([...before.firstTexts, ...known])
+  const written = new Map(
+    [...first].map(([ref, text]) => [before.elements.get(ref)?.text.trim() ?? '', text] as const),
+  )
+  return new Map(
+    [...now.elements.values()].flatMap(({ ref, role, text }) => {
+      const stood = role === 'textbox' && text ? written.get(text.trim()) : undefined
+      return stood === undefined ? [] : [[ref, stood] as const]
+    }),
+  )
 }
 
 /** Whether what a press hid still counts: "OK" closes its own dialog, and a tab shows another part of a form. */
