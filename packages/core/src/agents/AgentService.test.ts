@@ -225,6 +225,12 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
   await expect(draft({ name: 'Cheap', per_run_usd: 0.004 })).rejects.toThrow(
     'The per-run budget must be between 0.01 and 100.',
   )
+  const offline = new ScriptedProvider(() => {
+    throw new TypeError('fetch failed')
+  })
+  await expect(agents.draft('Reply', offline)).rejects.toThrow(
+    'The model provider is unreachable right now. Try again.',
+  )
   const written = 'Here it is:\n```json\n{"name": "Typed", "purpose": "Reply"}\n```'
   const writer = new ScriptedProvider([{ text: written }])
   expect((await agents.draft('Reply', writer)).input.name).toBe('Typed')

@@ -1,5 +1,6 @@
 import { isRecord, numberIn, type Redactor, recordsIn, textIn, textsIn } from '@velmora/ground'
 import type { ModelProvider, ModelUsage } from '../agent/contract.ts'
+import { askOnce } from '../engine/askOnce.ts'
 import type { CronSpec } from '../schedule/cron/CronSpec.ts'
 import { nextFireAfter } from '../schedule/cron/fireTimes.ts'
 import { parseCron } from '../schedule/cron/parseCron.ts'
@@ -27,7 +28,8 @@ export async function askForIdeas(
   model: ModelProvider,
   signal: AbortSignal,
 ): Promise<Answer> {
-  const { toolCalls, usage } = await model.step(
+  const { toolCalls, usage } = await askOnce(
+    model,
     {
       system: [...INSTRUCTIONS, '', ...facts.map(({ topic, text }) => `- [${topic}] ${text}`)].join('\n'),
       tools: [PROPOSE_AUTOMATIONS],

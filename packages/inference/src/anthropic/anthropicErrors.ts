@@ -12,11 +12,12 @@ export function explainAnthropicError(error: unknown): ErrorExplanation | undefi
   if (isTooLong(error)) return { pause: true, message: TOO_LONG }
   // A used-up balance or a reached limit is told with the status of a wrong request.
   if (status === 402 || (status === 400 && /credit balance|usage limit/i.test(words)))
-    return { pause: true, message: `${words} Then resume.` }
+    return { pause: true, message: `${words} Then resume.`, plain: words }
   if (status === 404) {
     const [, model] = /^model: (\S+)\.$/.exec(words) ?? []
     const what = model ? `Anthropic offers no model "${model}".` : `The model provider refused: ${words}`
-    return { pause: true, message: `${what} Choose another one for the agent, then resume.` }
+    const choose = `${what} Choose another one for the agent`
+    return { pause: true, message: `${choose}, then resume.`, plain: `${choose}.` }
   }
   return undefined
 }

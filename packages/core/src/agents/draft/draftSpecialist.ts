@@ -1,6 +1,7 @@
 import { isRecord, parseRecord } from '@velmora/ground'
 import type { ModelProvider, ModelUsage } from '../../agent/contract.ts'
 import { whereFoldersAre } from '../../agent/prompt.ts'
+import { askOnce } from '../../engine/askOnce.ts'
 import type { ToolDescriptor } from '../../tools/contract.ts'
 import type { FolderRecord } from '../../types/environment.ts'
 import { AGENT_LIMITS } from '../../types/limits.ts'
@@ -30,7 +31,8 @@ export async function draftSpecialist(
   refuse(!job, 'Describe what the specialist should do.')
   const longest = AGENT_LIMITS.description
   refuse(job.length > longest, `The description is too long (${longest} characters at most).`)
-  const { toolCalls, text, usage } = await model.step(
+  const { toolCalls, text, usage } = await askOnce(
+    model,
     {
       system: systemText(sources),
       tools: [PROPOSE_SPECIALIST],
