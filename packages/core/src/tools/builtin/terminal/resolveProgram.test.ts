@@ -40,6 +40,15 @@ it.skipIf(process.platform === 'win32')('finds a program without an extension th
   expect(await resolveProgram('python')).toEqual({ ok: true, file: join(root, '2/python3') })
 })
 
+it('has Node.js on every computer, and says so where there is no Python', async () => {
+  vi.stubEnv('PATH', temporaryFolder())
+  expect(await resolveProgram('node')).toEqual({ ok: true, file: process.execPath })
+  expect(await resolveProgram('py')).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/use "node"\.$/),
+  })
+})
+
 it.each([
   ['../git', 'must be a bare program name, not a path.'],
   ['C:git', 'must be a bare program name, not a path.'],

@@ -19,7 +19,9 @@ export async function resolveProgram(program: string): Promise<ResolvedProgram> 
   const isOlderName = program.toLowerCase() === 'python' && !isWindows()
   const file = (await programOnPath(program)) ?? (isOlderName ? await programOnPath('python3') : undefined)
   if (file) return { ok: true, file }
+  // Most people have neither Node.js nor Python, while Velmora comes with the one that it runs on.
+  if (/^node(\.exe)?$/i.test(program)) return { ok: true, file: process.execPath }
   readPathAgain()
   const error = `Could not find a runnable program (.exe or .com) named "${program}" on PATH.`
-  return { ok: false, error }
+  return { ok: false, error: /^py/i.test(program) ? `${error} Node.js is there: use "node".` : error }
 }
