@@ -206,11 +206,18 @@ function placeInTable(element: SnapshotElement): TablePlace | undefined {
   }
 }
 
+/** What the head of its table calls a field. */
+export function columnOf(field: SnapshotElement): string {
+  return placeInTable(field)?.column ?? ''
+}
+
 /** What tells the row of a cell from others, unless it is that cell. */
 function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
   const cells = row.content.filter(part => typeof part !== 'string')
   const isSaying = (each: SnapshotElement) =>
-    each !== cell && ![...elementsIn(each)].some(isControl) && rowName(each) !== ''
+    each !== cell &&
+    (each.role === 'rowheader' || ![...elementsIn(each)].some(isControl)) &&
+    rowName(each) !== ''
   const [start] = cells
   const first = cells.find(isSaying) ?? start
   if (first && !holdsField(first)) return first === cell ? '' : rowName(first)

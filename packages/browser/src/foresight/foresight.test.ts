@@ -1864,3 +1864,45 @@ it('names an open mail also where only its folded text says the same', () => {
   - button "Delete" [ref=e1]`
   expect(read(mail)[0]).toBe('Page: Keys')
 })
+
+it('calls a row of a list to write in by its own head, and leaves the others to the folded lines', () => {
+  const row = (name: string, index: number) => `  - row:
+    - cell:
+      - checkbox
+    - rowheader:
+      - link "${name}":
+        - /url: /members/${index}
+    - cell "${index}@example.org"
+    - cell:
+      - spinbutton [ref=e${index + 20}]: "4${index % 10}.00"
+    - cell:
+      - checkbox [checked]`
+  const names = Array.from({ length: 18 }, (_, index) => `Member ${index}`)
+  const reading = readingOf(`- combobox "Action": None
+- table:
+  - row:
+    - columnheader:
+      - checkbox
+${['Name', 'Email', 'Fee', 'Active'].map(head => `    - columnheader "${head}"`).join('\n')}
+${names.map(row).join('\n')}
+- button "Save" [ref=e1]`)
+  const shown = (entries: AskedStep['entries']) => {
+    const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
+    const plain = describeStep(asked, reading).filter(({ folds }) => !folds)
+    return plain.map(({ label, value }) => `${label}: ${value}`)
+  }
+  expect(shown([{ label: '', value: '45.00', ref: 'e25' }])).toEqual(['Member 5: Fee: 45.00'])
+  expect(shown([])).toEqual(['Action: None'])
+})
+
+it('begins with what a whole page asks about a deed, and not with what a mail asks', () => {
+  const page = (question: string) => `- main:
+  - heading "Clara Reed" [level=1]
+  - paragraph: ${question}
+  - heading "Objects" [level=2]
+  - text: Payment of 40.00
+  - button "Yes" [ref=e1]`
+  const question = 'Do you want to delete the member Clara Reed?'
+  expect(read(page(question))[0]).toMatch(/^The page asks: .*\nDo you want to delete/)
+  expect(read(page('Will you come to the lake on Sunday?')).join()).not.toContain('The page asks')
+})

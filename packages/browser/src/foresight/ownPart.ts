@@ -1,4 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { holderOf, menuIn, repeatedRow, rowAround, textOfThing } from '../session/rows.ts'
 import {
@@ -8,6 +10,8 @@ import {
   isDialog,
   isMenu,
   isQuestion,
+  isSentence,
+  partsAround,
 } from '../session/surroundings.ts'
 import { buttonsBeside } from './buttonsBeside.ts'
 import { calendarEntry } from './calendarEntry.ts'
@@ -16,7 +20,7 @@ import { isChecked } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { sectionAround } from './sectionAround.ts'
-import { isBarFor, isInListWithSelected, isSelectedRow } from './selectedRows.ts'
+import { isBarFor, isSelectedRow } from './selectedRows.ts'
 import { toldPart } from './toldPart.ts'
 
 /** The part of a page to which a button belongs. */
@@ -99,12 +103,13 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     const part = toldPart('form', filled, each => isOut(each) || isSelectedRow(each))
     return { ...part, above: listAbove(filled) }
   }
+  const asking = askingAround(pressed)
+  if (asking) return toldPart('dialog', asking, isOut)
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   // Each row that has buttons of its own is another thing, but all of them are bought.
   const isOther = (each: SnapshotElement) => !isPurchase && !around.includes(each) && hasOwnButtons(each)
-  const isElsewhere = (each: SnapshotElement) =>
-    isOut(each) || isTree(each) || isField(each) || isInListWithSelected(each) || isOther(each)
+  const isElsewhere = (each: SnapshotElement) => isOut(each) || isTree(each) || isField(each) || isOther(each)
   const section = sectionAround(pressed, isElsewhere)
   // One without a name is known only by what stands beside it.
   const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN
@@ -121,6 +126,14 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const whole = section.lines.join(' · ')
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
+}
+
+/** The part of a page that only asks about a deed, as dialogs do elsewhere. What others wrote in a mail may ask anything. */
+function askingAround(pressed: SnapshotElement): SnapshotElement | undefined {
+  const asks = (line: string) => isQuestion(line) && isSentence(line) && GRAVE(normalizeLabel(line))
+  const parts = [...partsAround(pressed)]
+  const found = parts.find(({ text }) => text.split('\n').some(asks))
+  return found?.fields.length === 0 ? found.element : undefined
 }
 
 /** A longer one isn't read before a decision. */

@@ -55,24 +55,6 @@ export function isBarFor(row: SnapshotElement, pressed: SnapshotElement): boolea
   )
 }
 
-/** In a list of which some rows are selected, the others have nothing to do with it, and those are told by themselves. */
-export function isInListWithSelected({ role, parent }: SnapshotElement): boolean {
-  if (!parent) return false
-  const roles = ROLES.get(parent) ?? rolesOfSelected(parent)
-  ROLES.set(parent, roles)
-  return roles.has(role) || (roles.size > 0 && ROW.test(role))
-}
-
-const ROW = /^(?:row|listitem|article|option|treeitem)$/
-
-/** By what they stand in. */
-const ROLES = new WeakMap<SnapshotElement, ReadonlySet<string>>()
-
-function rolesOfSelected({ content }: SnapshotElement): ReadonlySet<string> {
-  const parts = content.filter(part => typeof part !== 'string')
-  return new Set(parts.filter(part => isSelectedRow(part) || looksSelected(part)).map(({ role }) => role))
-}
-
 /** What is open in a tree of folders, or a part of the window, with all that it holds. */
 function isBranch(row: SnapshotElement): boolean {
   return [...elementsIn(row)].some(({ role }) => /^(?:list|listitem|listbox|option|table|row)$/.test(role))

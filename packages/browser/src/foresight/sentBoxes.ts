@@ -15,9 +15,10 @@ const KINDS = [
   },
 ]
 
-/** What is ticked or switched on, first what wasn't so when the page first showed it. Without changes, all counts. */
+/** What is ticked or switched on, first what wasn't so when the page first showed it. Without changes, all counts, unless that is a long list. */
 export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean): Details {
-  const hasChanged = hasEntries || boxes.some(isChanged)
+  const isMany = boxes.filter(isOn).length > MAX_READ
+  const hasChanged = hasEntries || isMany || boxes.some(isChanged)
   const told = KINDS.map(({ isOf, on, off, still }) => {
     const own = boxes.filter(isOf)
     const standing = own.filter(box => isOn(box) && !isChanged(box))
@@ -39,6 +40,9 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
   })
   return [...told.flatMap(({ changed }) => changed), ...told.flatMap(({ standing }) => standing)]
 }
+
+/** More that stand as they were are no answer to what is sent. */
+const MAX_READ = 16
 
 /** Whether a line of a question tells of boxes. */
 export function isOfBoxes({ label }: ApprovalDetail): boolean {

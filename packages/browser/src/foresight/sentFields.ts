@@ -7,7 +7,15 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
-import { contentOf, isChecked, labelOfField, nameFieldIn, unitOf, withoutMark } from './fieldContent.ts'
+import {
+  columnOf,
+  contentOf,
+  isChecked,
+  labelOfField,
+  nameFieldIn,
+  unitOf,
+  withoutMark,
+} from './fieldContent.ts'
 import { hasSum } from './ownWords.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
@@ -25,10 +33,12 @@ export interface SentFields {
 export function sentFields(
   fields: readonly SnapshotElement[],
   entries: readonly KnownEntry[],
-  { firstTexts }: PageReading,
+  { firstTexts, elements }: PageReading,
   /** What was ticked or taken out tells enough. */
   isChanged: boolean,
 ): SentFields {
+  const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
+    isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
   const isNew = (field: SnapshotElement | undefined) =>
     field !== undefined && entries.some(entry => isEntryOf(entry, field))
@@ -37,7 +47,9 @@ export function sentFields(
     field !== undefined && /^\d+(?:[.,]\d+)?$/.test(field.text) && !/\p{Sc}/u.test(unitOf(field))
   const isMeant = (field: SnapshotElement, index: number) =>
     field.role === 'combobox' &&
-    [filled[index - 1], filled[index + 1]].some(other => isNew(other) && isCount(other))
+    [filled[index - 1], filled[index + 1]].some(
+      other => isNew(other) && isCount(other) && rowOf(other) === rowOf(field),
+    )
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
   // Where nothing is new, the step sends what the page had filled in.
   const isRead = (field: SnapshotElement, index: number, told: string) =>
@@ -45,7 +57,7 @@ export function sentFields(
     // Beside a box that was ticked, a list only stands as it always did.
     !(isChanged && field.role === 'combobox') &&
     (filled.length <= (isChanged ? MAX_FIELDS / 2 : MAX_FIELDS) ||
-      (!isChanged && !isInNamedRow(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
+      (!isChanged && !isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const told = filled.map((field, index) => {
     const own = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
@@ -76,9 +88,10 @@ function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined 
   return field && [...elementsAround(field)].find(({ role }) => role === 'row')
 }
 
-function isInNamedRow(field: SnapshotElement): boolean {
+/** Whether it stands in one of several rows to write in, of which none was meant more than the others. */
+function isInList(field: SnapshotElement): boolean {
   const row = rowOf(field)
-  return row !== undefined && nameFieldIn(row) !== undefined
+  return row !== undefined && (nameFieldIn(row) !== undefined || columnOf(field) !== '')
 }
 
 function isNameOfRow(field: SnapshotElement): boolean {
@@ -94,9 +107,12 @@ function isLong(text: string): boolean {
   return text.split('\n').length > MAX_LINES
 }
 
-function isEntryOf({ ref, label, value }: KnownEntry, field: SnapshotElement): boolean {
-  if (ref === field.ref || [...elementsIn(field)].some(each => each.ref === ref)) return true
-  // The page may have drawn it anew.
+function isIn({ ref }: KnownEntry, field: SnapshotElement): boolean {
+  return ref === field.ref || [...elementsIn(field)].some(each => each.ref === ref)
+}
+
+/** Whether a field holds what was entered in one that the page no longer shows. */
+function isDrawnAnew({ label, value }: KnownEntry, field: SnapshotElement): boolean {
   const [name, own] = [withoutMark(label), labelOfField(field)]
   return (['', own].includes(name) || own.endsWith(`: ${name}`)) && isAmong([contentOf(field)], value)
 }
