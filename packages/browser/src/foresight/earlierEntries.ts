@@ -1,9 +1,10 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { BETWEEN } from '../session/rows.ts'
 import { aside, detail } from './detail.ts'
-import { amountIn, BETWEEN } from './ownWords.ts'
 import { sentBoxes } from './sentBoxes.ts'
+import { amountIn } from './sums.ts'
 
 /** Such lines aren't about what the step itself sends. */
 export const EARLIER = 'Entered before'

@@ -10,7 +10,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { isWithin } from '../session/Box.ts'
-import { isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
 import { columnAbove } from './columnAbove.ts'
@@ -169,7 +169,7 @@ function textsBefore(box: SnapshotElement): string {
   const cell = [box, ...elementsAround(box)].find(isDataCell)
   const cells = (cell?.parent?.content ?? []).filter(part => typeof part !== 'string')
   const texts = cells.at(-1) === cell ? cells.slice(0, -1).map(rowName).filter(Boolean) : []
-  return texts.length > 1 ? clipText(texts.join(' · '), MAX_LABEL) : ''
+  return texts.length > 1 ? clipText(texts.join(BETWEEN), MAX_LABEL) : ''
 }
 
 /** Many a page draws its boxes as icons, and puts what they are for behind them. */

@@ -1886,7 +1886,7 @@ it('calls a row of a list to write in by its own head, and leaves the others to 
 ${['Name', 'Email', 'Fee', 'Active'].map(head => `    - columnheader "${head}"`).join('\n')}
 ${names.map(row).join('\n')}
 - button "Save" [ref=e1]`)
-  const shown = (entries: AskedStep['entries']) => {
+  const shown = (entries: NonNullable<AskedStep['entries']>) => {
     const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
     const plain = describeStep(asked, reading).filter(({ folds }) => !folds)
     return plain.map(({ label, value }) => `${label}: ${value}`)

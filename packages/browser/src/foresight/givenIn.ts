@@ -16,11 +16,11 @@ import { aside, detail } from './detail.ts'
 import { labelOfBox } from './fieldContent.ts'
 import { SAYS } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
-import { hasSum, isTotal } from './ownWords.ts'
 import { type Details, isEntering, listOf, type Scene } from './Scene.ts'
 import { isInSelectedRow } from './selectedRows.ts'
 import { sentBoxes } from './sentBoxes.ts'
 import { CHANGED_LINES } from './sentFields.ts'
+import { hasSum, isTotal } from './sums.ts'
 import { totalOf } from './totalOf.ts'
 
 /** What was entered and chosen for the step, and what it costs. */

@@ -8,16 +8,16 @@ import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
-import { isRow, isSaidBy, menuIn, rowAround, textOfThing } from '../session/rows.ts'
+import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing } from './controls.ts'
 import { detail } from './detail.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
-import { BETWEEN, hasSum } from './ownWords.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'
 import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
+import { hasSum } from './sums.ts'
 
 /**
  * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
@@ -140,7 +140,7 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const row = around && (calendarEntry(element, around) ?? around)
   const text = row ? textOfThing(row, menuIn(row, element) ?? element) : ''
   const name = isName(element) && !(text && isInEachRow(element, around)) ? nameWithoutIcons(element) : ''
-  const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(' · ')
+  const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
   return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined
 }
 

@@ -2,7 +2,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { holderOf, menuIn, repeatedRow, rowAround, textOfThing } from '../session/rows.ts'
+import { BETWEEN, holderOf, menuIn, repeatedRow, rowAround, textOfThing } from '../session/rows.ts'
 import {
   elementsAround,
   elementsIn,
@@ -117,13 +117,13 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   // What else can be pressed there says nothing of the thing: "Edit", "Copy".
   const actions = new Set(section.elements.filter(isAction).map(labelOf))
   const isTelling = (lines: readonly string[]) =>
-    lines.some(line => line.split(' · ').some(piece => !actions.has(piece)))
+    lines.some(line => line.split(BETWEEN).some(piece => !actions.has(piece)))
   const nearest =
     around
       .map(each => toldPart('section', each, isElsewhere).lines)
       .find(isTelling)
-      ?.join(' · ') ?? ''
-  const whole = section.lines.join(' · ')
+      ?.join(BETWEEN) ?? ''
+  const whole = section.lines.join(BETWEEN)
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
 }

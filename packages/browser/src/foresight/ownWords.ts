@@ -1,8 +1,6 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isSearchField, isTicked } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
-import { TOTAL } from '../consequence/words/index.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -11,7 +9,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
@@ -170,8 +168,6 @@ function fixedField(field: SnapshotElement): readonly string[] {
   return content ? [[labelOfField(field), content].filter(Boolean).join(': ')] : []
 }
 
-/** Parts what stands side by side. */
-export const BETWEEN = ' · '
 /** It is one line, up to here. */
 const MAX_JOINED = 160
 const MAX_ROW = 400
@@ -183,99 +179,4 @@ function joined(pieces: readonly string[], isSentence: boolean, max = MAX_JOINED
     pieces.some((other, at) => at !== index && isSaidBy(other, piece) && (other !== piece || at < index))
   const told = pieces.filter((piece, index) => !isSaid(piece, index))
   return told.length > 0 ? [told.join(BETWEEN).replaceAll(`:${BETWEEN}`, ': ')] : []
-}
-
-const CODES = Intl.supportedValuesOf('currency').join('|')
-const WORDS =
-  '[Ee]uros?|EUROS?|[Dd]ollars?|[Pp]ounds?|Rs|Rp|RM|R|kr|zł|Kč|Ft|lei|TL|Fr|лв|руб|рублей|рубля|евро|грн|ευρώ'
-/** "€", "R$", "CHF", "Rs." */
-const SIGN = `(?:\\p{Sc}|[元円]|(?<!\\p{L})(?:${CODES}|${WORDS})(?!\\p{L})\\.?)`
-const SUM = `${SIGN}\\s?\\d[\\d.,]*|\\d[\\d.,]{0,30}[-–]?\\s?${SIGN}|\\d[.,]\\d{2}(?![\\d.,])`
-const HAS_SUM = new RegExp(SUM, 'u')
-const SUMS = new RegExp(`(${SUM})`, 'u')
-
-/** Whether a line names a sum of money, or what may be one. */
-export function hasSum(line: string): boolean {
-  return HAS_SUM.test(line) || isTotal(line)
-}
-
-/** "Total: 3" may count things, but nobody pays without having read it. */
-export function isTotal(line: string): boolean {
-  return /\d/.test(line) && TOTAL(normalizeLabel(line))
-}
-
-/** Of several totals the last, unless another is larger: below it may stand what it would be without tax. */
-export function lastTotals(lines: readonly string[]): readonly string[] {
-  const totals = lines.filter(isTotal)
-  const amounts = totals.map(line => Math.max(...line.split(SUMS).map(part => amountIn(part) ?? 0)))
-  return totals.filter(
-    (_, index) => (amounts[index] ?? 0) > (amounts.at(-1) ?? 0) || index === totals.length - 1,
-  )
-}
-
-/** "54.2", "54,20 €" and "$54.20" are the same. */
-export function amountIn(text: string): number | null {
-  const [, number = ''] = /^[^\d\p{L}]{0,3}(\d[\d.,'’\s]*)[^\d\p{L}]{0,3}$/u.exec(text) ?? []
-  const [, whole = '', part = ''] = /^(.*?)(?:[.,](\d{1,2}))?$/.exec(number.trim()) ?? []
-  return number ? Number(`${whole.replace(/\D/g, '')}.${part || 0}`) : null
-}
-
-/** As much as is read at a glance. */
-const MAX_CHARS = 1_500
-/** Even sums are too many beyond it. */
-const MAX_SUMS_CHARS = 6_000
-const MAX_LINE = 300
-
-/** Leaves out the middle of what is long, and with it no heading and no sum. */
-export function shortened(lines: readonly string[]): string {
-  const short = lines.map(withoutMiddle)
-  const fromMiddle = [...short.keys()].slice(1).toSorted((a, b) => offCentre(a) - offCentre(b))
-  const gone = new Set<number>()
-  let length = short.join('\n').length
-  const leaveOut = (indexes: readonly number[], max: number) => {
-    for (const index of indexes) {
-      if (length <= max) return
-      gone.add(index)
-      length -= (short[index]?.length ?? 0) + 1
-    }
-  }
-  leaveOut(
-    fromMiddle.filter(index => !hasSum(short[index] ?? '')),
-    MAX_CHARS,
-  )
-  leaveOut(
-    fromMiddle.filter(index => !gone.has(index) && !isTotal(short[index] ?? '')),
-    MAX_SUMS_CHARS,
-  )
-  return short
-    .flatMap((line, index) => (gone.has(index) ? (gone.has(index - 1) ? [] : ['…']) : [line]))
-    .join('\n')
-
-  function offCentre(index: number): number {
-    return Math.abs(index - lines.length / 2)
-  }
-}
-
-/** As much as is read aloud in a few seconds. */
-const MAX_GLANCE = 80
-
-/** The beginning of a line that tells many things, with the sums that it names. */
-export function atGlance(line: string): string {
-  const pieces = line.split(BETWEEN)
-  let length = 0
-  const isSeen = (piece: string, index: number) => {
-    length += piece.length + BETWEEN.length
-    return index === 0 || length <= MAX_GLANCE || (hasSum(piece) && !pieces[0]?.includes(piece))
-  }
-  const seen = pieces.filter(isSeen)
-  return seen.length < pieces.length ? `${seen.join(BETWEEN)} …` : line
-}
-
-function withoutMiddle(line: string): string {
-  if (line.length <= MAX_LINE) return line
-  const half = MAX_LINE / 2
-  return line
-    .split(SUMS)
-    .map(part => (part.length <= MAX_LINE ? part : `${part.slice(0, half)} … ${part.slice(-half)}`))
-    .join('')
 }

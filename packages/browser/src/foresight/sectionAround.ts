@@ -1,8 +1,9 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn, isFoldBeside, isSentence, levelOf } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import type { OwnPart } from './ownPart.ts'
-import { BETWEEN, linesIn } from './ownWords.ts'
+import { linesIn } from './ownWords.ts'
 import { toldByFields, toldPart } from './toldPart.ts'
 
 type Test = (element: SnapshotElement) => boolean

@@ -16,7 +16,7 @@ import {
   unitOf,
   withoutMark,
 } from './fieldContent.ts'
-import { hasSum } from './ownWords.ts'
+import { hasSum } from './sums.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
 export interface SentFields {

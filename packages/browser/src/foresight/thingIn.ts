@@ -8,11 +8,11 @@ import { isAmong } from './earlierEntries.ts'
 import { contentOf, isDataCell, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS } from './openedFrom.ts'
-import { atGlance, shortened } from './ownWords.ts'
 import { menuOf, openIn } from './pageTitle.ts'
 import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
 import { selectedBeside } from './selectedRows.ts'
 import { sentFields } from './sentFields.ts'
+import { atGlance, shortened } from './shortened.ts'
 
 /** What the step is done to, as far as its own part of the page shows it. */
 export function thingIn(scene: Scene): Details {

@@ -4,7 +4,8 @@ import { elementsAround, elementsIn, isSentence } from '../session/surroundings.
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf, isChecked, labelOfBox, labelOfField, MAX_LABEL, withoutMark } from './fieldContent.ts'
 import type { OwnPart } from './ownPart.ts'
-import { hasSum, linesIn } from './ownWords.ts'
+import { linesIn } from './ownWords.ts'
+import { hasSum } from './sums.ts'
 
 /** A part of the page with what it says beside what is entered, ticked or explained there. */
 export function toldPart(

@@ -1,6 +1,8 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
-import { isTotal, linesIn, shortened } from './ownWords.ts'
+import { linesIn } from './ownWords.ts'
+import { shortened } from './shortened.ts'
+import { isTotal } from './sums.ts'
 
 const MAX_SUMMED = 12
 

@@ -16,6 +16,9 @@ import { elementsAround, elementsIn } from './surroundings.ts'
 /** Elements that are made to stand in a list, even alone. */
 export const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
 
+/** Parts what stands side by side. */
+export const BETWEEN = ' · '
+
 /** Toolbars often stand twice on a page, above a list and below it. */
 const MIN_ALIKE = 2
 
@@ -153,7 +156,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   }
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
-  return texts.join(' · ') || textBefore(row)
+  return texts.join(BETWEEN) || textBefore(row)
 }
 
 function isKnown(label: string): boolean {
@@ -172,7 +175,7 @@ function withoutSaid(name: string, texts: readonly string[]): string {
 /** What a row or a box is known by, unless it is only the link of a menu there: "Actions". */
 export function textOfThing(row: SnapshotElement, pressed?: SnapshotElement): string {
   const text = rowText(row, pressed)
-  return row.role !== 'row' && !text.includes(' · ') && isHarmlessName(text) ? '' : text
+  return row.role !== 'row' && !text.includes(BETWEEN) && isHarmlessName(text) ? '' : text
 }
 
 /** What else a menu offers says nothing of the row that it is in. */
