@@ -641,6 +641,25 @@ test('the agent replaces only what it has read, as it is now', async () => {
   expect(read('long.txt')).toBe(long)
 })
 
+test('the agent hears of what the user takes back while it works', async () => {
+  const { ask, root, server } = await open([
+    call('write_file', { path: 'a.txt', content: 'made' }),
+    () => {
+      writeFileSync(join(root, 'a.txt'), 'taken back')
+      return call('list_files', { dir: '' })
+    },
+    call('list_files', { dir: '' }),
+    { text: 'Done.' },
+  ])
+  await ask({})
+  const results = messagesOf(server.requests.at(-1)).filter(([role]) => role === 'tool')
+  expect(results.map(([, text]) => text)).toEqual([
+    'Created a.txt.',
+    'a.txt\n\nChanged or taken back since you last saw them: a.txt.',
+    'a.txt',
+  ])
+})
+
 test('the next question finds what was read and done, whatever ended the answer', async () => {
   const { ask, chat, code, eventsOf, ai, server, root } = await open(
     [

@@ -20,6 +20,7 @@ import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
 import { type CodeToolStep, failuresIn, leavesOut, type SearchMatch } from '../types/index.ts'
+import { changedFiles, tellChanged } from './changedFiles.ts'
 import { beginningOf, clip3, TOOL_OUTPUT } from './clip.ts'
 import { editText } from './editText.ts'
 import { followCommand } from './followCommand.ts'
@@ -76,10 +77,14 @@ export class ToolRunner {
   /** A failure is for the model to deal with. One of a call that was cut off never runs. */
   async run(call: CodeToolCall, isCut: boolean): Promise<ToolTurn> {
     const { id, name, args } = call
-    const content = await this.#try(call, isCut)
+    const { workspace, known } = this.#with
+    const result = await this.#try(call, isCut)
     const path = this.#pathIn(args)
-    const shows = this.#with.known.isWhole(path)
-    return { role: 'tool', callId: id, name, content, ...(shows && { shows: path }) }
+    const unsaved = known.paths.filter(each => known.at(each)?.version === undefined)
+    // The user goes on working beside the agent, and may undo what it did.
+    const changed = await changedFiles(workspace, known, [path, ...unsaved])
+    const content = [result, ...tellChanged(changed)].join('\n\n')
+    return { role: 'tool', callId: id, name, content, ...(known.isWhole(path) && { shows: path }) }
   }
 
   async #try({ id, name, args }: CodeToolCall, isCut: boolean): Promise<string> {

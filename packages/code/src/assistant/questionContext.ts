@@ -3,8 +3,8 @@ import type { Workspace } from '../files/Workspace.ts'
 import type { ContextPart } from '../models/conversation.ts'
 import { hiddenSecrets } from '../models/HiddenSecrets.ts'
 import { type ChatContext, type FileVersion, fenced } from '../types/index.ts'
+import { changedFiles, tellChanged } from './changedFiles.ts'
 import { clip3, clipAround, clipToLines } from './clip.ts'
-import type { KnownFiles } from './KnownFiles.ts'
 import { placesIn } from './placesIn.ts'
 import { filesNamedIn, overviewFiles, projectOverview } from './projectOverview.ts'
 import type { Talk } from './Talk.ts'
@@ -157,25 +157,6 @@ async function seenText(
   return file?.content == null ? undefined : { text: file.content, version: file.version }
 }
 
-/** Those that the model knows otherwise and isn't shown now: it has to read them again. */
-async function changedFiles(
-  workspace: Workspace,
-  known: KnownFiles,
-  shown: readonly string[],
-): Promise<readonly string[]> {
-  const others = known.paths.filter(path => !shown.includes(path))
-  const changed = await Promise.all(
-    others.map(async path => {
-      const { version } = known.at(path) ?? {}
-      const file = await workspace.read(path).catch(() => undefined)
-      if (version === (file?.version ?? null)) return []
-      known.forget(path)
-      return [path]
-    }),
-  )
-  return changed.flat()
-}
-
 function presentPart(
   { activeFile, cursorLine, files = [], selection }: ChatContext,
   { changed, unread }: { readonly changed: readonly string[]; readonly unread: readonly string[] },
@@ -185,7 +166,7 @@ function presentPart(
   const cursor = cursorLine ? ` (cursor on line ${cursorLine})` : ''
   const chosen = files.filter(path => path !== activeFile)
   return [
-    ...(changed.length > 0 ? [`Changed or taken back since you last saw them: ${changed.join(', ')}.`] : []),
+    ...tellChanged(changed),
     activeFile ? `The file open in the editor: ${named(activeFile)}${cursor}.` : NO_FILE,
     ...(chosen.length > 0 ? [`Attached by the user: ${chosen.map(named).join('; ')}.`] : []),
     ...(selection ? [`Selected in the editor:\n${fenced(clip3(selection, MAX_SELECTION))}`] : []),
