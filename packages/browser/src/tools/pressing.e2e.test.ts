@@ -20,6 +20,15 @@ const PAGES: Pages = {
        document.onclick = ({ target }) => target.props$1?.onClick()
      </script>`,
   ],
+  '/people': () => [
+    'People',
+    `<style>
+       input { position: absolute; z-index: -1; opacity: 0 }
+       label { position: relative; margin-left: 2em }
+       label::before { content: ''; position: absolute; left: -2em; width: 1em; height: 1em; border: 1px solid }
+     </style>
+     <div style="position: relative"><input type="checkbox" id="tom"><label for="tom"><a href="/rooms">Tom Reed</a></label></div>`,
+  ],
   '/rooms': () => [
     'Rooms',
     `<button onclick="document.title = 'Opened'">Details</button><label><input type="checkbox">Heated</label>
@@ -39,6 +48,14 @@ const PAGES: Pages = {
   '/bookings/7/delete': () => ['Sure?', '<form method="post">Delete Tom Reed? <button>Yes</button></form>'],
   '/bookings/8/delete': () => ['Sure?', '<form method="post">Delete Mia Wolf? <button>Yes</button></form>'],
 }
+
+test('ticks a drawn box whose label is a link, and stays on its page', async () => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/people')
+  await reads()
+  expect(await step('click', { ref: ref('checkbox') })).toMatchObject({ ok: true })
+  expect(await reads()).toMatch(/checkbox "Tom Reed" \[checked\]/)
+})
 
 test('presses the cells of a table that a page draws itself', async () => {
   const { step, opens, reads } = await browse({}, PAGES)

@@ -33,7 +33,11 @@ async function tick(
     return false
   }
   const limit = { timeout: 1500 }
-  const labelOf = (element: PageElement) => element.labels?.[0] ?? element.closest('label')
+  // A name there may lead to the person's page.
+  const labelOf = (element: PageElement) => {
+    const label = element.labels?.[0] ?? element.closest('label')
+    return label?.querySelector('a, button') ? null : label
+  }
   const ways = [
     () => box.click(limit),
     async () =>
