@@ -133,6 +133,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'POST', '/settings/lamps', json({ view: { on: true } })],
   ['delete', 'DELETE', '/api/orders/7'],
   ['delete', 'POST', '/orders', 'action=delete&id=7'],
+  ['communicate', 'POST', '/tickets', 'Owner=tom&DeleteCc=&DeleteAdmin=&Subject=', 'document'],
+  ['delete', 'POST', '/tickets', 'Owner=tom&DeleteCc=ann&DeleteAdmin=&Subject=', 'document'],
   ['delete', 'POST', '/translations/delete', 'locale=de', 'document'],
   ['communicate', 'POST', '/pages/7', 'lang=de', 'document'],
   ['delete', 'POST', '/orders/7/delete', '', 'ping'],

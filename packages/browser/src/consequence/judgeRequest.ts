@@ -11,7 +11,7 @@ import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { judgeFetched } from './judgeFetched.ts'
-import { isAboutOne, isId, PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
+import { isAboutOne, isId, type LinkAddress, PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -88,12 +88,20 @@ function judgeAsked(
 }
 
 function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {
-  const graves = addresses.map(address => meaningOf(address, false).grave)
+  const graves = addresses.map(address => meaningOf(withoutEmpty(address), false).grave)
   return mostSevere([
     UNSURE,
     ...(method === 'DELETE' ? [verdictOf('delete')] : []),
     ...graves.flatMap(grave => (grave ? [verdictOf(grave)] : [])),
   ])
+}
+
+const MIN_EMPTY = 3
+
+/** "DeleteCc=" is one of several fields of a form that nobody has filled in. A button alone may be sent so, too. */
+function withoutEmpty(address: LinkAddress): LinkAddress {
+  const filled = address.parameters.filter(([, value]) => value !== '')
+  return address.parameters.length - filled.length < MIN_EMPTY ? address : { ...address, parameters: filled }
 }
 
 /** Whether a request names what it is for, and that is harmless. */

@@ -13,7 +13,7 @@ import { isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { isCommand } from './controls.ts'
 import { aside, detail } from './detail.ts'
-import { labelOfBox } from './fieldContent.ts'
+import { contentOf, labelOfBox } from './fieldContent.ts'
 import { SAYS } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
 import { type Details, isEntering, listOf, type Scene } from './Scene.ts'
@@ -93,14 +93,18 @@ function putOffIn({ asked, describe, part }: Scene): Details {
 
 /** Buttons and lists that a page draws itself, as they look when they are chosen. */
 function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): readonly string[] {
+  // What stands in a field is told with it, though a link may be called the same.
+  const fields = elements.filter(({ role }) => FIELD_ROLES.has(role))
+  const inFields = new Set(fields.flatMap(field => [labelOf(field), contentOf(field)]))
   const isChosen = (element: SnapshotElement) => {
     const { role, flags } = element
     if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
     if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
       return role !== 'tab' && role !== 'row' && !isOnOrOff(element)
+    const name = labelOf(element).replace(/\s+/g, ' ')
     // Which of several alike is meant, nobody could tell.
     const isAlike = (other: SnapshotElement) => isAction(other) && labelOf(other) === labelOf(element)
-    const looksChosen = isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
+    const looksChosen = isAction(element) && looks.includes(name) && !inFields.has(name)
     return looksChosen && !isCommand(element) && elements.filter(isAlike).length === 1
   }
   return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))

@@ -79,8 +79,13 @@ function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
   const known = KNOWN.get(page)
   if (known) return known
   const elements = [...elementsIn(page)]
-  // Boxes of which some came ticked are settings.
-  const isSetting = elements.some(each => each.flags.includes('preset') && rowOfBox(each) !== undefined)
+  // A box above the others selects all rows at once.
+  const heads = elements.filter(each => isTicked(each) && [...elementsAround(each)].some(isColumnHead))
+  const lists = new Set(heads.map(tableAround))
+  // Other boxes of which some came ticked are settings.
+  const isSetting = elements.some(
+    each => each.flags.includes('preset') && !lists.has(tableAround(each)) && rowOfBox(each) !== undefined,
+  )
   const selected = elements.flatMap(each => {
     if (isRow(each) && each.flags.includes('selected')) return each
     return isChecked(each) && !isSetting ? (rowOfBox(each) ?? []) : []
@@ -88,6 +93,14 @@ function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
   const rows = new Set(selected)
   KNOWN.set(page, rows)
   return rows
+}
+
+function tableAround(element: SnapshotElement): SnapshotElement | undefined {
+  return [...elementsAround(element)].find(({ role }) => role === 'table' || role === 'grid')
+}
+
+function isColumnHead({ role }: SnapshotElement): boolean {
+  return role === 'columnheader'
 }
 
 /** The row or card that a box selects. With several boxes, a row tells what somebody may do, say. */
@@ -104,11 +117,21 @@ function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
   return [...elementsIn(element)].filter(isTicked)
 }
 
-/** The fields of many a form stand in rows, too. */
+/** The fields of many a form stand in rows, too, and its boxes among them. */
 function isChoosable(row: SnapshotElement): boolean {
   const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
-  const isForm = [...elementsIn(row)].some(isField) && !isOfList(row)
+  const holdsField = (each: SnapshotElement) => [...elementsIn(each)].some(isField)
+  const isForm = (holdsField(row) || isAmongFields(row, holdsField)) && !isOfList(row)
   return isRow(row) && rowText(row) !== '' && !isForm
+}
+
+/** A longer list is no form. */
+const MAX_FORM = 20
+
+/** Whether most of what stands beside a row is to be filled in. */
+function isAmongFields({ parent }: SnapshotElement, holdsField: (row: SnapshotElement) => boolean): boolean {
+  const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
+  return rows.length <= MAX_FORM && rows.filter(holdsField).length > rows.length / 2
 }
 
 const MIN_LIST = 3

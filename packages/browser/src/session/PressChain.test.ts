@@ -220,3 +220,18 @@ it('knows what stood in a text that its page shows again after "Preview", and wh
   expect(chain.firstTextsIn(shown).get('f2e2')).toBe('Water the beans')
   expect(chain.bringerOf(shown)?.name).toBe('Recover draft')
 })
+
+it('puts off no press that only took the ticks away above a list', () => {
+  const list = (box: string) =>
+    page(`- main [ref=e1]:
+  - button "Delete all" [ref=e2]
+  - checkbox "Tea"${box} [ref=e3]
+  - checkbox "Milk"${box} [ref=e4]`)
+  const putOff = (after: PageReading) => {
+    const chain = new PressChain()
+    chain.press(list(' [checked]').elements.get('e2'), list(' [checked]'))
+    chain.see(after)
+    return chain.putOff().length
+  }
+  expect([list(' [checked]'), list('')].map(putOff)).toEqual([1, 0])
+})

@@ -148,7 +148,10 @@ export class PressChain {
       this.#unsent.some(
         other => other.opening?.press.element === press.element && (other.leaves || isGrave(other)),
       )
-    return this.#unsent.filter(press => isGrave(press) && !isSettled(press))
+    const after = (press: Press) => this.#unsent[this.#unsent.indexOf(press) + 1]?.reading ?? this.#seen
+    return this.#unsent.filter(
+      press => isGrave(press) && !isSettled(press) && !clearsBoxes(press.reading, after(press)),
+    )
   }
 
   /** What the user agreed to with the press that brought the part of the page which an element stands in, and with no other since. */
@@ -368,6 +371,20 @@ export class PressChain {
 }
 
 /** Whether nothing came or went between two looks at a page. */
+/** "Clear all" may only have taken the ticks away above a list. */
+function clearsBoxes(before: PageReading, now: PageReading | undefined): boolean {
+  const ticked = [...before.elements.values()].filter(each => isOnOrOff(each) && isOn(each))
+  const isCleared = ({ ref }: SnapshotElement) => {
+    const box = now?.elements.get(ref)
+    return box !== undefined && !isOn(box)
+  }
+  return ticked.length > 1 && ticked.every(isCleared)
+}
+
+function isOn({ flags }: SnapshotElement): boolean {
+  return flags.includes('checked')
+}
+
 function showsSame(before: PageReading, now: PageReading): boolean {
   return (
     before.elements.size === now.elements.size &&
