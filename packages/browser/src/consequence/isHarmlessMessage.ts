@@ -32,7 +32,8 @@ export function commandsOf(message: string): readonly (readonly string[])[] {
   return commandsIn(saidIn(message)).map(commandWords)
 }
 
-function saidIn(message: string): Json | undefined {
+/** What a message holds behind the signs of its connection's library. */
+export function saidIn(message: string): Json | undefined {
   const text = message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, '')
   return withoutCount(parseJson(text))
 }

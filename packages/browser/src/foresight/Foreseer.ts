@@ -11,6 +11,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { pause, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
+import { switchedTo } from '../consequence/switchedTo.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
@@ -24,8 +25,10 @@ import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
-import { deedOf, isSeen } from './openedFrom.ts'
+import { detail } from './detail.ts'
+import { deedOf, isSeen, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
+import { FROM_NOW_ON } from './thingIn.ts'
 import { thingsIn } from './thingsIn.ts'
 import { withUnnamed } from './unnamed.ts'
 
@@ -139,13 +142,17 @@ export class Foreseer {
       return deed && URL.canParse(address) ? [`${deed} at ${siteOf(address)}`] : []
     })
     const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
+    const details = question.details ?? []
+    const isSwitch = details.some(({ label }) => label === SHOWS)
+    const state = isSwitch ? detail(FROM_NOW_ON, switchedTo(wanted.map(({ request }) => request))) : []
     return named(
       {
         ...question,
         details: [
           ...new Map(leaving.map(each => [each.value, each])).values(),
           ...deeds,
-          ...(question.details ?? []),
+          ...state,
+          ...details,
         ],
       },
       causeOf(wanted).cls,

@@ -1906,3 +1906,74 @@ it('begins with what a whole page asks about a deed, and not with what a mail as
   expect(read(page(question))[0]).toMatch(/^The page asks: .*\nDo you want to delete/)
   expect(read(page('Will you come to the lake on Sunday?')).join()).not.toContain('The page asks')
 })
+
+it('tells what a name was before it was written anew', () => {
+  const dialog = `- dialog:
+  - textbox "Name" [ref=e2]: Espresso machine
+  - button "Close" [ref=e1]`
+  const entry = { label: 'Name', value: 'Espresso machine', ref: 'e2', before: 'Coffee machine' }
+  expect(read(dialog, { entries: [entry] })).toEqual(['Name: Espresso machine (instead of Coffee machine)'])
+})
+
+it('tells the state that a tile shows, which a press turns round', () => {
+  const tile = (name: string, state: string, ref = '') => `  - generic [cursor=pointer]${ref}:
+    - generic "Lock"
+    - generic: ${name}
+    - generic: ${state}`
+  const home = `- main:\n${tile('Front door', 'Locked', ' [ref=e1]')}\n${tile('Cellar door', 'Open')}`
+  expect(read(home)).toContain('Shows now: Locked')
+})
+
+it('takes neither a field, nor an entry of a menu or its icon for the thing of a dialog', () => {
+  const form = (button: string) => `- main [ref=e20]:
+  - heading "Garden plugin" [ref=e21]
+  - list [ref=e22]:
+    - listitem [ref=e23]:
+      - text: Full name
+      - textbox "Full name" [ref=e24]: Tom
+  - link "Plugin actions dropdown" [ref=e25] [box=9,9,16,16]
+${button}`
+  const menu = '  - generic [ref=e26]:\n    - button "Plugin config" [ref=e27]'
+  const dialog = '- dialog [ref=e28]:\n  - textbox "Night" [ref=e29]: "22:00"\n  - button "Save" [ref=e1]'
+  const toldAfter = (...presses: readonly (readonly [ref: string, page: string])[]) => {
+    const chain = new PressChain()
+    for (const [ref, outline] of presses) {
+      const page = readingOf(outline)
+      chain.press(page.elements.get(ref), page)
+    }
+    const reading = readingOf(form(dialog))
+    const pressed = reading.elements.get('e1')
+    const opening = pressed && chain.openingOf(pressed, reading)
+    return describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  }
+  for (const told of [toldAfter(['e25', form('')], ['e27', form(menu)]), toldAfter(['e24', form('')])]) {
+    expect(told).toContainEqual({ label: 'Night', value: '22:00' })
+    expect(told.map(({ label }) => label)).not.toContain('Which one')
+  }
+})
+
+it('takes rows that came ticked below a box for all of them as selected, and a box among fields as ticked', () => {
+  const row = (name: string, box: string) =>
+    `  - row:\n    - cell:\n      - checkbox ${box} [box=1,1,9,9]\n    - cell "${name}"`
+  const head = '  - row:\n    - columnheader:\n      - checkbox "All" [checked]\n    - columnheader "Subject"'
+  const list = `- table:\n${head}\n${row('Bus', '[ref=e2] [checked]')}\n${row('Keys', '[ref=e3]')}\n- button "Update" [ref=e1]`
+  const facts = { ...NO_FACTS, preset: ['1,1,9,9'] }
+  const reading = readingOf(list, facts)
+  const pressed = reading.elements.get('e1')
+  expect(describeStep({ pressed, isPurchase: false, isKey: false }, reading)).toContainEqual({
+    label: 'Selected',
+    value: 'Bus',
+  })
+  const user = `- list:
+  - listitem:
+    - text: Name
+    - textbox "Name": Tom
+  - listitem:
+    - text: Administrator
+    - checkbox "Administrator" [checked]
+  - listitem:
+    - text: Team
+    - textbox "Team": Garden
+- button "Save" [ref=e1]`
+  expect(read(user)).toEqual(['Name: Tom', 'Team: Garden', 'Ticked: Administrator'])
+})

@@ -11,8 +11,9 @@ import type { Opening, Press } from '../session/PressChain.ts'
 import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
-import { addsThing } from './controls.ts'
+import { addsThing, isPicture } from './controls.ts'
 import { detail } from './detail.ts'
+import { labelOfField } from './fieldContent.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'
@@ -49,6 +50,10 @@ export function leadingTo(
   // What was chosen in a list that opened is told as such.
   const isChoice = element.role === 'option' && opening !== undefined
   const found = selects || isChoice ? undefined : thingOf(element)
+  // "Settings" in the menu of a thing is none itself.
+  const isEntry = opening !== undefined && !opening.isWholePage && isPlain(opening.part)
+  const owner = isEntry && found && !found.row ? leadingTo(opening, describe) : []
+  if (owner.length > 0) return owner
   if (isPlace(element, part)) return []
   // A dialog that is called like its button says what is done, and not to what.
   const [inside = part] = elementsIn(part)
@@ -109,12 +114,15 @@ function isPlain(part: SnapshotElement): boolean {
   )
 }
 
+/** What a tile says of its thing beside the name: "Off", "Locked". A press often turns that round. */
+export const SHOWS = 'Shows now'
+
 /** A button in one of several selected rows may work on that row, or on all of them. */
 export const ALSO_SELECTED = 'May be meant, too'
 
 export const SAYS = 'The page says'
 
-const SEEN = ['Which one', 'In the row of', 'Next to', 'Selected', ALSO_SELECTED, SAYS].map(
+const SEEN = ['Which one', 'In the row of', 'Next to', 'Selected', SHOWS, ALSO_SELECTED, SAYS].map(
   label => `${label}: `,
 )
 
@@ -138,7 +146,9 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const found = isRow(element) ? element : rowAround(element)
   const around = found && isBarFor(found, element) ? undefined : found
   const row = around && (calendarEntry(element, around) ?? around)
-  const text = row ? textOfThing(row, menuIn(row, element) ?? element) : ''
+  const said = row ? textOfThing(row, menuIn(row, element) ?? element) : ''
+  // A row that only holds a field is called like it.
+  const text = FIELD_ROLES.has(element.role) && labelOfField(element) === said ? '' : said
   const name = isName(element) && !(text && isInEachRow(element, around)) ? nameWithoutIcons(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
   return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined
@@ -169,11 +179,17 @@ function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined)
   return others.length > 0 && others.every(has)
 }
 
+/** A drawn sign says what it is for. A picture may be somebody's. */
+function isIcon(element: SnapshotElement): boolean {
+  return isPicture(element) && ![...elementsIn(element)].some(({ role, name }) => role === 'img' && name)
+}
+
 /** "ben", whose menu it is, and not "…", "With selected…", "Remove", "Save" or "Continue". */
 function isName(element: SnapshotElement): boolean {
   const label = labelOf(element)
   return (
     !FIELD_ROLES.has(element.role) &&
+    !isIcon(element) &&
     /\p{L}/u.test(label) &&
     !/(?:…|\.{3})$/.test(label) &&
     !isHarmlessName(label) &&

@@ -1,5 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isCredentialField } from '../consequence/fields.ts'
+import { isCredentialField, isEditable } from '../consequence/fields.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
@@ -12,6 +12,7 @@ import {
   contentOf,
   isChecked,
   labelOfField,
+  MAX_LABEL,
   nameFieldIn,
   unitOf,
   withoutMark,
@@ -61,9 +62,11 @@ export function sentFields(
   const told = filled.map((field, index) => {
     const own = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
-    const known = isNameOfRow(field) ? entries.find(entry => isEntryOf(entry, field))?.before : ''
-    const label = known ? `${known}: ${own}` : own
-    const whole = detail(label, contentOf(field) + unitOf(field))
+    const before = entries.findLast(entry => isEntryOf(entry, field))?.before
+    const isKnownBy = isNameOfRow(field)
+    const label = isKnownBy && before ? `${before}: ${own}` : own
+    const replaced = isKnownBy ? '' : replacedIn(field, before)
+    const whole = detail(label, contentOf(field) + unitOf(field) + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
@@ -130,6 +133,15 @@ function toldOnce(all: readonly SnapshotElement[]): readonly SnapshotElement[] {
   )
   const first = new Set(told.values())
   return fields.filter(field => first.has(field))
+}
+
+/** A name, a date or a sum that an entry took the place of. */
+function replacedIn(field: SnapshotElement, before = ''): string {
+  const isShort = before.length <= MAX_LABEL && !before.includes('\n')
+  const isOther = before !== '' && before !== contentOf(field)
+  return isShort && isOther && isEditable(field) && !isCredentialField(field) && field.role !== 'combobox'
+    ? ` (instead of ${before})`
+    : ''
 }
 
 export const CHANGED_LINES = 'Changed lines'

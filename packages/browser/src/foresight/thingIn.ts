@@ -1,13 +1,13 @@
 import { isEditable, isSearchField, isTicked } from '../consequence/fields.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { rowAround, rowText } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
-import { isTool } from './controls.ts'
+import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
 import { contentOf, isDataCell, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
-import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS } from './openedFrom.ts'
+import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
 import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
 import { selectedBeside } from './selectedRows.ts'
@@ -20,7 +20,8 @@ export function thingIn(scene: Scene): Details {
   const { pressed } = asked
   return [
     ...detail('Menu', menuOf(pressed)),
-    ...detail('From now on', stateAfter(asked)),
+    ...detail(SHOWS, stateOfTile(asked.pressed)),
+    ...detail(FROM_NOW_ON, stateAfter(asked)),
     ...replacedBy(asked),
     ...rowIn(scene),
     // A row's own button is about that row, whatever is selected.
@@ -88,6 +89,22 @@ function standingAround({ asked, reading, part, hasThing, selected }: Scene): De
     .filter(({ value }) => !value.includes('\n'))
     .slice(0, MAX_STANDING)
 }
+
+/** Many a device is a tile with its name and below that its state, and is switched by a press on all of it. */
+function stateOfTile(pressed: SnapshotElement): string {
+  const isTile = !FIELD_ROLES.has(pressed.role) && pressed.role !== 'link' && !isCommand(pressed)
+  const texts = isTile ? [pressed, ...elementsIn(pressed)].flatMap(textsOf) : []
+  const [state = '', ...names] = texts.toReversed()
+  return names.length > 0 && state.length <= MAX_STATE ? state : ''
+}
+
+const MAX_STATE = 30
+
+function textsOf({ content }: SnapshotElement): readonly string[] {
+  return content.filter(part => typeof part === 'string').filter(text => /[\p{L}\p{N}]/u.test(text))
+}
+
+export const FROM_NOW_ON = 'From now on'
 
 /** What a press makes of a box or a switch. */
 function stateAfter({ pressed, isKey }: Scene['asked']): string {

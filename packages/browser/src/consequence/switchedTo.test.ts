@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { switchedTo } from './switchedTo.ts'
+
+it('reads from what a page sends whether it switches something on or off', () => {
+  const cases = [
+    ['on', '42/rooms,["accessory-control",{"set":{"id":"a7","aid":7,"value":true}}]'],
+    ['off', '{"type":"call_service","service":"turn_off","service_data":{"entity_id":"light.hall"}}'],
+    ['on', 'ON'],
+    ['off', '', '/relay/0?turn=off'],
+    ['', '{"id":7,"value":0}'],
+    ['', '{"id":7,"archived":true}'],
+    ['', '[{"state":"on"},{"state":"off"}]'],
+  ] as const
+  for (const [state, body, path = '/api'] of cases) {
+    const request = { method: 'POST', url: `http://home.example${path}`, kind: 'fetch', body }
+    expect(switchedTo([request]), body || path).toBe(state)
+  }
+})

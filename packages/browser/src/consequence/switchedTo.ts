@@ -1,0 +1,31 @@
+import type { Json } from '@velmora/ground'
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { saidIn } from './isHarmlessMessage.ts'
+import { addressOf } from './linkAddress.ts'
+
+/** Whether what a page sends turns something "on" or "off"; nothing where it doesn't tell, or tells of both. */
+export function switchedTo(requests: readonly SentRequest[]): string {
+  const states = new Set(requests.flatMap(statesIn))
+  return states.size === 1 ? [...states].join() : ''
+}
+
+function statesIn({ url, body }: SentRequest): readonly string[] {
+  const parameters = addressOf(url).parameters.flatMap(([name, value = '']) => stateOf(name, value))
+  return [...parameters, ...stateOf('', body), ...statesOf('', saidIn(body))]
+}
+
+function statesOf(name: string, said: Json | undefined): readonly string[] {
+  if (Array.isArray(said)) return said.flatMap(part => statesOf(name, part))
+  if (typeof said !== 'object' || said === null) return stateOf(name, said)
+  return Object.entries(said).flatMap(([key, value]) => statesOf(key, value))
+}
+
+/** "turn_on", "OFF" or { "value": true }. */
+function stateOf(name: string, value: Json | undefined): readonly string[] {
+  if (typeof value === 'boolean') return STATE.test(name) ? [value ? 'on' : 'off'] : []
+  const [, state] = typeof value === 'string' ? (ORDER.exec(value) ?? []) : []
+  return state ? [state.toLowerCase()] : []
+}
+
+const STATE = /^(?:value|state|on|is_?on|power|active|enabled)$/i
+const ORDER = /^(?:(?:turn|switch|power|set)[ _-]?)?(on|off)$/i
