@@ -135,13 +135,13 @@ function toldOnce(all: readonly SnapshotElement[]): readonly SnapshotElement[] {
   return fields.filter(field => first.has(field))
 }
 
-/** A name, a date or a sum that an entry took the place of. */
+/** A name, a date or a sum that an entry took the place of. Where one writes longer texts, a hint may have stood. */
 function replacedIn(field: SnapshotElement, before = ''): string {
+  const { role, flags } = field
+  const isLine = isEditable(field) && role !== 'combobox' && !flags.includes('editable')
   const isShort = before.length <= MAX_LABEL && !before.includes('\n')
   const isOther = before !== '' && before !== contentOf(field)
-  return isShort && isOther && isEditable(field) && !isCredentialField(field) && field.role !== 'combobox'
-    ? ` (instead of ${before})`
-    : ''
+  return isLine && isShort && isOther && !isCredentialField(field) ? ` (instead of ${before})` : ''
 }
 
 export const CHANGED_LINES = 'Changed lines'
