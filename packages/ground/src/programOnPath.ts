@@ -1,5 +1,6 @@
 import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
+import { ifPresent } from './ifPresent.ts'
 import { isWindows, systemPath } from './operatingSystem.ts'
 import { programFolders } from './programPath.ts'
 
@@ -16,7 +17,7 @@ export async function programOnPath(name: string): Promise<string | undefined> {
   for (const folder of await programFolders()) {
     // Programs of other systems have no extension, but the right to be run.
     const plain = resolve(folder, name)
-    if (!isWindows() && (await isExecutable(plain))) return plain
+    if (!isWindows() && (await isExecutable(plain)) && !(await isStandIn(plain))) return plain
     for (const each of names) {
       const file = resolve(folder, each)
       if (await isFile(file)) return file
@@ -37,6 +38,18 @@ export async function isExecutable(file: string): Promise<boolean> {
     () => false,
   )
   return (await mayRun) && isFile(file)
+}
+
+/** Until Apple's developer tools are installed, what macOS has under these names only offers to install them. */
+async function isStandIn(file: string): Promise<boolean> {
+  if (process.platform !== 'darwin' || !/^\/usr\/bin\/(?:git|python3)$/.test(file)) return false
+  const tools = [
+    '/Library/Developer/CommandLineTools',
+    '/Applications/Xcode.app',
+    '/var/db/xcode_select_link',
+  ]
+  const found = await Promise.all(tools.map(place => ifPresent(stat(place))))
+  return found.every(each => each === undefined)
 }
 
 /** The system's own order, where it has one. */

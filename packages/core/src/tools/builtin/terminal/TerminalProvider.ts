@@ -127,7 +127,7 @@ export class TerminalProvider extends BuiltInProvider {
     const command = commandOf(input)
     if (wouldWriteMark(command, ctx)) return { possible: false, result: refusal(HIDDEN) }
     const file = await this.#fileOf(command.program)
-    if (!file.ok) return { possible: false, result: refusal(file.error) }
+    if (!file.ok) return { possible: false, result: refusal(file) }
     if (needsNoFolder(command)) return { possible: true, details: await ownProgram(file.file) }
     const place = await foreseenPlace(command.cwd, await guardPath(command.cwd, grants, this.#paths))
     if (!place.canLook) return place.foresight
@@ -179,7 +179,7 @@ export class TerminalProvider extends BuiltInProvider {
     // Also a single answer holds for the files as they were when it was asked for.
     const before = ctx.permitted ?? ctx.approved?.action.lasting
     const found = await this.#fileOf(given.program, before?.starts)
-    if (!found.ok) return refusal(found.error)
+    if (!found.ok) return refusal(found)
     if (needsNoFolder(given)) {
       const details = await ownProgram(found.file)
       const unread = details.filter(detail => !hasRead(ctx, detail))

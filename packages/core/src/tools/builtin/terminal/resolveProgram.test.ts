@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { resolveProgram } from './resolveProgram.ts'
 
 // The user's own terminal would add its folders.
@@ -39,6 +39,17 @@ it.skipIf(process.platform === 'win32')('finds a program without an extension th
   writeFileSync(join(root, '2/python3'), '#!/bin/sh\n', { mode: 0o755 })
   expect(await resolveProgram('python')).toEqual({ ok: true, file: join(root, '2/python3') })
 })
+
+it.runIf(process.platform === 'linux')(
+  'takes no offer of macOS to install a program for the program',
+  async () => {
+    vi.stubEnv('PATH', '/usr/bin')
+    expect(await resolveProgram('git')).toMatchObject({ ok: true })
+    vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+    onTestFinished(() => void vi.restoreAllMocks())
+    expect(await resolveProgram('git')).toMatchObject({ ok: false })
+  },
+)
 
 it('has Node.js on every computer, and says so where there is no Python', async () => {
   vi.stubEnv('PATH', temporaryFolder())

@@ -1,9 +1,8 @@
 import { isRunnable, isWindows, programOnPath, readPathAgain, systemPath } from '@velmora/ground'
+import { advised, type Problem } from '../../problem.ts'
 
 export type ResolvedProgram =
-  | { readonly ok: true; readonly file: string }
-  /** One sentence for the model. */
-  | { readonly ok: false; readonly error: string }
+  { readonly ok: true; readonly file: string } | ({ readonly ok: false } & Problem)
 
 /** Finds the file of a program by its bare name, where this user's programs are. */
 export async function resolveProgram(program: string): Promise<ResolvedProgram> {
@@ -23,5 +22,8 @@ export async function resolveProgram(program: string): Promise<ResolvedProgram> 
   if (/^node(\.exe)?$/i.test(program)) return { ok: true, file: process.execPath }
   readPathAgain()
   const error = `Could not find a runnable program (.exe or .com) named "${program}" on PATH.`
-  return { ok: false, error: /^py/i.test(program) ? `${error} Node.js is there: use "node".` : error }
+  return {
+    ok: false,
+    ...(/^py/i.test(program) ? advised(error, 'Node.js is there: use "node".') : { error }),
+  }
 }
