@@ -54,6 +54,18 @@ export function unitOf(field: SnapshotElement): string {
   return unit && /^[\d.,\s]+$/.test(field.text) ? ` ${unit}` : ''
 }
 
+/** A button before a sum may take it away: "Minus". Between two buttons, it is only counted up and down. */
+export function signOf(field: SnapshotElement): string {
+  const beside = field.parent?.content ?? []
+  const at = beside.indexOf(field)
+  const [before, behind] = [beside[at - 1], beside[at + 1]].map(part =>
+    typeof part === 'object' && part.role === 'button' ? labelOf(part) : '',
+  )
+  return !behind && MINUS.test(before ?? '') && /^\d[\d.,\s]*$/.test(field.text) ? '−' : ''
+}
+
+const MINUS = /^(?:[-−–]|minus|moins|menos|meno|min|eksi|минус|μείον|マイナス|负|負|减|減)$/iu
+
 const SIGN = /^(?:[%‰°]|\p{Sc})$/u
 const UNIT = /^(?:[%‰°]|\p{Sc}|\p{L}{1,3})$/u
 

@@ -1208,6 +1208,17 @@ it('tells the price of what is cancelled in a dialog, whatever else is chosen th
   expect(read(dialog)).toContain('The page says: Baking tin · 3 · 53,90 €')
 })
 
+it('tells the minus that a button before a sum shows, and none that only counts down', () => {
+  const form = (before: string, behind = '') => `- main:
+  - generic:
+    - button "${before}"
+    - textbox "Amount": "215.50"${behind && `\n    - button "${behind}"`}
+  - button "Create" [ref=e1]`
+  expect(read(form('Minus'))).toContain('Amount: −215.50')
+  expect(read(form('−', '+'))).toContain('Amount: 215.50')
+  expect(read(form('Calculate'))).toContain('Amount: 215.50')
+})
+
 it('tells a new price without what is chosen in the fields beside it', () => {
   const reading = readingOf(`- main:
   - heading "Teapot" [level=1]

@@ -14,6 +14,7 @@ import {
   labelOfField,
   MAX_LABEL,
   nameFieldIn,
+  signOf,
   unitOf,
   withoutMark,
 } from './fieldContent.ts'
@@ -66,7 +67,7 @@ export function sentFields(
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)
-    const whole = detail(label, contentOf(field) + unitOf(field) + replaced)
+    const whole = detail(label, signOf(field) + contentOf(field) + unitOf(field) + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
