@@ -154,6 +154,6 @@ function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnP
   if (opensMenu) return []
   const isHere = (list: string) => part.kind === 'form' && part.elements.some(({ ref }) => ref === list)
   return taken
-    .filter(({ field, list }) => isOfSameForm(field, pressed) || isHere(list))
+    .filter(({ field, list }) => (field && isOfSameForm(field, pressed)) || isHere(list))
     .map(({ told }) => told)
 }

@@ -1,4 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { takesText } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN } from '../session/rows.ts'
@@ -29,7 +30,8 @@ export function earlierEntries(
   }
   const left = entries.filter(entry => !isTold(entry))
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button.
-  const isBeside = ({ ref, isPassed }: KnownEntry) => !isPassed && elements.has(ref)
+  const isBeside = (entry: KnownEntry) =>
+    !entry.isPassed && elements.has(entry.ref) && !isTakenIn(entry, { elements })
   const tell = (some: readonly KnownEntry[]) => {
     const things = new Map(some.map(entry => [entry, thingOf(entry)]))
     const said = [...new Set(things.values())].flatMap(thing => {
@@ -41,6 +43,15 @@ export function earlierEntries(
     return detail(EARLIER, said.join('\n'))
   }
   return [...tell(left.filter(entry => !isBeside(entry))), ...aside(tell(left.filter(isBeside)))]
+}
+
+/** Whether the page has made something else of it, such as a tag, and emptied its field for the next. */
+export function isTakenIn(
+  { ref, value, box }: KnownEntry,
+  { elements }: Pick<PageReading, 'elements'>,
+): boolean {
+  const field = elements.get(ref)
+  return !box && value !== '' && field !== undefined && takesText(field) && field.text === ''
 }
 
 function linesOf(entries: readonly KnownEntry[]): readonly string[] {

@@ -235,3 +235,15 @@ it('puts off no press that only took the ticks away above a list', () => {
   }
   expect([list(' [checked]'), list('')].map(putOff)).toEqual([1, 0])
 })
+
+it('knows which tag was taken out of a form, also where that was the last', () => {
+  const form = (tag: string) => page(`- main [ref=e1]:\n  - textbox "Title" [ref=e2]: Ann Lee${tag}`)
+  const [before, after] = [
+    form('\n  - generic [ref=e3]:\n    - text: Singer\n    - button [ref=e4]'),
+    form(''),
+  ]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e4'), before)
+  chain.see(after)
+  expect(chain.taken()).toMatchObject([{ told: 'Singer', list: 'e2' }])
+})

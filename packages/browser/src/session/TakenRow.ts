@@ -1,17 +1,17 @@
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
-import { rowAround, rowText } from './rows.ts'
-import { elementsIn } from './surroundings.ts'
+import { isChip, rowAround, rowText } from './rows.ts'
+import { elementsAround, elementsIn } from './surroundings.ts'
 
-/** A row of fields that a press took out of its form: a line of a bill, or a column of a table. */
+/** What a press took out of its form: a line of a bill, a column of a table, or a tag. */
 export interface TakenRow {
   readonly told: string
-  /** One of its fields, which knows its form, without the page around it. */
-  readonly field: SnapshotElement
+  /** One of its fields, which knows its form, without the page around it. A tag has none. */
+  readonly field?: SnapshotElement
   /** What was pressed in it, by reference. */
   readonly by: string
-  /** What held it, by reference. */
+  /** What held it, or stands in the same form, by reference. */
   readonly list: string
 }
 
@@ -20,6 +20,7 @@ const MAX_TEXTS = 3
 
 /** Where a press took its row away, what that was. */
 export function takenBy(pressed: SnapshotElement, now: PageReading): TakenRow | undefined {
+  if (pressed.parent && isChip(pressed.parent)) return tagTakenBy(pressed, pressed.parent, now)
   const row = rowAround(pressed)
   const list = row?.parent
   const told = row && textOf(row, pressed)
@@ -33,6 +34,18 @@ export function takenBy(pressed: SnapshotElement, now: PageReading): TakenRow | 
   const isGone = there && left.length < rowsOf(list).length && left.every(each => textOf(each) !== told)
   if (!isGone) return undefined
   return { told, field: { ...field, content: [], parent: null }, by: pressed.ref, list: list.ref }
+}
+
+function tagTakenBy(pressed: SnapshotElement, tag: SnapshotElement, now: PageReading): TakenRow | undefined {
+  const told = textOf(tag, pressed)
+  const fieldIn = (each: SnapshotElement) => [...elementsIn(each)].find(isEditable)
+  // Outlines leave out a box that holds only one other by now.
+  const form = [...elementsAround(tag)].find(each => now.elements.has(each.ref) && fieldIn(each))
+  const there = form && now.elements.get(form.ref)
+  const field = there && fieldIn(there)
+  const isSame = (each: SnapshotElement) => isChip(each) && textOf(each) === told
+  if (!told || !field || [...elementsIn(there)].some(isSame)) return undefined
+  return { told, by: pressed.ref, list: field.ref }
 }
 
 function textOf(row: SnapshotElement, pressed?: SnapshotElement): string {

@@ -79,7 +79,7 @@ function controlsIn(part: SnapshotElement): string {
 }
 
 /** Members, tags and the like are each a name with a button to take it away. */
-function isChip({ role, content }: SnapshotElement): boolean {
+export function isChip({ role, content }: SnapshotElement): boolean {
   const [name, button, ...more] = content
   const isButton = typeof button === 'object' && button.role === 'button'
   return role === 'generic' && typeof name === 'string' && isButton && more.length === 0
