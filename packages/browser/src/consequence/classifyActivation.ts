@@ -1,3 +1,4 @@
+import { decoded } from '../session/addresses.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -76,7 +77,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   const labels = labelsOf(element)
   // The page's code can hear the press, and do what the link says.
   const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))
-  if (element.flags.includes('jumps') && !isCommand) return HARMLESS
+  if ((element.flags.includes('jumps') || leadsToName(element, labels)) && !isCommand) return HARMLESS
   if (isRealLink(element)) {
     const verdict = followed(element, page)
     // Its page may ask for it in any way, so that only what the address itself tells is sure to wait for the user.
@@ -117,6 +118,12 @@ export function followed(link: RealLink, page: PageState): ConsequenceVerdict {
   if (!isSentOrAsked && leadsToQuestion(link, page)) return HARMLESS
   const said = { url: link.url, labels: labelsOf(link), isSentOrAsked, isInHeader: isInHeader(link) }
   return classifyLink(said, linksAround(link))
+}
+
+/** Whether a link leads to what it is called, as "#Mia%20Wolf" does: commands of a page's code have no blanks in their names. */
+function leadsToName({ url }: SnapshotElement, labels: readonly string[]): boolean {
+  const place = url?.startsWith('#') ? decoded(url.slice(1)) : ''
+  return place.includes(' ') && labels.every(label => label === place)
 }
 
 function leadsToQuestion({ url }: RealLink, page: PageState): boolean {

@@ -70,6 +70,8 @@ it.each([
   ['click', 'e13', 'input'],
   ['click', 'e14', 'input'],
   ['click', 'e15', 'communicate'],
+  ['click', 'e16', 'input'],
+  ['click', 'e17', 'communicate'],
 ])('asks in a program that keeps its data in the browser before a %s on %s: %s', (name, ref, cls) => {
   const outline = `- generic:
   - button "Copy last month’s budget" [ref=e1]
@@ -91,6 +93,10 @@ it.each([
     - button "4,118.83"
   - button "Add new schedule" [ref=e11]
   - button "Start over" [ref=e12]
+  - link "Mia Wolf" [ref=e16]:
+    - /url: "#Mia%20Wolf"
+  - link "Start over" [ref=e17]:
+    - /url: "#start-over"
   - list:
     - listitem:
       - text: Kroger
