@@ -96,7 +96,7 @@ export class McpToolProvider implements ToolProvider {
     const { server } = this.connection
     const withheld = this.withheld().length
     const name = server ? `${server.name} ${server.version} · ` : ''
-    return `${name}${toolCount} tools available${withheld > 0 ? `, ${withheld} withheld` : ''}`
+    return `${name}${toolCount} ${toolCount === 1 ? 'tool' : 'tools'} available${withheld > 0 ? `, ${withheld} withheld` : ''}`
   }
 }
 

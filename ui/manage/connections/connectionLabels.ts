@@ -13,7 +13,7 @@ export const CONNECTION_STATUS_LABELS: Readonly<Record<ConnectionOption['status'
 
 export const CONNECTION_METHOD_LABELS: Readonly<Record<ConnectionMethod, string>> = {
   mcp: 'MCP server',
-  api: 'API with a token',
+  api: 'API',
   browser: 'Web browser',
   desktop: 'Desktop app',
   files: 'Folder',
