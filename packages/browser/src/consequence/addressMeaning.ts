@@ -51,7 +51,9 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   // "action=approve&delete_comments[]=7" approves what could also be deleted; "action=save&delete_images[]=7" does both.
   const isSaid =
     isIdle || commands.flatMap(wordsOf).some(word => does(word, 'does') || does(word, 'does to one'))
-  const told = parameters.filter(([parameter]) => !isSaid || !/\[\d*\]$/.test(parameter)).flatMap(actionsIn)
+  const told = parameters
+    .filter(each => (!isSaid || !/\[\d*\]$/.test(each[0])) && !isOneOfRights(each, parameters))
+    .flatMap(actionsIn)
   const gravePart = gravePartIn(address, [...ended, ...told])
   const graveWord = graveWordIn(address, ended, told)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
@@ -243,7 +245,9 @@ function actionsIn([name, value]: Parameter): readonly Words[] {
   // "?thread-9.html" is called so.
   const isTold = (word: string, at: number) =>
     isActingName(word) && !words.slice(0, at).some(each => ONLY_NAMES.test(each))
-  const isAction = value === undefined ? /^[a-z_]+$/i.test(name) : value !== 'false' && words.some(isTold)
+  // What holds an address says where, such as "url-remove-order".
+  const isAction =
+    value === undefined ? /^[a-z_]+$/i.test(name) : !/^false$|\?.*=/.test(value) && words.some(isTold)
   return [
     ...(isAction ? [words] : []),
     ...(value !== undefined && isActionName(name) ? [wordsOf(value)] : []),
@@ -252,6 +256,19 @@ function actionsIn([name, value]: Parameter): readonly Words[] {
 
 /** "on_delete" says what is to happen then, and "grants[delete]=1" who may do it. */
 const ONLY_NAMES = /^(?:on|can|may|grants?|rights?|permissions?|perms?|privileges?|capabilities|acl)$/
+
+/** As many are no buttons, of which only the pressed one is sent. */
+const MIN_RIGHTS = 3
+
+/** "Select_priv=Y", "Insert_priv=Y" and "Delete_priv=Y" say who may do it, too. */
+function isOneOfRights([name]: Parameter, parameters: readonly Parameter[]): boolean {
+  const [, end, ...more] = wordsOf(name)
+  const isAlike = ([other]: Parameter) => {
+    const words = wordsOf(other)
+    return words.length === 2 && words[1] === end
+  }
+  return end !== undefined && more.length === 0 && parameters.filter(isAlike).length >= MIN_RIGHTS
+}
 
 /** "deleted=0" filters. */
 function isActingName(word: string): boolean {

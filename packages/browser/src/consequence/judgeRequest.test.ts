@@ -180,6 +180,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', '', '', '', 'message'],
   ['communicate', 'POST', '/tables', 'name=singers&fields[1][on_delete]='],
   ['communicate', 'POST', '/users', 'user=clara&grants[2][DELETE]=1'],
+  ['communicate', 'POST', '/users', 'user=clara&Select_priv=Y&Insert_priv=Y&Delete_priv=Y'],
+  ['communicate', 'POST', '/table/confirm', 'id=7&url-remove-order=%2Fsql%3Fdb%3Dchoir'],
 ]
 
 it.each(HARMLESS_ONES.map(sent => ({ sent })))('lets go its way: $sent', ({ sent }) => {
