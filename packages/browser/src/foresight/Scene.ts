@@ -6,6 +6,7 @@ import type { KnownEntry } from '../session/Entries.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press, PressChain } from '../session/PressChain.ts'
+import { isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { isTool } from './controls.ts'
@@ -14,9 +15,10 @@ import { contentOf, isFieldInList, isHidden } from './fieldContent.ts'
 import { isOfOtherForm, isOfSameForm } from './formAround.ts'
 import { belongsTo, hasTitle, leadingTo, openerOf } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
-import { nameOfLinkHere, titleOf } from './pageTitle.ts'
+import { nameOfLinkHere, sentenceAbove, titleOf } from './pageTitle.ts'
 import { selectedAround } from './selectedRows.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
+import { namedIn } from './thingInPath.ts'
 import { UNNAMED } from './unnamed.ts'
 
 export type Details = readonly ApprovalDetail[]
@@ -93,7 +95,8 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
-  const found = sentFields(fields, entries, reading, taken.length > 0 || boxes.some(isChanged))
+  const hasOther = taken.length > 0 || reading.files.length > 0 || boxes.some(isChanged)
+  const found = sentFields(fields, entries, reading, hasOther)
   // Around what the step itself enters, they only stand there.
   const isBeside = isEntering(asked) && !found.hasNew
   const sent = isBeside ? { ...found, entered: [], standing: [...found.entered, ...found.standing] } : found
@@ -104,19 +107,21 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const hasThing = isRow || led.some(({ label }) => label !== 'Selected')
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
+  // In a page's own menu, the place where one is looks selected, too.
+  const told = selectedAround(pressed, false)
+  const looks = countsLooks && !told ? selectedAround(pressed, true) : ''
+  const isPlace = namedIn(reading.address).some(value => isSaidBy(looks, value))
   const selected = hasThing
     ? []
-    : detail(
-        'Selected',
-        selectedAround(pressed, countsLooks) || countedIn(labelOf(pressed), asked.marked ?? []),
-      )
+    : detail('Selected', told || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? []))
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
   const title =
     titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
     titleAt(pressed) ||
-    nameOfLinkHere(reading)
+    nameOfLinkHere(reading) ||
+    (part.kind === 'form' ? sentenceAbove(pressed) : '')
   return { asked, reading, describe, part, boxes, sent, taken, led, hasThing, selected, title }
 }
 

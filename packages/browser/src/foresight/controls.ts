@@ -58,7 +58,9 @@ const LETTER = 45
 export function isPicture({ name, content, box }: SnapshotElement): boolean {
   if (!box || content.some(part => typeof part === 'string')) return false
   const { width, height } = box
-  return Math.max(width, height) <= MAX_PICTURE && name.length * LETTER > width * height
+  const [only] = content
+  const said = name || (typeof only === 'object' && only.role === 'img' ? only.name : '')
+  return Math.max(width, height) <= MAX_PICTURE && said.length * LETTER > width * height
 }
 
 /**

@@ -14,7 +14,7 @@ import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } f
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
 import { atGlance } from './shortened.ts'
 import { rowIn, thingIn } from './thingIn.ts'
-import { thingInPath } from './thingInPath.ts'
+import { namedIn, thingInPath } from './thingInPath.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
 
 /**
@@ -34,11 +34,12 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const own = thingIn(scene)
   const given = givenIn(scene)
   const words = saysMore(scene) ? wordsOf(scene) : []
-  const isTitled = ({ value }: ApprovalDetail) => value.replaceAll(BETWEEN, ' ').includes(title)
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
   const above = part.kind === 'dialog' ? '' : thingInPath(title, reading)
   const whole = [above, title].filter(Boolean).join(' » ')
+  const isTitled = ({ value }: ApprovalDetail) =>
+    [above, title].every(name => value.replaceAll(BETWEEN, ' ').includes(name))
   const page = [...words, ...led].filter(isPlain).some(isTitled)
     ? []
     : detail(isBehind ? 'Dialog' : 'Page', whole)
@@ -54,12 +55,15 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
 
   const isNamed = [...before, ...own, ...given, ...sent.standing, ...earlier].length > 0
   // What stands on its tab names many a page that has no heading.
-  const name = title || isNamed || opensMenu ? page : detail('Page', reading.title)
+  const name = whole || isNamed || opensMenu ? page : detail('Page', reading.title)
   const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))
   const hasThing = [...selected, ...before, ...rowIn(scene)].length > 0 || namesThing(part)
   // What a dialog was opened for tells more than the page behind it.
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
-  const thing = [...before.filter(isPlain), ...own]
+  // What a form was opened for may stand in its own fields.
+  const named = namedIn(reading.address)
+  const isNamedThere = ({ value }: ApprovalDetail) => named.includes(value)
+  const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]
   return [
@@ -72,7 +76,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
-    ...aside(sent.standing),
+    ...aside(sent.standing.filter(each => !isNamedThere(each))),
     ...[...earlier, ...words, ...before].filter(each => !isPlain(each)),
     ...(isNamed || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]

@@ -384,7 +384,7 @@ function countActions(element: SnapshotElement): number {
   return [element, ...elementsIn(element)].filter(({ role }) => role === 'button' || role === 'link').length
 }
 
-function holdsField(element: SnapshotElement): boolean {
+export function holdsField(element: SnapshotElement): boolean {
   return [element, ...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role))
 }
 
@@ -393,8 +393,23 @@ export function isHidden({ flags }: SnapshotElement): boolean {
   return flags.includes('aria-hidden')
 }
 
-function nameOf({ name }: SnapshotElement): string {
-  return withoutMark(withoutDrawnSigns(withoutIcons(name)))
+function nameOf(element: SnapshotElement): string {
+  return withoutMark(withoutDrawnSigns(withoutIcons(withoutHelp(element))))
+}
+
+/** Many a label holds a picture that leads to an explanation: "Collation Documentation". */
+function withoutHelp(field: SnapshotElement): string {
+  const { name } = field
+  const isOther = (each: SnapshotElement) => each !== field && FIELD_ROLES.has(each.role)
+  if (!FIELD_ROLES.has(field.role) || !name.includes(' ')) return name
+  for (const around of elementsAround(field)) {
+    for (const each of elementsIn(around)) {
+      if (isOther(each)) return name
+      const isHelp = each.role === 'img' && each.parent?.role === 'link' && name.endsWith(` ${each.name}`)
+      if (isHelp) return name.slice(0, -each.name.length).trim()
+    }
+  }
+  return name
 }
 
 /** "Name: *" is called "Name". */

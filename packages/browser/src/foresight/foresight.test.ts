@@ -1800,6 +1800,73 @@ it('names by the path above it what a page belongs to that is only called by its
   expect(told[0]).toEqual({ label: 'Page', value: 'payments » Create trigger' })
 })
 
+it.each([
+  {
+    name: 'by its heading and its path, where only its address says which one it is',
+    address: 'http://house.example/web-shop',
+    page: `- generic:
+  - link "Home":
+    - /url: .
+  - text: ">"
+  - link "web-shop":
+    - /url: web-shop
+- heading "Process status"
+- row "Name web-shop"
+- button "Stop service" [ref=e1]`,
+    told: ['Page: web-shop » Process status'],
+  },
+  {
+    name: 'by what its address names and the page shows',
+    address: 'http://house.example/info?type=2&host=web-1&service=Disk&group=all',
+    page: `- text: On host
+- link "web-1":
+  - /url: ?host=web-1
+- text: (Disk)
+- link "Disable notifications" [ref=e1]:
+  - /url: cmd?type=23`,
+    told: ['Page: web-1 » Disk'],
+  },
+  {
+    name: 'by the sentence above its form, with what the form was opened for',
+    address: 'http://house.example/cmd?host=web-1',
+    page: `- generic: You are requesting to schedule downtime for a host
+- generic:
+  - text: "Host:"
+  - textbox: web-1
+  - text: "Hours:"
+  - textbox: "2"
+  - button "Commit" [ref=e1]`,
+    told: ['Page: You are requesting to schedule downtime for a host', 'Host: web-1', 'Hours: 2'],
+  },
+])('names a page without a telling title $name', ({ address, page, told }) => {
+  const reading = readingOf(page, { ...NO_FACTS, address })
+  const details = describeStep(
+    { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false },
+    reading,
+  )
+  const plain = details.filter(({ folds }) => !folds)
+  expect(plain.map(({ label, value }) => `${label}: ${value}`)).toEqual(told)
+})
+
+it('takes the parts of a page of settings for no rows, and their links to explanations for no names', () => {
+  const part = (title: string, fields: string, ref = '') => `  - generic:
+    - text: ${title}
+${fields}
+    - button "Go"${ref}`
+  const help = `    - generic:
+      - text: Engine
+      - link:
+        - /url: /help
+        - img "Documentation"
+      - combobox "Engine Documentation":
+        - option "Aria" [selected]`
+  const settings = `- generic:
+${part('Move', '    - textbox "Database": choir')}
+${part('Options', `    - textbox "Rename to": singers\n${help}`, ' [ref=e1]')}
+${part('Copy', '    - textbox "Table": members')}`
+  expect(read(settings).slice(0, 2)).toEqual(['Rename to: singers', 'Engine: Aria'])
+})
+
 it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {
   const rights = ['Alter', 'Delete'].map(
     (right, index) => `  - row:

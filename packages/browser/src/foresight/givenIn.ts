@@ -37,7 +37,8 @@ export function givenIn(scene: Scene): Details {
   const isOfRow = (box: SnapshotElement) => isRow && !part.lines.some(line => isSaidBy(line, labelOfBox(box)))
   const isTold = (box: SnapshotElement) =>
     isOfRow(box) || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
-  const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew)
+  // Around a file, the rest only stands there as it always did.
+  const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew || reading.files.length > 0)
   const ticked = isEntering(asked) ? aside(sentOnes) : sentOnes
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
   const choices = part.elements.filter(each => each !== pressed && !isOfList(each))
@@ -77,7 +78,8 @@ function putOffIn({ asked, describe, part }: Scene): Details {
   const leading = new Set<SnapshotElement | undefined>([pressed])
   for (let each = opening; each; each = each.press.opening) leading.add(each.press.element)
   const lines = putOff.flatMap(({ element, reading, opening, entries }) => {
-    if (!element || leading.has(element)) return []
+    // What was ticked is told as such.
+    if (!element || leading.has(element) || isOnOrOff(element)) return []
     const step = { pressed: element, isPurchase: false, isKey: false, opening, entries }
     const [thing] = describe(step, reading).filter(({ label }) => !['Page', 'Hint', SAYS].includes(label))
     return [labelOf(element), ...(thing?.value.split('\n').slice(0, 1) ?? [])].join(': ')

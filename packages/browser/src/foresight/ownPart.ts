@@ -115,9 +115,9 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN
   if (isSeen || isTool(pressed)) return section
   // What else can be pressed there says nothing of the thing: "Edit", "Copy".
-  const actions = new Set(section.elements.filter(isAction).map(labelOf))
+  const actions = new Set(section.elements.filter(isAction).map(each => normalizeLabel(labelOf(each))))
   const isTelling = (lines: readonly string[]) =>
-    lines.some(line => line.split(BETWEEN).some(piece => !actions.has(piece)))
+    lines.some(line => line.split(BETWEEN).some(piece => !actions.has(normalizeLabel(piece))))
   const nearest =
     around
       .map(each => toldPart('section', each, isElsewhere).lines)

@@ -9,9 +9,11 @@ import {
   isDialog,
   isFoldBeside,
   isMenu,
+  isSentence,
   levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
+import { holdsField } from './fieldContent.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
 
@@ -49,7 +51,8 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
-  const name = title ? nameWithoutIcons(title) || shownText(title, 200) : ''
+  // Without a name, it may hold links and the like: "Edit user ben".
+  const name = title ? (title.name && nameWithoutIcons(title)) || shownText(title, 200) : ''
   // "rota [Garden club]"
   const isOfSite = title !== undefined && isInBanner(title) && isSaidBy(tabTitle, name)
   return isOfSite ? tabTitle.replace(STATE, '') : name
@@ -65,11 +68,30 @@ export function nameOfLinkHere({ root, address }: PageReading): string {
     const { href, pathname, hash } = new URL(url, address)
     return href === address && (pathname !== '/' || hash !== '')
   }
-  const link = [...elementsIn(root)].find(leadsHere)
+  const elements = [...elementsIn(root)]
+  const links = elements.filter(leadsHere)
+  const isCalled = (name: string) => name !== '' && links.some(each => isSaidBy(labelOf(each), name))
+  const heading = elements.find(each => each.role === 'heading' && isCalled(labelOf(each)))
+  if (heading) return labelOf(heading)
+  const [link] = links
   // Numbers beside the name go up and down.
   const texts = link ? [link, ...elementsIn(link)].flatMap(({ content }) => content) : []
   const name = texts.find(text => typeof text === 'string' && /\p{L}/u.test(text))
   return typeof name === 'string' ? withoutIcons(name) : link ? labelOf(link) : ''
+}
+
+/** Above the forms of old pages, a sentence tells what they are for: "You are requesting to schedule downtime for a host". */
+export function sentenceAbove(pressed: SnapshotElement): string {
+  for (const each of [pressed, ...elementsAround(pressed)]) {
+    const beside = each.parent?.content ?? []
+    const before = beside.slice(0, beside.indexOf(each))
+    // Beside a field, it says what that one is for.
+    if (before.some(part => typeof part !== 'string' && holdsField(part))) continue
+    const texts = before.map(part => (typeof part === 'string' ? part : part.text))
+    const said = holdsField(each) && texts.findLast(isSentence)
+    if (said) return said
+  }
+  return ''
 }
 
 /** Empty where an element stands in no dialog, or the dialog has no name. */

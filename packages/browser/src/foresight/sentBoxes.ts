@@ -21,7 +21,9 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
   const hasChanged = hasEntries || isMany || boxes.some(isChanged)
   const told = KINDS.map(({ isOf, on, off, still }) => {
     const own = boxes.filter(isOf)
-    const standing = own.filter(box => isOn(box) && !isChanged(box))
+    const changed = new Set(own.filter(isChanged).map(labelOfBox))
+    // Of two that are called alike, nobody could tell which one it is.
+    const standing = own.filter(box => isOn(box) && !isChanged(box) && !changed.has(labelOfBox(box)))
     const tell = (label: string, some: readonly SnapshotElement[]) =>
       detail(label, some.map(labelOfBox).join(', '))
     return {

@@ -13,11 +13,14 @@ import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
 import { selectedBeside } from './selectedRows.ts'
 import { sentFields } from './sentFields.ts'
 import { atGlance, shortened } from './shortened.ts'
+import { hasSum } from './sums.ts'
 
 /** What the step is done to, as far as its own part of the page shows it. */
 export function thingIn(scene: Scene): Details {
   const { asked, part, selected, title } = scene
   const { pressed } = asked
+  // "With selected:"
+  const isOfSelected = selected.length > 0 && !hasSum(part.beside ?? '')
   return [
     ...detail('Menu', menuOf(pressed)),
     ...detail(SHOWS, stateOfTile(asked.pressed)),
@@ -29,7 +32,7 @@ export function thingIn(scene: Scene): Details {
     ...selected,
     ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', placeOf(asked)),
-    ...detail(NEXT_TO, part.beside === title ? '' : atGlance(part.beside ?? '')),
+    ...detail(NEXT_TO, part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? '')),
     ...detail('Open now', openNow(scene)),
     ...standingAround(scene),
   ]

@@ -5,17 +5,50 @@ import { elementsIn, isDialog } from '../session/surroundings.ts'
 
 /**
  * What a page belongs to that is only called "Create trigger": of the path above it, "choir » payments » Create trigger", the
- * last part that its address names, too.
+ * last part that its address names, too. Without a path, it is what the address names and the page shows.
  */
 export function thingInPath(title: string, { root, address }: PageReading): string {
-  const named = URL.canParse(address) ? [...new URL(address).searchParams.values()] : []
+  if (!URL.canParse(address)) return ''
+  const { pathname, searchParams } = new URL(address)
+  const named = [...searchParams.values(), ...pathname.split('/').map(decoded)]
   const isNamedIn = (text: string) => named.some(value => isSaidBy(text, value))
-  if (named.length === 0 || isNamedIn(title)) return ''
+  if (isNamedIn(title)) return ''
   for (const element of [root, ...elementsIn(root)]) {
     const path = element.content.length >= MIN_PARTS && !isDialog(element) ? pathIn(element) : []
     if (path.length >= MIN_PARTS) return path.findLast(part => part !== title && isNamedIn(part)) ?? ''
   }
-  return ''
+  return valuesShown(root, address).join(' » ')
+}
+
+/** What an address is about by its parameters, as far as the page shows it in so many words: "host=web-1&service=Disk". */
+function valuesShown(root: SnapshotElement, address: string): readonly string[] {
+  const values = namedIn(address)
+  if (values.length === 0) return []
+  const textsOf = ({ role, name, content }: SnapshotElement) =>
+    role === 'option' || FIELD_ROLES.has(role)
+      ? []
+      : [name, ...content.filter(part => typeof part === 'string')].map(withoutBrackets)
+  const texts = new Set([root, ...elementsIn(root)].flatMap(textsOf))
+  return values.filter(value => texts.has(value))
+}
+
+/** What the parameters of an address name in words. */
+export function namedIn(address: string): readonly string[] {
+  const values = URL.canParse(address) ? [...new URL(address).searchParams.values()] : []
+  return [...new Set(values)].filter(value => /\p{L}/u.test(value))
+}
+
+/** "(office)" */
+function withoutBrackets(text: string): string {
+  return text.trim().replace(/^\((.*)\)$/, '$1')
+}
+
+function decoded(part: string): string {
+  try {
+    return decodeURIComponent(part)
+  } catch {
+    return part
+  }
 }
 
 const MIN_PARTS = 2

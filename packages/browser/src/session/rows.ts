@@ -40,12 +40,21 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
   const has = (each: SnapshotElement) =>
     [each, ...elementsIn(each)].some(other => kindOf(other) === key && isAction(other) === isPressed)
   return around.find(each => {
-    const alike = besides(each).filter(other => other.role === each.role && has(other))
+    const alike = besides(each).filter(
+      other => other.role === each.role && has(other) && !isOtherForm(each, other),
+    )
     if (alike.length >= MIN_ALIKE) return true
     const isOther = (other: SnapshotElement) =>
       isOtherCard(other, each) || isOtherThing(each, other, pressed.parent ? controlsIn(pressed.parent) : '')
     return alike.length > 0 && (ROW_ROLES.has(each.role) || alike.some(isOther))
   })
+}
+
+/** Whether one has other things to fill in than the other: the parts of a page of settings, each with its own "Save". */
+function isOtherForm(one: SnapshotElement, other: SnapshotElement): boolean {
+  const fieldsIn = (part: SnapshotElement) =>
+    [...elementsIn(part)].flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : [])).join()
+  return !ROW_ROLES.has(one.role) && isForm(one) && fieldsIn(one) !== fieldsIn(other)
 }
 
 /** Whether two parts are about different things, each by its own heading, and none is a form. */
@@ -130,7 +139,8 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   }
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
-  const isTitle = (link: SnapshotElement) => !link.flags.includes('acts') && !isHarmlessName(shownBy(link))
+  const isTitle = (link: SnapshotElement) =>
+    !link.flags.includes('acts') && !isHarmlessName(shownBy(link)) && !isPictureInAll(link, row)
   const title = links.length === 1 ? links.find(isTitle) : undefined
   // Many a row is a button as a whole.
   const around = new Set(pressed && elementsAround(pressed))
@@ -176,6 +186,13 @@ function withoutSaid(name: string, texts: readonly string[]): string {
 export function textOfThing(row: SnapshotElement, pressed?: SnapshotElement): string {
   const text = rowText(row, pressed)
   return row.role !== 'row' && !text.includes(BETWEEN) && isHarmlessName(text) ? '' : text
+}
+
+/** Beside each command of a list, a picture may lead to what explains it. */
+function isPictureInAll(link: SnapshotElement, row: SnapshotElement): boolean {
+  const isDrawn =
+    link.content.length > 0 && link.content.every(part => typeof part !== 'string' && part.role === 'img')
+  return isDrawn && inOtherRows(row, keyOf(link)).every
 }
 
 /** What else a menu offers says nothing of the row that it is in. */
