@@ -244,6 +244,7 @@ export class Foreseer {
     const asked = { pressed, isPurchase, isKey: usesFocus, onto, opening, lastPressed }
     const led = {
       entries: chain.entries(),
+      unsent: chain.unsent,
       pressOf: (entry: KnownEntry) => chain.pressOf(entry),
       taken: chain.taken(),
       marked: chain.marked(),

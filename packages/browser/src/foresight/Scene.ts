@@ -42,6 +42,8 @@ export interface AskedStep {
   readonly entries?: readonly KnownEntry[]
   /** Gives the press that entered one of them. */
   readonly pressOf?: PressChain['pressOf']
+  /** The page before each press that nothing was sent for since. */
+  readonly unsent?: readonly PageReading[]
   /** Presses like "Delete" that the page has done nothing for yet. */
   readonly putOff?: readonly Press[]
   /** What was pressed on the way to it, and doesn't show what it changed. */
@@ -79,7 +81,7 @@ export interface Scene {
 }
 
 export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: Describe): Scene {
-  const { pressed, isPurchase, opening, entries = [] } = asked
+  const { pressed, isPurchase, opening } = asked
   const counts = fieldsSentBy(asked)
   const way = opening ? leadingTo(opening, describe).filter(each => each !== UNNAMED) : []
   const opened = opening && belongsTo(opening, way) ? opening.part : undefined
@@ -96,7 +98,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
   const hasOther = taken.length > 0 || reading.files.length > 0 || boxes.some(isChanged)
-  const found = sentFields(fields, entries, reading, hasOther)
+  const found = sentFields(fields, asked, reading, hasOther)
   // Around what the step itself enters, they only stand there.
   const isBeside = isEntering(asked) && !found.hasNew
   const sent = isBeside ? { ...found, entered: [], standing: [...found.entered, ...found.standing] } : found

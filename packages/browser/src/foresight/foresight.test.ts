@@ -2055,3 +2055,25 @@ it('takes rows that came ticked below a box for all of them as selected, and a b
 - button "Save" [ref=e1]`
   expect(read(user)).toEqual(['Name: Tom', 'Team: Garden', 'Ticked: Administrator'])
 })
+
+it('takes for entered what a press filled into a field, until that has gone out', () => {
+  const page = (day: string) =>
+    readingOf(`- main [ref=e2]:
+  - textbox "Amount" [ref=e3]: "30"
+  - textbox "Day" [ref=e4]${day && `: ${day}`}
+  - link "Today" [ref=e5]:
+    - /url: "#"
+  - button "Save" [ref=e1]`)
+  const [before, now] = [page('2 May'), page('7 May')]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e5'), before)
+  chain.see(now)
+  const shown = () => {
+    const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent: chain.unsent }
+    const plain = describeStep(asked, now).filter(({ folds }) => !folds)
+    return plain.map(({ label, value }) => `${label}: ${value}`)
+  }
+  expect(shown()).toEqual(['Day: 7 May (instead of 2 May)'])
+  chain.sent()
+  expect(shown()).toEqual(['Amount: 30', 'Day: 7 May'])
+})

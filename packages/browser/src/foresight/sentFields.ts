@@ -18,6 +18,7 @@ import {
   unitOf,
   withoutMark,
 } from './fieldContent.ts'
+import type { AskedStep } from './Scene.ts'
 import { hasSum } from './sums.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
@@ -34,7 +35,7 @@ export interface SentFields {
 
 export function sentFields(
   fields: readonly SnapshotElement[],
-  entries: readonly KnownEntry[],
+  { entries = [], unsent = [] }: Pick<AskedStep, 'entries' | 'unsent'>,
   { firstTexts, elements }: PageReading,
   /** What was ticked or taken out tells enough. */
   isChanged: boolean,
@@ -42,8 +43,15 @@ export function sentFields(
   const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
     isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
+  // A button like "Today" fills in a field, too.
+  const stoodIn = ({ ref }: SnapshotElement) => {
+    const first = unsent.find(page => page.elements.has(ref))?.elements.get(ref)
+    return first && contentOf(first)
+  }
   const isNew = (field: SnapshotElement | undefined) =>
-    field !== undefined && entries.some(entry => isEntryOf(entry, field))
+    field !== undefined &&
+    (entries.some(entry => isEntryOf(entry, field)) ||
+      (stoodIn(field) ?? contentOf(field)) !== contentOf(field))
   // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money.
   const isCount = (field: SnapshotElement | undefined) =>
     field !== undefined && /^\d+(?:[.,]\d+)?$/.test(field.text) && !/\p{Sc}/u.test(unitOf(field))
@@ -63,7 +71,7 @@ export function sentFields(
   const told = filled.map((field, index) => {
     const own = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
-    const before = entries.findLast(entry => isEntryOf(entry, field))?.before
+    const before = entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field)
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)

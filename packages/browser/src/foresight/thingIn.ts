@@ -84,7 +84,7 @@ function standingAround({ asked, reading, part, hasThing, selected }: Scene): De
     contentOf(field) !== ''
   const form = isTool(pressed) ? undefined : formAround(pressed, isStanding)
   const fields = form ? [...elementsIn(form)].filter(isStanding) : []
-  const { entered, standing } = sentFields(fields, entries, reading, false)
+  const { entered, standing } = sentFields(fields, asked, reading, false)
   return [
     ...standing,
     ...entered.filter(({ value }) => !entries.some(entry => isAmong([value], entry.value))),

@@ -88,6 +88,11 @@ export class PressChain {
     return this.#presses.map(({ reading }) => reading)
   }
 
+  /** The page as it was before each press that nothing was sent for since. */
+  get unsent(): readonly PageReading[] {
+    return this.#unsent.map(({ reading }) => reading)
+  }
+
   /** What was typed or chosen on the way to what the page shows, and hasn't gone out itself. */
   entries(): readonly KnownEntry[] {
     return this.entered.waiting
