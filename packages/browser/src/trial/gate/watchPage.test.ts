@@ -5,12 +5,22 @@ import { watchPage } from './watchPage.ts'
 const sent: unknown[] = []
 let said: PageSaid[] = []
 let press = () => {}
+let goOnline = () => {}
 
 class Connection {
   readyState = 1
   addEventListener() {}
   send(data: unknown) {
     sent.push(data)
+  }
+}
+
+class Asked {
+  answer = () => {}
+  open() {}
+  send() {}
+  addEventListener(_: string, listener: () => void) {
+    this.answer = listener
   }
 }
 
@@ -22,9 +32,12 @@ beforeEach(() => {
   const { setTimeout, setInterval, clearTimeout, clearInterval } = globalThis
   vi.stubGlobal('self', {
     WebSocket: class extends Connection {},
+    XMLHttpRequest: class extends Asked {},
     addEventListener: (event: string, listener: () => void) => {
       if (event === 'click') press = listener
+      if (event === 'online') goOnline = listener
     },
+    navigator: { onLine: false },
     ...{ setTimeout, setInterval, clearTimeout, clearInterval },
   })
   const answer = async (each: PageSaid): Promise<unknown> => {
@@ -41,7 +54,11 @@ beforeEach(() => {
   }
 })
 
-declare const self: { readonly WebSocket: new () => Connection; readonly setTimeout: typeof setTimeout }
+declare const self: {
+  readonly WebSocket: new () => Connection
+  readonly XMLHttpRequest: new () => Asked
+  readonly setTimeout: typeof setTimeout
+}
 
 test('says over a connection what it likes until somebody presses', async () => {
   await vi.advanceTimersByTimeAsync(1)
@@ -84,4 +101,38 @@ test('tells how long it takes to do what was put off', async () => {
   expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [5_000] })
   await vi.advanceTimersByTimeAsync(5_000)
   expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [] })
+})
+
+test('tells that it now does what was put off for a minute, or until it is online again', async () => {
+  const late = { kind: 'rests', inMs: [2_500] }
+  goOnline()
+  expect(said).not.toContainEqual(late)
+  press()
+  self.setTimeout(() => {}, 60_000)
+  expect(said).not.toContainEqual(late)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(said).toContainEqual(late)
+  said = []
+  goOnline()
+  goOnline()
+  expect(said).toEqual([late])
+})
+
+test('tells what the page sends because its site answers something that it asked before the press', async () => {
+  const ask = () => {
+    const asked = new self.XMLHttpRequest()
+    asked.open()
+    asked.send()
+    return asked
+  }
+  const before = ask()
+  await vi.advanceTimersByTimeAsync(200)
+  press()
+  ask().answer()
+  ask()
+  expect(said).not.toContainEqual({ kind: 'sendsByClock' })
+  await vi.advanceTimersByTimeAsync(1)
+  before.answer()
+  ask()
+  expect(said).toContainEqual({ kind: 'sendsByClock' })
 })

@@ -51,14 +51,16 @@ interface Timers {
   clearInterval(timer?: number): void
 }
 
-interface Sender {
-  send(...given: readonly unknown[]): unknown
+interface Xhr {
+  open(...given: readonly unknown[]): void
+  send(...given: readonly unknown[]): void
+  addEventListener(event: 'readystatechange', listener: () => void): void
 }
 
 declare const self: Timers & {
   fetch?(...given: readonly unknown[]): Promise<unknown>
   readonly Response?: { readonly prototype: Record<'json' | 'text', () => Promise<unknown>> }
-  readonly XMLHttpRequest?: { readonly prototype: Sender }
+  readonly XMLHttpRequest?: { readonly prototype: Xhr }
   readonly navigator?: { readonly onLine: boolean }
   readonly Navigator?: { readonly prototype: { sendBeacon(...given: readonly unknown[]): unknown } }
   readonly WorkerGlobalScope?: { readonly prototype: Timers }
@@ -142,7 +144,7 @@ export function watchPage(say: PageVoice): void {
   }
 
   // Many a page saves only after a moment, or once nobody took it back.
-  const [leastMs, mostMs, pressMs, countedMs] = [100, 30_000, 2_500, 10_000]
+  const [leastMs, mostMs, longestMs, pressMs, countedMs] = [100, 30_000, 120_000, 2_500, 10_000]
   const due = new Map<number, number>()
   const tellRest = () => {
     const inMs = [...due.values()].map(at => Math.max(1, at - Date.now()))
@@ -177,14 +179,27 @@ export function watchPage(say: PageVoice): void {
       work(...values)
     }
   }
+  /** What was put off for longer than a step waits, or until the page is online again, is still done for the press. */
+  const beginLate = (work: Work): Work => {
+    return (...values) => {
+      due.set(0, Date.now() + pressMs)
+      tellRest()
+      setSoon(() => due.delete(0) && tellRest(), pressMs)
+      work(...values)
+    }
+  }
   for (const kind of ['setTimeout', 'setInterval'] as const) {
     const set = timerIn(kind)
     self[kind] = (task, ms = 0, ...given) => {
       if (typeof task !== 'function' || ms < leastMs) return set(task, ms, ...given)
       const work = asOfNow(task)
-      if (ms > mostMs) return set(work, ms, ...given)
-      const habit = `${ms} ${String(task).slice(0, 200)}`
       const isPressed = isPutOffAgain || Date.now() - pressedAt < pressMs
+      if (ms > mostMs) {
+        // Longer ones end a visit or the like.
+        const isForPress = isPressed && kind === 'setTimeout' && ms <= longestMs
+        return set(isForPress ? beginLate(work) : work, ms, ...given)
+      }
+      const habit = `${ms} ${String(task).slice(0, 200)}`
       if (!isPressed || isPutOffAgain) note(habit)
       if (!isPressed || isHabit(habit, ms)) {
         const own: Work = (...values) => {
@@ -221,15 +236,10 @@ export function watchPage(say: PageVoice): void {
     }
   }
 
-  /** What was done before the connection came back, many a page sends only now. */
-  const noteOnline = () => {
-    if (!isPressedOffline) return
+  const goOnline = beginLate(() => {
     isPressedOffline = false
-    due.set(0, Date.now() + pressMs)
-    tellRest()
-    setSoon(() => due.delete(0) && tellRest(), pressMs)
-  }
-  self.addEventListener('online', noteOnline, true)
+  })
+  self.addEventListener('online', () => isPressedOffline && goOnline(), true)
 
   const tellClock = () => {
     if (isByClock) say({ kind: 'sendsByClock' }).catch(() => {})
@@ -251,6 +261,17 @@ export function watchPage(say: PageVoice): void {
   if (fetch) self.fetch = awaiting(telling(fetch))
   for (const kind of ['json', 'text'] as const)
     if (Response) Response.prototype[kind] = awaiting(Response.prototype[kind])
-  if (XMLHttpRequest) XMLHttpRequest.prototype.send = telling(XMLHttpRequest.prototype.send)
+  if (XMLHttpRequest) {
+    const { open, send } = XMLHttpRequest.prototype
+    /** For each of them, which may be used again. */
+    const goOn = new WeakMap<Xhr, () => void>()
+    XMLHttpRequest.prototype.open = function (...given: unknown[]) {
+      // Before the page's own listeners.
+      if (!goOn.has(this)) this.addEventListener('readystatechange', () => goOn.get(this)?.())
+      goOn.set(this, noteNow())
+      open.apply(this, given)
+    }
+    XMLHttpRequest.prototype.send = telling(send)
+  }
   if (Navigator) Navigator.prototype.sendBeacon = telling(Navigator.prototype.sendBeacon)
 }
