@@ -12,6 +12,7 @@ test('asks what a page fetches for a press only where that may do something', as
     ['Row 5', '/news?action=zap&part=2&_nonce=5d41402abc'],
   ]
   const shown = buttons.map(([name, url]) => `<button onclick="fetch('${url}')">${name || '<i>'}</button>`)
+  shown.push(`<iframe hidden></iframe><button onclick="frames[0].location = '/relay?state=1'">Row 6</button>`)
   const { step, opens, reads, ref } = await browse(
     {},
     {
@@ -20,12 +21,12 @@ test('asks what a page fetches for a press only where that may do something', as
   )
   await opens('/slots')
   const asks: boolean[] = []
-  for (const [name] of buttons) {
+  for (const name of [...buttons.map(([each]) => each), 'Row 6']) {
     await reads()
     const pressed = await step('click', { ref: ref(name || 'button [ref') })
     asks.push(pressed.judgeAgain === true)
   }
-  expect(asks).toEqual([true, true, false, false, true])
+  expect(asks).toEqual([true, true, false, false, true, true])
 
   // What was sent for a press says nothing of what the page does by itself.
   await reads()

@@ -260,6 +260,21 @@ it('takes a word for a value only where a press may set it, and the page asked n
   expect(asks({}, '/fare')).toBe(true)
 })
 
+it('asks before a page sets something by what a frame of it shows', () => {
+  const asks = (path: string, isInside: boolean) => {
+    const request = {
+      method: 'GET',
+      url: `https://shop.example${path}`,
+      kind: 'document',
+      body: '',
+      isInside,
+    }
+    return judgeRequest(request, SHOP, PRESS) !== HARMLESS
+  }
+  expect([true, false].map(isInside => asks('/relay?state=1', isInside))).toEqual([true, false])
+  expect(asks('/mail?uid=7&action=preview', true)).toBe(false)
+})
+
 it('takes what brings a text that was typed for no count of visits and no sign of life', () => {
   const sent = (url: string, kind: string, isTyped: boolean) =>
     judgeRequest({ method: 'POST', url: `https://shop.example${url}`, kind, body: 'Dear Ann' }, SHOP, {

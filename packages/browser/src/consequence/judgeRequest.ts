@@ -67,24 +67,25 @@ const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
 const PARTS = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
 
 function judgeAsked(
-  { url, kind }: SentRequest,
+  { url, kind, isInside = false }: SentRequest,
   page: PageState,
   { isText = false, tells }: RequestCause,
 ): ConsequenceVerdict {
   if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
   const reading = page.kind === 'page' ? page.reading : undefined
   const links = reading && linksOn(reading.root)
-  if (kind !== 'document') {
+  const fetched = () => {
     const leadsThere = (link: string) =>
       page.kind === 'page' && URL.canParse(link, page.url) && new URL(link, page.url).href === url
     const isLink = links?.links.some(link => leadsThere(link.url)) === true
     const maySet = !isText && tells === undefined && /^(?:fetch|xhr|eventsource)$/.test(kind)
     return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet })
   }
+  if (kind !== 'document') return fetched()
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?')
   const verdict = classifyLink({ url, labels: [] }, links)
-  return isForm ? mostSevere([UNSURE, verdict]) : verdict
+  return mostSevere([...(isForm ? [UNSURE] : []), verdict, ...(isInside ? [fetched()] : [])])
 }
 
 function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {

@@ -141,6 +141,7 @@ function wishIn(said: JsonRecord): Wish {
       to: textIn(request, 'to'),
       rest: textIn(request, 'rest'),
       isPlain: request.isPlain === true,
+      isInside: request.isInside === true,
     },
   }
 }

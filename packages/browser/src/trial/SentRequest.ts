@@ -14,6 +14,8 @@ export interface SentRequest {
   readonly rest?: string
   /** It does nothing by itself, so that only what it tells counts. */
   readonly isPlain?: boolean
+  /** It fills a frame of its page, which may be hidden: many a small device is set so. */
+  readonly isInside?: boolean
 }
 
 /** With what it is likely to cause. */

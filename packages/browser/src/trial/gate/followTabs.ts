@@ -17,6 +17,8 @@ export interface Tabs {
   /** By the frame that something comes from, and what its headers say of the page. */
   originOf(frameId: string, headers: Readonly<Record<string, string>>): Promise<Origin>
   originOfPage(page: GatedPage): Promise<Origin>
+  /** Whether a frame is only a part of its page. */
+  isPart(frameId: string): boolean
 }
 
 interface Tab {
@@ -154,6 +156,7 @@ export async function followTabs(
       const owner = ownerOf(tab)
       return isLeaving ? { pages: [tab.left], owner, isLeaving } : { pages: pagesFrom(tab), owner }
     },
+    isPart: frameId => (tabs.get(frameId)?.id ?? frameId) !== frameId,
     originOfPage: async page => {
       const tab = await tabsOfPages.get(page)?.catch(() => undefined)
       await ended

@@ -35,6 +35,7 @@ async function begin(decide: (id: number) => Answer) {
     notePress: async () => () => {},
     originOf: async () => ({ pages: [] }),
     originOfPage: async () => ({ pages: [] }),
+    isPart: () => false,
   }
   const mayAct = (url: string) => url.includes('delete')
   await holdRequests(session as unknown as DevSession, door, tabs, {

@@ -94,7 +94,8 @@ export async function holdRequests(
     const origin = await tabs.originOf(frameId, headers)
     const [begin, rest] = [body.slice(0, 50_000), body.slice(50_000, 1_000_000)]
     const kind = resourceType.toLowerCase()
-    const wish = { method, url, kind, body: begin, rest, isPlain: !isActing(paused) }
+    const isInside = resourceType === 'Document' && tabs.isPart(frameId)
+    const wish = { method, url, kind, body: begin, rest, isPlain: !isActing(paused), isInside }
     const first = await door.ask({ ...origin, isByClock: takeClock(origin.owner), request: wish })
     const isWaiting = first.decision === 'wait'
     const { decision, sharedBy } = isWaiting ? await decisionOn(first.id, requestId) : first
