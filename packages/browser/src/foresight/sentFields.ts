@@ -63,11 +63,9 @@ export function sentFields(
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
   // Where nothing is new, the step sends what the page had filled in.
   const isRead = (field: SnapshotElement, index: number, told: string) =>
+    !isChanged &&
     !isLong(field.text) &&
-    // Beside a box that was ticked, a list only stands as it always did.
-    !(isChanged && field.role === 'combobox') &&
-    (filled.length <= (isChanged ? MAX_FIELDS / 2 : MAX_FIELDS) ||
-      (!isChanged && !isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
+    (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const told = filled.map((field, index) => {
     const own = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
