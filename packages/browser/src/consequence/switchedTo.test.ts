@@ -7,6 +7,7 @@ it('reads from what a page sends whether it switches something on or off', () =>
     ['off', '{"type":"call_service","service":"turn_off","service_data":{"entity_id":"light.hall"}}'],
     ['on', 'ON'],
     ['off', '', '/relay/0?turn=off'],
+    ['off', '', '/editactive.php?table=alias&id=keys&active=0'],
     ['', '{"id":7,"value":0}'],
     ['', '{"id":7,"archived":true}'],
     ['', '[{"state":"on"},{"state":"off"}]'],

@@ -4,12 +4,12 @@ import { saidIn } from './isHarmlessMessage.ts'
 import { addressOf } from './linkAddress.ts'
 
 /** Whether what a page sends turns something "on" or "off"; nothing where it doesn't tell, or tells of both. */
-export function switchedTo(requests: readonly SentRequest[]): string {
+export function switchedTo(requests: readonly Pick<SentRequest, 'url' | 'body'>[]): string {
   const states = new Set(requests.flatMap(statesIn))
   return states.size === 1 ? [...states].join() : ''
 }
 
-function statesIn({ url, body }: SentRequest): readonly string[] {
+function statesIn({ url, body }: Pick<SentRequest, 'url' | 'body'>): readonly string[] {
   const parameters = addressOf(url).parameters.flatMap(([name, value = '']) => stateOf(name, value))
   return [...parameters, ...stateOf('', body), ...statesOf('', saidIn(body))]
 }
@@ -20,12 +20,15 @@ function statesOf(name: string, said: Json | undefined): readonly string[] {
   return Object.entries(said).flatMap(([key, value]) => statesOf(key, value))
 }
 
-/** "turn_on", "OFF" or { "value": true }. */
+/** "turn_on", "OFF", { "value": true } or "active=0". */
 function stateOf(name: string, value: Json | undefined): readonly string[] {
   if (typeof value === 'boolean') return STATE.test(name) ? [value ? 'on' : 'off'] : []
+  // "value=0" may unlock a door.
+  if (COUNTED.test(name) && /^[01]$/.test(String(value))) return [Number(value) === 1 ? 'on' : 'off']
   const [, state] = typeof value === 'string' ? (ORDER.exec(value) ?? []) : []
   return state ? [state.toLowerCase()] : []
 }
 
 const STATE = /^(?:value|state|on|is_?on|power|active|enabled)$/i
+const COUNTED = /^(?:is_?)?(?:active|enabled|on)$/i
 const ORDER = /^(?:(?:turn|switch|power|set)[ _-]?)?(on|off)$/i

@@ -2077,3 +2077,35 @@ it('takes for entered what a press filled into a field, until that has gone out'
   chain.sent()
   expect(shown()).toEqual(['Amount: 30', 'Day: 7 May'])
 })
+
+it('names what a form is about that only stands there, by the address of its page', () => {
+  const form = `- main:
+  - heading "Edit a mailbox"
+  - generic:
+    - generic:
+      - text: Username
+      - text: ann@choir.example
+    - generic:
+      - text: Quota
+      - textbox: "200"
+  - button "Save" [ref=e1]`
+  const address = 'http://mail.example/edit?table=mailbox&edit=ann%40choir.example'
+  const reading = { ...readingOf(form), address }
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told[0]).toEqual({ label: 'Page', value: 'ann@choir.example » Edit a mailbox' })
+})
+
+it('tells what a link in a column makes of a thing, by its own address', () => {
+  const row = (name: string, ref: string) => `  - row:
+    - cell "${name}"
+    - cell:
+      - link "YES"${ref}:
+        - /url: /set?id=${name}&active=0`
+  const list = `- table:
+  - row:
+    - columnheader "Alias"
+    - columnheader "Active"
+${row('keys', '')}
+${row('tickets', ' [ref=e1]')}`
+  expect(read(list)).toEqual(['From now on: Active: off', 'In the row of: tickets'])
+})

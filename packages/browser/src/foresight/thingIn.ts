@@ -1,11 +1,12 @@
 import { isEditable, isSearchField, isTicked } from '../consequence/fields.ts'
+import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { rowAround, rowText } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
-import { contentOf, isDataCell, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
+import { columnOf, contentOf, isDataCell, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
@@ -109,9 +110,12 @@ function textsOf({ content }: SnapshotElement): readonly string[] {
 
 export const FROM_NOW_ON = 'From now on'
 
-/** What a press makes of a box or a switch. */
+/** What a press makes of a box or a switch, or a link by its address. */
 function stateAfter({ pressed, isKey }: Scene['asked']): string {
-  const { role, flags } = pressed
+  const { role, flags, url } = pressed
+  // "Yes" in the column "Active" leads to "?active=0".
+  const switched = role === 'link' && url ? switchedTo([{ url, body: '' }]) : ''
+  if (switched) return [columnOf(pressed), switched].filter(Boolean).join(': ')
   if (isKey || (role !== 'checkbox' && role !== 'switch')) return ''
   const [on, off] = role === 'switch' ? ['on', 'off'] : ['ticked', 'not ticked']
   return flags.includes('checked') ? off : on

@@ -12,13 +12,19 @@ export function thingInPath(title: string, { root, address }: PageReading): stri
   const { pathname, searchParams } = new URL(address)
   const named = [...searchParams.values(), ...pathname.split('/').map(decoded)]
   const isNamedIn = (text: string) => named.some(value => isSaidBy(text, value))
-  if (isNamedIn(title)) return ''
+  if (isNamedIn(title)) {
+    // "Edit a mailbox" at "?table=mailbox&edit=ann@choir.example" only says of what kind it is.
+    const isNamedByName = named.some(value => !KIND.test(value) && isSaidBy(title, value))
+    return isNamedByName ? '' : (valuesShown(root, address).find(value => !KIND.test(value)) ?? '')
+  }
   for (const element of [root, ...elementsIn(root)]) {
     const path = element.content.length >= MIN_PARTS && !isDialog(element) ? pathIn(element) : []
     if (path.length >= MIN_PARTS) return path.findLast(part => part !== title && isNamedIn(part)) ?? ''
   }
   return valuesShown(root, address).join(' » ')
 }
+
+const KIND = /^[a-z]+$/
 
 /** What an address is about by its parameters, as far as the page shows it in so many words: "host=web-1&service=Disk". */
 function valuesShown(root: SnapshotElement, address: string): readonly string[] {
