@@ -101,10 +101,18 @@ export function classifyButton(
   if (isKnown) return HARMLESS
   if (names.some(name => CHECKOUT(name) || movesMoney(name)))
     return { ...verdictOf('purchase'), isOpen: true }
-  // "Add new schedule" has nothing yet that it could save.
   const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
-  const isBefore = !isAsked && !isWrittenOn && names.every(opensForm) && rowAround(element) === undefined
+  const isBefore = !isAsked && !isWrittenOn && names.every(opensForm) && hasNothingToSave(element)
   return isBefore ? { ...OPEN, mayStay: true } : OPEN
+}
+
+/** "Add new schedule" above a list, unlike "Add" in a row, or below fields in which something stands. */
+function hasNothingToSave(element: SnapshotElement): boolean {
+  const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
+  return (
+    rowAround(element) === undefined &&
+    (!form || form.fields.every(field => isSearchField(field) || field.text === ''))
+  )
 }
 
 /** "Refund" often has its sum to be entered first. */

@@ -72,6 +72,7 @@ it.each([
   ['click', 'e15', 'communicate'],
   ['click', 'e16', 'input'],
   ['click', 'e17', 'communicate'],
+  ['click', 'e18', 'communicate'],
 ])('asks in a program that keeps its data in the browser before a %s on %s: %s', (name, ref, cls) => {
   const outline = `- generic:
   - button "Copy last month’s budget" [ref=e1]
@@ -86,12 +87,15 @@ it.each([
     - generic:
       - button "Cancel" [ref=e4]
       - button "Transfer" [ref=e9]
+      - button "Add" [ref=e18]
   - listbox:
     - option "Gift 24.51" [ref=e7]
   - generic:
     - textbox [ref=e8]: Savings
     - button "4,118.83"
-  - button "Add new schedule" [ref=e11]
+  - generic:
+    - textbox "Filter schedules…"
+    - button "Add new schedule" [ref=e11]
   - button "Start over" [ref=e12]
   - link "Mia Wolf" [ref=e16]:
     - /url: "#Mia%20Wolf"
