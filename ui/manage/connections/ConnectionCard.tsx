@@ -5,7 +5,7 @@ import { useAction } from '../../store/useAction.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { formatWhen, plural } from '../../text/index.ts'
-import { CONNECTION_METHOD_LABELS, CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
+import { CONNECTION_STATUS_LABELS, methodLabel } from './connectionLabels.ts'
 import { EditConnection } from './EditConnection.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
 import { toolsAnchor } from './toolsAnchor.ts'
@@ -116,7 +116,7 @@ function Facts({ connection }: { readonly connection: Connection }) {
   ].filter(Boolean)
   return (
     <p className="item-facts">
-      {CONNECTION_METHOD_LABELS[config.method]}
+      {methodLabel(connection)}
       {provided.length > 0 && (
         <>
           {' · agents given it may use '}

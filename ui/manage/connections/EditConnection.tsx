@@ -1,7 +1,7 @@
 import type { Connection } from '../../../src/shared/bridge/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { type BegunSetup, ConnectionSetup } from './ConnectionSetup.tsx'
-import { CONNECTION_METHOD_LABELS } from './connectionLabels.ts'
+import { methodLabel } from './connectionLabels.ts'
 import { setupForm } from './setupForm.ts'
 
 /** A connection's settings as they are, to be put right. */
@@ -15,7 +15,7 @@ export function EditConnection({
   const option = {
     method: config.method,
     title: `Edit ${service}`,
-    what: CONNECTION_METHOD_LABELS[config.method],
+    what: methodLabel({ config }),
     needs: [],
     status,
     preset: config,

@@ -1,4 +1,9 @@
-import type { ConnectionMethod, ConnectionOption } from '../../../src/shared/bridge/index.ts'
+import {
+  type Connection,
+  type ConnectionMethod,
+  type ConnectionOption,
+  needsToken,
+} from '../../../src/shared/bridge/index.ts'
 import type { StatusInfo } from '../../text/index.ts'
 
 export const CONNECTION_STATUS_LABELS: Readonly<Record<ConnectionOption['status'], StatusInfo>> = {
@@ -11,9 +16,15 @@ export const CONNECTION_STATUS_LABELS: Readonly<Record<ConnectionOption['status'
   unavailable: { label: 'Temporarily unavailable', tone: 'danger' },
 }
 
-export const CONNECTION_METHOD_LABELS: Readonly<Record<ConnectionMethod, string>> = {
+/** How a connection reaches its service. */
+export function methodLabel(connection: Pick<Connection, 'config'>): string {
+  const { method } = connection.config
+  return method === 'api' && !needsToken(connection) ? 'API' : CONNECTION_METHOD_LABELS[method]
+}
+
+const CONNECTION_METHOD_LABELS: Readonly<Record<ConnectionMethod, string>> = {
   mcp: 'MCP server',
-  api: 'API',
+  api: 'API with a token',
   browser: 'Web browser',
   desktop: 'Desktop app',
   files: 'Folder',
