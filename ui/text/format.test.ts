@@ -44,7 +44,7 @@ describe('at five past midnight', () => {
     expect(formatClock(now)).toBe('00:05:09')
     expect(formatWhen(now)).toBe('Today 00:05')
     expect(formatWhen(new Date(2026, 1, 28, 0, 1))).toBe('Yesterday 00:01')
-    expect(formatWhen(new Date(2026, 1, 27, 23, 59))).toMatch(/[a-z]{3}.* 23:59$/i)
+    expect(formatWhen(new Date(2026, 1, 27, 23, 59))).toMatch(/27.* 23:59$/)
     expect(formatWhen(null)).toBe('—')
   })
 

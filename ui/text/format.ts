@@ -79,8 +79,7 @@ export function thrownMessage(value: unknown): string {
 
 const clockText = timeFormat({ hour: '2-digit', minute: '2-digit', second: '2-digit' })
 const timeText = timeFormat({ hour: '2-digit', minute: '2-digit' })
-/** With the month's name: a browser may not have the user's language, and "02/01" is another day there. */
-const dateText = timeFormat({ year: 'numeric', month: 'short', day: 'numeric' })
+const dateText = timeFormat({ year: 'numeric', month: '2-digit', day: '2-digit' })
 
 /**
  * Building a formatter takes longer than drawing a row, so each is built once, when it is first needed. It would
