@@ -58,6 +58,8 @@ declare const self: {
   readonly WebSocket: new () => Connection
   readonly XMLHttpRequest: new () => Asked
   readonly setTimeout: typeof setTimeout
+  readonly setInterval: typeof setInterval
+  readonly clearInterval: typeof clearInterval
 }
 
 test('says over a connection what it likes until somebody presses', async () => {
@@ -116,6 +118,16 @@ test('tells that it now does what was put off for a minute, or until it is onlin
   goOnline()
   goOnline()
   expect(said).toEqual([late])
+})
+
+test('tells that it has counted down for a press', async () => {
+  press()
+  let seconds = 14
+  const count = self.setInterval(() => --seconds === 0 && self.clearInterval(count), 1_000)
+  await vi.advanceTimersByTimeAsync(13_500)
+  expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [] })
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [2_500] })
 })
 
 test('tells what the page sends because its site answers something that it asked before the press', async () => {

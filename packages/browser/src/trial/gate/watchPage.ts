@@ -180,14 +180,13 @@ export function watchPage(say: PageVoice): void {
     }
   }
   /** What was put off for longer than a step waits, or until the page is online again, is still done for the press. */
-  const beginLate = (work: Work): Work => {
-    return (...values) => {
-      due.set(0, Date.now() + pressMs)
-      tellRest()
-      setSoon(() => due.delete(0) && tellRest(), pressMs)
-      work(...values)
-    }
+  const beginLate = () => {
+    due.set(0, Date.now() + pressMs)
+    tellRest()
+    setSoon(() => due.delete(0) && tellRest(), pressMs)
   }
+  /** Begun by a press: many a page counts down with them, for as long as something can be taken back. */
+  const counting = new Set<number>()
   for (const kind of ['setTimeout', 'setInterval'] as const) {
     const set = timerIn(kind)
     self[kind] = (task, ms = 0, ...given) => {
@@ -197,7 +196,11 @@ export function watchPage(say: PageVoice): void {
       if (ms > mostMs) {
         // Longer ones end a visit or the like.
         const isForPress = isPressed && kind === 'setTimeout' && ms <= longestMs
-        return set(isForPress ? beginLate(work) : work, ms, ...given)
+        const late: Work = (...values) => {
+          beginLate()
+          work(...values)
+        }
+        return set(isForPress ? late : work, ms, ...given)
       }
       const habit = `${ms} ${String(task).slice(0, 200)}`
       if (!isPressed || isPutOffAgain) note(habit)
@@ -223,6 +226,7 @@ export function watchPage(say: PageVoice): void {
       }
       const timer = set(run, ms, ...given)
       due.set(timer, kind === 'setTimeout' ? Date.now() + ms : pressedAt + countedMs)
+      if (kind === 'setInterval') counting.add(timer)
       tellRest()
       return timer
     }
@@ -232,14 +236,17 @@ export function watchPage(say: PageVoice): void {
     self[kind] = timer => {
       if (timer !== undefined && due.delete(timer)) tellRest()
       if (timer !== undefined) running.delete(timer)
+      // One that ends by itself has counted down.
+      if (timer !== undefined && counting.delete(timer) && isPutOffAgain) beginLate()
       clear(timer)
     }
   }
 
-  const goOnline = beginLate(() => {
+  const noteOnline = () => {
+    if (isPressedOffline) beginLate()
     isPressedOffline = false
-  })
-  self.addEventListener('online', () => isPressedOffline && goOnline(), true)
+  }
+  self.addEventListener('online', noteOnline, true)
 
   const tellClock = () => {
     if (isByClock) say({ kind: 'sendsByClock' }).catch(() => {})
