@@ -321,6 +321,8 @@ it('lets no address out that holds what was entered', () => {
   const isHarmless = (isWrittenOn: boolean) =>
     judgeRequest(form, { ...SHOP, isWrittenOn }, PRESS) === HARMLESS
   expect([true, false].map(isHarmless)).toEqual([false, true])
+  const filter = 'https://shop.example/hosts?action=host.list&filter_name=Ben&filter_tag=&filter_set=1'
+  expect(judgeRequest({ ...form, url: filter }, { ...SHOP, isWrittenOn: true }, PRESS)).toBe(HARMLESS)
   const url = 'https://shop.example/comments?action=trash&comment[]=7'
   expect(judgeRequest({ ...form, url }, { ...SHOP, isWrittenOn: true }, PRESS).cls).toBe('delete')
 })

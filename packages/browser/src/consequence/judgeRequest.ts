@@ -11,7 +11,17 @@ import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { judgeFetched } from './judgeFetched.ts'
-import { isAboutOne, isId, type LinkAddress, PAGE_FILE, TOKEN_NAME, wordsOf } from './linkAddress.ts'
+import {
+  addressOf,
+  isAboutOne,
+  isActionName,
+  isId,
+  type LinkAddress,
+  PAGE_FILE,
+  type Parameter,
+  TOKEN_NAME,
+  wordsOf,
+} from './linkAddress.ts'
 import { type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -83,9 +93,16 @@ function judgeAsked(
   }
   if (kind !== 'document') return fetched()
   // The address may hold what was entered on the page.
-  const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?')
+  const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url)
   const verdict = classifyLink({ url, labels: [] }, links)
   return mostSevere([...(isForm ? [UNSURE] : []), verdict, ...(isInside ? [fetched()] : [])])
+}
+
+/** Whether all that a form brings chooses what a list shows: "action=list&filter_name=camera&filter_set=1". */
+function isFilter(url: string): boolean {
+  const filled = addressOf(url).parameters.filter(([, value]) => value)
+  const isOfFilter = ([name]: Parameter) => wordsOf(name)[0] === 'filter'
+  return filled.some(isOfFilter) && filled.every(each => isOfFilter(each) || isActionName(each[0]))
 }
 
 function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {

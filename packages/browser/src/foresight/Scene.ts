@@ -1,4 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { isSearchField, labelOf } from '../consequence/fields.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { FIELD_ROLES, isChanged, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
@@ -101,7 +102,14 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const found = sentFields(fields, asked, reading, hasOther)
   // Around what the step itself enters, they only stand there.
   const isBeside = isEntering(asked) && !found.hasNew
-  const sent = isBeside ? { ...found, entered: [], standing: [...found.entered, ...found.standing] } : found
+  // What is deleted is known by the first of its fields.
+  const isDeleting = !found.hasNew && consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls === 'delete')
+  const told = isBeside ? 0 : isDeleting ? MAX_OF_DELETED : found.entered.length
+  const sent = {
+    ...found,
+    entered: found.entered.slice(0, told),
+    standing: [...found.entered.slice(told), ...found.standing],
+  }
   // The nearest comes first: only where that says nothing, another page is about what led to it.
   const isSilent = part.lines.length === 0 && sent.entered.length === 0
   const isRow = part.kind === 'row' && part.lines.length > 0
@@ -110,12 +118,12 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
   // In a page's own menu, the place where one is looks selected, too.
-  const told = selectedAround(pressed, false)
-  const looks = countsLooks && !told ? selectedAround(pressed, true) : ''
+  const ticked = selectedAround(pressed, false)
+  const looks = countsLooks && !ticked ? selectedAround(pressed, true) : ''
   const isPlace = namedIn(reading.address).some(value => isSaidBy(looks, value))
   const selected = hasThing
     ? []
-    : detail('Selected', told || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? []))
+    : detail('Selected', ticked || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? []))
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
@@ -126,6 +134,9 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     (part.kind === 'form' ? sentenceAbove(pressed) : '')
   return { asked, reading, describe, part, boxes, sent, taken, led, hasThing, selected, title }
 }
+
+/** Enough to tell one thing from others. */
+const MAX_OF_DELETED = 3
 
 /** Whether a step itself writes, chooses or ticks something. */
 export function isEntering(asked: Scene['asked']): boolean {

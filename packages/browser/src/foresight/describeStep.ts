@@ -1,6 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
+import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
@@ -62,7 +63,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
   // What a form was opened for may stand in its own fields.
   const named = namedIn(reading.address)
-  const isNamedThere = ({ value }: ApprovalDetail) => named.includes(value)
+  // Where a form changes one of many, it begins with what that is called.
+  const isOfOne = !hasThing && isForm && isAboutOne(addressOf(reading.address))
+  const first = isOfOne && sent.standing.find(isName)
+  const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]
@@ -87,6 +91,10 @@ function openedFor(entry: KnownEntry, { pressOf }: AskedStep): string {
   const opening = pressOf?.(entry)?.opening
   const thing = opening && leadingTo(opening, describeStep).find(isThing)
   return thing ? atGlance(thing.value.split('\n')[0] ?? '') : ''
+}
+
+function isName({ value }: ApprovalDetail): boolean {
+  return /^\p{L}/u.test(value) && !value.includes('\n')
 }
 
 function isPlain({ folds }: ApprovalDetail): boolean {

@@ -412,7 +412,7 @@ function withoutHelp(field: SnapshotElement): string {
   return name
 }
 
-/** "Name: *" is called "Name". */
+/** "Name: *" and "* Name" are called "Name". */
 export function withoutMark(label: string): string {
-  return label.replace(/(?<![\s*:：])[\s*:：]+$/, '')
+  return label.replace(/^\*\s+/, '').replace(/(?<![\s*:：])[\s*:：]+$/, '')
 }

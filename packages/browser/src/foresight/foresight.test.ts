@@ -1838,6 +1838,19 @@ it.each([
   - button "Commit" [ref=e1]`,
     told: ['Page: You are requesting to schedule downtime for a host', 'Host: web-1', 'Hours: 2'],
   },
+  {
+    name: 'by the first field of the one thing that its form changes',
+    address: 'http://house.example/users?action=edit&userid=4',
+    page: `- heading "Users"
+- generic:
+  - text: "* Username"
+  - textbox "* Username": clara
+  - text: Language
+  - textbox "Language": en
+  - checkbox "Active" [checked]
+  - button "Update" [ref=e1]`,
+    told: ['Page: Users', 'Username: clara', 'Language: en', 'Ticked: Active'],
+  },
 ])('names a page without a telling title $name', ({ address, page, told }) => {
   const reading = readingOf(page, { ...NO_FACTS, address })
   const details = describeStep(
