@@ -3,7 +3,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
-import { headRow, labelOfCell } from './fieldContent.ts'
+import { headRow, labelOfCell } from './tablePlace.ts'
 
 /** A working week. */
 const MIN_DAYS = 5

@@ -3,8 +3,8 @@ import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { detail } from './detail.ts'
-import { isDataCell, labelOfCell } from './fieldContent.ts'
 import { isSelectedRow, looksSelected, selectedAround } from './selectedRows.ts'
+import { isDataCell, labelOfCell } from './tablePlace.ts'
 
 /** What is dropped, where it was and where it goes: a mail into a folder, an appointment to another day. */
 export function describeMove(

@@ -13,7 +13,7 @@ import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroun
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing, isPicture } from './controls.ts'
 import { detail } from './detail.ts'
-import { labelOfField } from './fieldContent.ts'
+import { labelOfField } from './fieldLabel.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'

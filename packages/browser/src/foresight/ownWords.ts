@@ -12,7 +12,8 @@ import {
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
-import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
+import { contentOf, isChecked, isHidden } from './fieldContent.ts'
+import { labelOfField } from './fieldLabel.ts'
 import { isCutName } from './nameWithoutIcons.ts'
 
 /** They stand within a line, if they hold no more than one. */

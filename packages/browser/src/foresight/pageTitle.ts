@@ -13,9 +13,9 @@ import {
   levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
-import { holdsField } from './fieldContent.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
+import { holdsField } from './tablePlace.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {

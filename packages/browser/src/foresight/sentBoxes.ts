@@ -1,7 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isChanged, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { aside, detail } from './detail.ts'
-import { labelOfBox } from './fieldContent.ts'
+import { labelOfBox } from './fieldLabel.ts'
 
 type Details = readonly ApprovalDetail[]
 

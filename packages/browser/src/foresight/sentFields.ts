@@ -7,19 +7,12 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
-import {
-  columnOf,
-  contentOf,
-  isChecked,
-  labelOfField,
-  MAX_LABEL,
-  nameFieldIn,
-  signOf,
-  unitOf,
-  withoutMark,
-} from './fieldContent.ts'
+import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
+import { labelOfField } from './fieldLabel.ts'
+import { MAX_LABEL, withoutMark } from './fieldName.ts'
 import type { AskedStep } from './Scene.ts'
 import { hasSum } from './sums.ts'
+import { columnOf, nameFieldIn } from './tablePlace.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
 export interface SentFields {

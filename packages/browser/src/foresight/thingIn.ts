@@ -6,7 +6,8 @@ import { elementsIn } from '../session/surroundings.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
-import { columnOf, contentOf, isDataCell, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
+import { contentOf, isHidden } from './fieldContent.ts'
+import { labelOfBox, labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
 import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
@@ -15,6 +16,7 @@ import { selectedBeside } from './selectedRows.ts'
 import { sentFields } from './sentFields.ts'
 import { atGlance, shortened } from './shortened.ts'
 import { hasSum } from './sums.ts'
+import { columnOf, isDataCell } from './tablePlace.ts'
 
 /** What the step is done to, as far as its own part of the page shows it. */
 export function thingIn(scene: Scene): Details {

@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { EARLIER, isAmong } from '../foresight/earlierEntries.ts'
-import { labelOfBox } from '../foresight/fieldContent.ts'
+import { labelOfBox } from '../foresight/fieldLabel.ts'
 import { isOfBoxes } from '../foresight/sentBoxes.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'

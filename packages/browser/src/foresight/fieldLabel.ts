@@ -1,0 +1,132 @@
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
+import { labelOf } from '../consequence/fields.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  isUnseen,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
+import { BETWEEN, isSaidBy } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { clipText } from '../tools/browserTool.ts'
+import { columnAbove } from './columnAbove.ts'
+import { holdsChips, textBeside } from './fieldContent.ts'
+import { MAX_LABEL, nameOf, withoutMark } from './fieldName.ts'
+import { holdsField, isDataCell, placeInTable, rowName } from './tablePlace.ts'
+
+/** In a table of rights, a box is called what its row and its column are. */
+export function labelOfBox(box: SnapshotElement): string {
+  const name = nameOf(box)
+  const place = placeInTable(box)
+  if (!place) return name || textBehind(box) || labelOfField(box)
+  // Many a box is called all that its row says.
+  const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row} `)
+  if (isCalledLikeRow) return place.row
+  const before = name || place.column ? '' : textsBefore(box)
+  return before || [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
+}
+
+/** "Table · Delete", where several rows of a table without heads begin alike, and each ends with its box. */
+function textsBefore(box: SnapshotElement): string {
+  const cell = [box, ...elementsAround(box)].find(isDataCell)
+  const cells = (cell?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const texts = cells.at(-1) === cell ? cells.slice(0, -1).map(rowName).filter(Boolean) : []
+  return texts.length > 1 ? clipText(texts.join(BETWEEN), MAX_LABEL) : ''
+}
+
+/** Many a page draws its boxes as icons, and puts what they are for behind them. */
+function textBehind(box: SnapshotElement): string {
+  const beside = box.parent?.content ?? []
+  const next = beside[beside.indexOf(box) + 1]
+  return typeof next === 'string' ? clipText(withoutDrawnSigns(withoutIcons(next)), MAX_LABEL) : ''
+}
+
+/** Some fields have their name only as a text before them. */
+export function labelOfField(field: SnapshotElement): string {
+  const place = placeInTable(field)
+  const name = nameOf(field)
+  const own = FORMAT.test(name) || holdsChips(field) ? '' : name
+  let label =
+    (own && place?.row && isInEachRow(field) && !isSaidBy(own, place.row) ? `${place.row}: ${own}` : own) ||
+    (place?.column
+      ? [place.row, place.column].filter(Boolean).join(': ')
+      : headOfRow(field) || columnAbove(field))
+  const start = textBeside(field) && field.parent ? field.parent : field
+  for (let each = start; !label && each.parent; each = each.parent) {
+    const { content } = each.parent
+    const before = content.slice(0, content.indexOf(each))
+    // What stands before another field or several buttons is about those.
+    const isAnothers = (part: SnapshotElement) => holdsField(part) || countActions(part) >= MIN_TOOLS
+    const last = before.findLastIndex(part => typeof part !== 'string' && isAnothers(part))
+    const texts = before.slice(last + 1).map(part => {
+      if (typeof part === 'string') return part
+      // A hint that only shows under the mouse names at most the field right beside it.
+      if (part.role === 'listitem' || isUnseen(part) || (each !== start && isHintOnly(part))) return ''
+      // The name may be a link to what it means, in a row of its own.
+      const said = withoutDrawnSigns(labelOf(part) || (part.role === 'row' ? shownText(part) : ''))
+      // "To:" may open the address book, and what isn't quite a button a menu.
+      return isAction(part) && part.role !== 'generic' && !/[:：]$/.test(said) ? '' : said
+    })
+    const named = texts
+      .flatMap(text => text.split(/:(?!\d)|\n/))
+      // A date or a sum stands in another cell.
+      .filter(text => /^\s*[\p{L}\p{N}]/u.test(text) && /\p{L}/u.test(text))
+    // Many a label is followed by an explanation.
+    const nearest = each === start ? named.at(-1) : undefined
+    const group = each.parent.role === 'group' ? each.parent.name : ''
+    label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? group
+    label ||= before.map(part => (typeof part === 'string' || !isOffPage(part) ? '' : nameOf(part))).join('')
+    // What stands before both, such as the title of the page, is the name of neither.
+    if (before.some(part => typeof part !== 'string' && holdsField(part))) break
+  }
+  return clipText(withoutIcons(label || name || labelOfPair(field)), MAX_LABEL)
+}
+
+/** A date has its time in a second field, and only one name stands before both: "From". */
+function labelOfPair(field: SnapshotElement): string {
+  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
+  const pair = [...elementsAround(field)].find(each => [...elementsIn(each)].filter(isField).length > 1)
+  const [first, second, ...more] = pair ? [...elementsIn(pair)].filter(isField) : []
+  const isLong = field.flags.includes('editable') || field.text.includes('\n')
+  if (!pair || !first || second !== field || more.length > 0 || isLong) return ''
+  const texts = [...elementsIn(pair.parent ?? pair)].flatMap(each => [each.text, ...each.content])
+  const name = nameOf(first)
+  return texts.some(text => typeof text === 'string' && withoutMark(text) === name) ? name : ''
+}
+
+/** Some pages draw a field anew, and keep the one that has its name out of sight. */
+function isOffPage({ role, box }: SnapshotElement): boolean {
+  return FIELD_ROLES.has(role) && box !== null && box.x + box.width < 0
+}
+
+/** Whether the other rows of a table have a field of the same name. */
+function isInEachRow(field: SnapshotElement): boolean {
+  const row = [...elementsAround(field)].find(({ role }) => role === 'row')
+  const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const has = (each: SnapshotElement) =>
+    [...elementsIn(each)].some(({ role, name }) => role === field.role && name === field.name)
+  return rows.some(each => each !== row && has(each))
+}
+
+function isHintOnly({ role, content }: SnapshotElement): boolean {
+  return role === 'generic' && content.length === 0
+}
+
+/** Many a form is a table with the name of each field in the head of its row. */
+function headOfRow(field: SnapshotElement): string {
+  const cell = [...elementsAround(field)].find(isDataCell)
+  const [head] = cell?.parent?.content ?? []
+  return typeof head === 'object' && head.role === 'rowheader' ? rowName(head) : ''
+}
+
+/** "YYYY-MM-DD" tells how to write, and not what. */
+const FORMAT = /^(?=.*[dmyh]{2})[dmyhs\W]+$/i
+
+/** A single button beside a label may open the address book. */
+const MIN_TOOLS = 2
+
+function countActions(element: SnapshotElement): number {
+  return [element, ...elementsIn(element)].filter(({ role }) => role === 'button' || role === 'link').length
+}

@@ -1,0 +1,29 @@
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
+import { FIELD_ROLES, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+
+export const MAX_LABEL = 80
+
+export function nameOf(element: SnapshotElement): string {
+  return withoutMark(withoutDrawnSigns(withoutIcons(withoutHelp(element))))
+}
+
+/** Many a label holds a picture that leads to an explanation: "Collation Documentation". */
+function withoutHelp(field: SnapshotElement): string {
+  const { name } = field
+  const isOther = (each: SnapshotElement) => each !== field && FIELD_ROLES.has(each.role)
+  if (!FIELD_ROLES.has(field.role) || !name.includes(' ')) return name
+  for (const around of elementsAround(field)) {
+    for (const each of elementsIn(around)) {
+      if (isOther(each)) return name
+      const isHelp = each.role === 'img' && each.parent?.role === 'link' && name.endsWith(` ${each.name}`)
+      if (isHelp) return name.slice(0, -each.name.length).trim()
+    }
+  }
+  return name
+}
+
+/** "Name: *" and "* Name" are called "Name". */
+export function withoutMark(label: string): string {
+  return label.replace(/^\*\s+/, '').replace(/(?<![\s*:：])[\s*:：]+$/, '')
+}

@@ -1,0 +1,120 @@
+import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
+import {
+  FIELD_ROLES,
+  isControl,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { clipText } from '../tools/browserTool.ts'
+import { MAX_LABEL } from './fieldName.ts'
+
+interface TablePlace {
+  readonly row: string
+  readonly column: string
+}
+
+/** By what people find something in a table. */
+export function placeInTable(element: SnapshotElement): TablePlace | undefined {
+  const cell = [element, ...elementsAround(element)].find(isDataCell)
+  const row = cell?.parent
+  const rows = [...(row ? elementsAround(row) : [])].find(({ role }) =>
+    /^(?:table|grid|treegrid)$/.test(role),
+  )
+  if (!cell || !row || !rows) return undefined
+  const heads = headRow(rows)
+  const head = heads?.content[row.content.indexOf(cell)]
+  return {
+    row: nameOfRow(row, cell),
+    // A box there selects all rows.
+    column: typeof head === 'object' && !holdsField(head) ? labelOf(head) || shownText(head) : '',
+  }
+}
+
+/** The heads of rows and columns are none. */
+export function isDataCell({ role }: SnapshotElement): boolean {
+  return role === 'cell' || role === 'gridcell'
+}
+
+/** What the head of its table calls a field. */
+export function columnOf(field: SnapshotElement): string {
+  return placeInTable(field)?.column ?? ''
+}
+
+/** What tells the row of a cell from others, unless it is that cell. */
+function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
+  const cells = row.content.filter(part => typeof part !== 'string')
+  const isSaying = (each: SnapshotElement) =>
+    each !== cell &&
+    (each.role === 'rowheader' || ![...elementsIn(each)].some(isControl)) &&
+    rowName(each) !== ''
+  const [start] = cells
+  const first = cells.find(isSaying) ?? start
+  if (first && !holdsField(first)) return first === cell ? '' : rowName(first)
+  const field = nameFieldIn(row)
+  return field && ![...elementsIn(cell)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
+}
+
+/** Among several rows to write in, each is known by the first words written there. In a single one, they are no name yet. */
+export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
+  const isWritten = (part: string | SnapshotElement) =>
+    typeof part !== 'string' && part.role === row.role && [...elementsIn(part)].some(isEditable)
+  if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined
+  const fields = [...elementsIn(row)].filter(field => isEditable(field) && !isCredentialField(field))
+  return fields.find(({ text }) => /\p{L}/u.test(text))
+}
+
+/** The row that names the columns of a table. Where the rest is scrolled below it, it is a table of its own. */
+export function headRow(table: SnapshotElement): SnapshotElement | undefined {
+  const heads = rowsIn(table).filter(row => row.content.some(isColumnHead) && !isFormRow(row))
+  // Many a row of sums is made of heads, too.
+  const [own] = heads.toSorted((a, b) => namesIn(b) - namesIn(a))
+  if (own) return own
+  const [first, ...groups] = table.content.filter(part => typeof part !== 'string')
+  const [head, ...others] = first?.role === 'rowgroup' ? rowsIn(first) : []
+  // Some programs make only the first of its cells a head.
+  if (head && others.length === 0 && groups.length > 0 && isHeadRow(head)) return head
+  const beside = table.parent?.content ?? []
+  const before = beside[beside.indexOf(table) - 1]
+  const [only, ...more] = typeof before === 'object' && before.role === 'table' ? rowsIn(before) : []
+  return more.length === 0 ? only : undefined
+}
+
+function rowsIn(table: SnapshotElement): readonly SnapshotElement[] {
+  return [...elementsIn(table)].filter(({ role }) => role === 'row')
+}
+
+/** What a cell is called in a calendar or a plan: "Wednesday, 13". */
+export function labelOfCell(cell: SnapshotElement): string {
+  return [placeInTable(cell)?.column, rowName(cell)].filter(Boolean).join(', ')
+}
+
+/** A form may have a field's name in a head beside it. A box among the heads of columns selects all rows. */
+function isFormRow({ content }: SnapshotElement): boolean {
+  const cells = content.filter(part => typeof part !== 'string').filter(isDataCell)
+  const fields = cells.flatMap(cell => [...elementsIn(cell)]).filter(({ role }) => FIELD_ROLES.has(role))
+  return fields.length > 1 || fields.some(({ role }) => role !== 'checkbox')
+}
+
+function isHeadRow({ content }: SnapshotElement): boolean {
+  const [first, ...others] = content.filter(part => typeof part !== 'string')
+  return first?.role === 'rowheader' && others.every(cell => ![...elementsIn(cell)].some(isEditable))
+}
+
+function isColumnHead(part: string | SnapshotElement): boolean {
+  return typeof part !== 'string' && part.role === 'columnheader'
+}
+
+function namesIn({ content }: SnapshotElement): number {
+  return content.filter(part => typeof part !== 'string' && /\p{L}/u.test(labelOf(part) || shownText(part)))
+    .length
+}
+
+export function rowName(cell: SnapshotElement): string {
+  return clipText(withoutIcons(labelOf(cell) || shownText(cell)), MAX_LABEL)
+}
+
+export function holdsField(element: SnapshotElement): boolean {
+  return [element, ...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role))
+}
