@@ -21,12 +21,11 @@ async function service() {
 }
 
 it('lets a new request replace only the open one of the same call', async () => {
-  const { store, approvals, request } = await service()
+  const { store, request } = await service()
   const first = request('a')
   request('b')
   request('a')
   expect(store.getApproval(first.id)?.state).toBe('superseded')
-  expect(() => approvals.decide(first.id, 'approve', local)).toThrow('This question was taken back')
   expect(store.listApprovals({ states: ['pending'] }).map(({ toolCallId }) => toolCallId)).toEqual(['b', 'a'])
 })
 

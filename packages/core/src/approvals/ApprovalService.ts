@@ -6,7 +6,6 @@ import type {
   AlikeStep,
   Approval,
   ApprovalDetail,
-  ApprovalState,
   Decider,
   OfferedFolder,
   OpenedTarget,
@@ -45,17 +44,6 @@ export class ApprovalError extends Error {
     this.name = 'ApprovalError'
     this.code = code
   }
-}
-
-/** What became of the question before this answer came, and what is next. */
-const TOO_LATE: Readonly<Record<Exclude<ApprovalState, 'pending'>, string>> = {
-  approved:
-    'Approval is already approved. The first answer counts, wherever you gave it, and the task goes on.',
-  rejected:
-    'Approval is already rejected. The first answer counts, wherever you gave it. If you have changed your mind, tell the task.',
-  expired: 'Approval has expired. Resume the task, and it asks again if it still needs to.',
-  superseded:
-    'This question was taken back just before your answer, which changes nothing now. If the task still needs you, it asks again.',
 }
 
 type ApprovalStore = Pick<SqliteStore, 'insertApproval' | 'updateApproval' | 'getApproval' | 'listApprovals'>
@@ -130,11 +118,13 @@ export class ApprovalService {
   decide(approvalId: string, decision: 'approve' | 'reject', decider: Decider, note = ''): Approval {
     const approval = this.#store.getApproval(approvalId)
     if (!approval) throw new ApprovalError('not_found', 'Approval not found.')
-    if (approval.state !== 'pending') throw new ApprovalError('not_pending', TOO_LATE[approval.state])
+    if (approval.state !== 'pending') {
+      throw new ApprovalError('not_pending', `Approval is already ${approval.state}.`)
+    }
     const now = this.#clock.now().toISOString()
     if (approval.expiresAt <= now) {
       this.#store.updateApproval(approvalId, { state: 'expired' })
-      throw new ApprovalError('expired', TOO_LATE.expired)
+      throw new ApprovalError('expired', 'Approval has expired.')
     }
     const needsStepUp = decision === 'approve' && decider.kind === 'remote' && approval.action.consequential
     if (needsStepUp && !decider.stepUp) {

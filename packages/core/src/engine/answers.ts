@@ -28,10 +28,6 @@ export interface DecisionOptions {
 /** Who found the words of an answer. To what may be a question for a secret, the user decides that they are none. */
 export type AnswerFrom = 'user' | 'user_decided' | 'application'
 
-/** The first answer counts, also one from another device. */
-const QUESTION_OVER =
-  'It has been answered already, or the task went on without. If there is more to say, write to the task.'
-
 /**
  * Records the user's answer as the result of the open question. The agent gets it as it was given, also when it looks
  * like a secret; everybody else reads it through a redactor. Throws where the user has yet to decide that it is none.
@@ -44,11 +40,11 @@ export function answerClarification(
 ): Task {
   const task = engine.mustTask(taskId)
   if (task.state !== 'awaiting_clarification' && task.state !== 'paused') {
-    throw new Error(`This task is not waiting for an answer. ${QUESTION_OVER}`)
+    throw new Error('This task is not waiting for an answer.')
   }
   const asked = engine.store.findToolCallsByState(['awaiting_answer'], task.rootId)
   const call = asked.find(call => call.taskId === taskId)
-  if (!call) throw new Error(`There is no open question on this task. ${QUESTION_OVER}`)
+  if (!call) throw new Error('There is no open question on this task.')
   const text = answer.trim()
   if (!text) throw new Error('The answer is empty.')
   if (from !== 'application' && !isOffered(call, text)) mustBeNoSecret(call, text, from)

@@ -47,9 +47,6 @@ export function resumeTask(engine: EngineContext, taskId: string): Task {
 
 function takeUp(engine: EngineContext, taskId: string, isWished: boolean): Task {
   const { state } = engine.mustTask(taskId)
-  if (state === 'awaiting_approval' || state === 'awaiting_clarification') {
-    throw new Error('The task is not paused any more. It waits for your answer, and then goes on.')
-  }
   if (state !== 'paused' && state !== 'waiting_for_resource') {
     throw new Error(`A ${state} task cannot be resumed.`)
   }
