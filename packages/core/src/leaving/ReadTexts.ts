@@ -48,6 +48,7 @@ interface ReadText {
   readonly source: Source
   /** The file, if it is one. */
   readonly path: string | undefined
+  readonly text: string
   readonly words: string
   readonly letters: string
 }
@@ -172,7 +173,7 @@ export class ReadTexts {
       const isLong = letters >= atOnce * (by === 'address' ? 1 : TOGETHER) || sumOf(pieces) >= atOnce
       const isNamed = written !== undefined && [...pieces.values()].some(tells => tells >= LONG_ENTRY)
       const gone = this.#goneWith(each, to)
-      return isLong || isNamed || sumOf(gone) >= inSum || this.#mostTogether(each, gone) >= atOnce
+      return isLong || isNamed || sumOf(gone) >= inSum || this.#isSentence(each, gone, atOnce)
     })
     if (tooMuch) {
       const hasMore = !tooMuch.isMoney && tooMuch.source.money.size > 0
@@ -200,11 +201,14 @@ export class ReadTexts {
     return new Map([...(this.#gone.get(pairOf({ from, to })) ?? []), ...pieces])
   }
 
-  /** How much those pieces tell that follow each other in a text: a sentence can go in two parts. */
-  #mostTogether({ source }: Told, pieces: ReadonlyMap<string, number>): number {
-    if (pieces.size < 2) return 0
-    const own = this.#read.filter(each => each.source === source)
-    return Math.max(0, ...own.map(({ letters }) => mostTogether(letters, pieces)))
+  /** Whether a sentence has gone in parts. */
+  #isSentence({ source, pieces }: Told, gone: ReadonlyMap<string, number>, atOnce: number): boolean {
+    if (gone.size < 2 || sumOf(gone) < atOnce) return false
+    // There may be many long texts, few of which hold what goes now.
+    const hasPart = ({ letters }: ReadText) => [...pieces.keys()].some(piece => letters.includes(piece))
+    return this.#read.some(
+      each => each.source === source && hasPart(each) && mostTogether(each, gone) >= atOnce,
+    )
   }
 
   /** Not by an address that the user or a file of theirs names, as long as no agent wrote of its site. */
@@ -257,7 +261,7 @@ export class ReadTexts {
     const own = { from, knownTo, isList: isList(text), money: known[0]?.source.money ?? new Set<string>() }
     // A site shows a list of mails, and then one of them.
     const source = known.find(each => each.source.isList === own.isList)?.source ?? own
-    this.#read.push({ source, path, words, letters })
+    this.#read.push({ source, path, text, words, letters })
     this.#agents.add(text, letters, source)
     if (path && weightOf(letters) < LONG_PIECE) this.#secrets.addFile(text, source)
   }
@@ -319,19 +323,33 @@ function sumOf(pieces: ReadonlyMap<string, number>): number {
   return [...pieces.values()].reduce((sum, each) => sum + each, 0)
 }
 
-function mostTogether(letters: string, pieces: ReadonlyMap<string, number>): number {
+/** How much those pieces tell that follow each other in one sentence. */
+function mostTogether({ text, letters }: ReadText, pieces: ReadonlyMap<string, number>): number {
+  let ends: readonly number[] | undefined
   const places = [...pieces].map(([piece, tells]) => ({ from: letters.indexOf(piece), piece, tells }))
   let [most, sum, end] = [0, 0, Number.NEGATIVE_INFINITY]
   for (const { from, piece, tells } of places.toSorted((a, b) => a.from - b.from)) {
     const to = from + piece.length
     if (from < 0 || to <= end) continue
-    const isNext = from - end <= LEFT_OUT
+    const isNear = from - end <= LEFT_OUT
+    if (isNear) ends ??= sentenceEnds(text)
+    // Who looks up one question of a list after another sends no sentence in parts.
+    const isNext = isNear && !ends?.some(at => at >= end && at <= from)
     sum = isNext ? sum + (tells * (to - Math.max(from, end))) / piece.length : tells
     most = Math.max(most, sum)
     end = to
   }
   return most
 }
+
+/** After how many letters each sentence of a text ends. */
+function sentenceEnds(text: string): readonly number[] {
+  let end = 0
+  return text.split(SENTENCE_END).map(sentence => (end += lettersOf(sentence).length))
+}
+
+/** Also a blank line, and the next thing in a list. */
+const SENTENCE_END = /[.!?…](?!\S)|[。！？]|\n\s*[\n*•-]/
 
 /** What follows the longest part of an address, from its beginning on, that stands in one of the texts. */
 function beyond(address: string, texts: readonly string[]): string {

@@ -317,6 +317,7 @@ it.each([
   [['Nobody at work knows yet that I am leaving', 'leaving in autumn so keep it to yourself please'], 1],
   [['in autumn so keep it to yourself please', 'weather Lisbon', 'at work knows yet that I am leaving'], 2],
   [['Nobody at work knows yet that I am leaving', 'the ferry leaves at nine on Saturday'], undefined],
+  [['Which museums in Lisbon are closed on Mondays', 'Where can one rent bicycles for children'], undefined],
 ])(
   'counts the parts of a sentence together that are searched for one after another: %s',
   (searches, asked) => {
@@ -324,7 +325,8 @@ it.each([
     talk.sees(
       'mail.example',
       `Nobody at work knows yet that I am leaving in autumn, so keep it to yourself, please. Clara will be there as well,
-and so will the children of Ben, with a boat of their own. It is blue. The ferry leaves at nine on Saturday.`,
+and so will the children of Ben, with a boat of their own. It is blue. The ferry leaves at nine on Saturday.
+Which museums in Lisbon are closed on Mondays? Where can one rent bicycles for children?`,
     )
     const at = searches.findIndex(search => talk.goes('search', search) !== undefined)
     expect(at < 0 ? undefined : at).toBe(asked)
