@@ -14,6 +14,8 @@ export async function askOnce(
   } catch (error) {
     signal.throwIfAborted()
     const { told, waiting } = causeWords(judgeFailure(error, model).cause)
-    throw new UserError(`${waiting ?? told} Try again.`, { cause: error })
+    // The others say what to do already.
+    const isBare = waiting !== undefined && !waiting.includes('Try again')
+    throw new UserError(isBare ? `${waiting} Try again.` : (waiting ?? told), { cause: error })
   }
 }
