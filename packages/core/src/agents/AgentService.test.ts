@@ -232,7 +232,7 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
     'The model provider is unreachable right now. Try again.',
   )
   const plain = 'It took too long. Try again, or pick another model.'
-  const slow = Object.assign(offline, { explainError: () => ({ pause: true, message: '', plain }) })
+  const slow = Object.assign(offline, { explainError: () => ({ pause: true as const, message: '', plain }) })
   await expect(agents.draft('Reply', slow)).rejects.toThrow(/another model\.$/)
   const written = 'Here it is:\n```json\n{"name": "Typed", "purpose": "Reply"}\n```'
   const writer = new ScriptedProvider([{ text: written }])

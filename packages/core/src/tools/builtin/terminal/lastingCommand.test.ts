@@ -1,6 +1,9 @@
-import { expect, it } from 'vitest'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Lasting } from '../../../types/action.ts'
-import { changesSince } from './lastingCommand.ts'
+import { changesSince, lastingCommand } from './lastingCommand.ts'
 
 const now: Lasting = {
   version: 'b',
@@ -16,3 +19,18 @@ it.each<[string, Lasting, string]>([
 ])('tells what has changed since %s', (_, permitted, told) => {
   expect(changesSince(permitted, now).value).toBe(told)
 })
+
+// There Velmora is installed on Windows.
+it.skipIf(process.platform === 'win32')(
+  'asks nobody again because an update has replaced Velmora’s own Node.js in the home folder',
+  async () => {
+    vi.stubEnv('HOME', '/')
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const cwd = temporaryFolder()
+    writeFileSync(join(cwd, 'a.js'), '')
+    const found = { file: process.execPath, addresses: [] }
+    const command = { program: 'node', args: ['a.js'], cwd }
+    const lasting = await lastingCommand(command, found, { concerning: () => new Map() })
+    expect(Object.keys(lasting?.files ?? {})).toEqual([join(cwd, 'a.js')])
+  },
+)

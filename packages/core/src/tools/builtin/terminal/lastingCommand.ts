@@ -121,7 +121,8 @@ export const CHANGED = 'Changed'
 
 /** A program that the user's own account holds can be replaced like any file of theirs. */
 async function ownVersion(file: string): Promise<readonly (readonly [string, string])[]> {
-  if (!isWithin(file, homedir())) return []
+  // Velmora itself runs on its own, which each update replaces.
+  if (file === process.execPath || !isWithin(file, homedir())) return []
   const { size, mtimeMs } = await stat(file)
   // Some only choose the real one, and are written anew without any change.
   const version = size > MAX_CHOOSER_BYTES ? [size, mtimeMs] : await readFile(file, 'utf8')
