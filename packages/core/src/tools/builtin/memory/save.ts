@@ -29,9 +29,11 @@ export const memorySave: ToolDescriptor = {
     return {
       class: 'write_local',
       summary: `Remember${where}: "${text.slice(0, MAX_SUMMARY)}"`,
-      heading: `Remember this${where}`,
       because: { words: 'later tasks will read this', isClause: true },
-      targets: [{ kind: 'text', value: text }],
+      // Nobody can approve what they don't see.
+      ...(text.length > MAX_SUMMARY
+        ? { heading: `Remember this${where}`, targets: [{ kind: 'text', value: text }] }
+        : { targets: [] }),
       consequential: false,
       reversible: true,
       needsForeground: false,
