@@ -74,7 +74,7 @@ it('reads text up to the cap, and nothing that is no text file', async () => {
   expect((await run('files_read', 'long', { offset: 100 })).text).toBe('[The file has only 100 bytes.]')
 
   const refusals: Record<string, string> = {
-    binary: expect.stringMatching(/^"~\/binary" looks like a binary file .*; files_read only returns text\./),
+    binary: '"~/binary" looks like a binary file (it contains null bytes); files_read only returns text.',
     '.': '"~" is a folder; use files_list instead.',
     pipe: '"~/pipe" is not a regular file.',
     none: 'Could not read "~/none": no such file or directory.',

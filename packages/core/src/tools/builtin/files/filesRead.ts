@@ -76,7 +76,7 @@ export const filesRead = fileTool({
         return refusal(
           advised(
             `"${path}" looks like a binary file (it contains null bytes);`,
-            'files_read only returns text. If you may run programs, a small one can read many kinds of documents.',
+            'files_read only returns text.',
           ),
         )
       }

@@ -51,12 +51,12 @@ it.runIf(process.platform === 'linux')(
   },
 )
 
-it('has Node.js on every computer, and says so where there is no Python', async () => {
+it('has Node.js on every computer, but no Python', async () => {
   vi.stubEnv('PATH', temporaryFolder())
   expect(await resolveProgram('node')).toEqual({ ok: true, file: process.execPath })
   expect(await resolveProgram('py')).toMatchObject({
     ok: false,
-    error: expect.stringMatching(/use "node"\.$/),
+    error: 'Could not find a runnable program (.exe or .com) named "py" on PATH.',
   })
 })
 

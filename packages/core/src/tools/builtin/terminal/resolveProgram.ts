@@ -1,8 +1,9 @@
 import { isRunnable, isWindows, programOnPath, readPathAgain, systemPath } from '@velmora/ground'
-import { advised, type Problem } from '../../problem.ts'
 
 export type ResolvedProgram =
-  { readonly ok: true; readonly file: string } | ({ readonly ok: false } & Problem)
+  | { readonly ok: true; readonly file: string }
+  /** One sentence for the model. */
+  | { readonly ok: false; readonly error: string }
 
 /** Finds the file of a program by its bare name, where this user's programs are. */
 export async function resolveProgram(program: string): Promise<ResolvedProgram> {
@@ -22,8 +23,5 @@ export async function resolveProgram(program: string): Promise<ResolvedProgram> 
   if (/^node(\.exe)?$/i.test(program)) return { ok: true, file: process.execPath }
   readPathAgain()
   const error = `Could not find a runnable program (.exe or .com) named "${program}" on PATH.`
-  return {
-    ok: false,
-    ...(/^py/i.test(program) ? advised(error, 'Node.js is there: use "node".') : { error }),
-  }
+  return { ok: false, error }
 }
