@@ -24,7 +24,7 @@ interface AgentFormProps {
   /** Called when the user begins to fill it in. */
   readonly onTouch: () => void
   /** Called when the form is to close: it was saved, or given up. */
-  readonly onDone: () => void
+  readonly onDone: (wasSaved: boolean) => void
 }
 
 /** Creates or changes a specialist: what it is for, and exactly what it may use. */
@@ -48,9 +48,9 @@ export function AgentForm(props: AgentFormProps) {
     const { grants } = latest().input
     change({ grants: { ...grants, directories: changed(grants?.directories ?? []) } })
   }
-  const close = () => {
+  const close = (wasSaved: boolean) => {
     write(initial)
-    onDone()
+    onDone(wasSaved)
   }
   const save = () =>
     act(async () => {
@@ -70,7 +70,7 @@ export function AgentForm(props: AgentFormProps) {
         },
       }
       await (editing ? velmora.updateAgent(editing.id, saved) : velmora.createAgent(saved))
-      close()
+      close(true)
     })
   return (
     <ItemForm
@@ -83,7 +83,12 @@ export function AgentForm(props: AgentFormProps) {
           <button type="button" className="button primary" disabled={busy || !name.trim()} onClick={save}>
             {editing ? 'Save changes' : 'Create specialist'}
           </button>
-          <button type="button" className="button quiet" disabled={busy} onClick={() => act(close)}>
+          <button
+            type="button"
+            className="button quiet"
+            disabled={busy}
+            onClick={() => act(() => close(false))}
+          >
             Cancel
           </button>
         </>

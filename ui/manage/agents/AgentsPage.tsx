@@ -98,8 +98,8 @@ export function AgentsPage({ label }: SettingsSectionProps) {
         {mode.kind === 'new' && (
           <AgentForm
             {...form}
-            onDone={() => {
-              setDescription('')
+            onDone={wasSaved => {
+              if (wasSaved) setDescription('')
               close()
             }}
           />

@@ -101,6 +101,12 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
   await page.getByRole('button', { name: 'New specialist' }).click()
   await page.keyboard.type('Draft replies')
   await page.getByRole('button', { name: 'Draft it' }).click()
+  // Whoever wants another draft has only to change a few words.
+  await page.getByRole('button', { name: 'Create specialist' }).waitFor()
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await page.getByRole('button', { name: 'New specialist' }).click()
+  expect(await page.getByLabel('Describe the specialist').inputValue()).toBe('Draft replies')
+  await page.getByRole('button', { name: 'Draft it' }).click()
   const read = page.getByLabel('Read file')
   expect(await read.isDisabled()).toBe(true)
   await page.getByRole('button', { name: 'Add folder…' }).click()
