@@ -370,6 +370,29 @@ ${tools.join('\n')}
   ])
 })
 
+it('leaves out how to fill in fields where each noun begins with a capital letter, and keeps a name', () => {
+  const reading = readingOf(`- main:
+  - generic:
+    - textbox "Name" [form=0] [ref=e2]: Musik
+    - paragraph: Dieser Name wird dann auf der Website angezeigt.
+  - generic:
+    - textbox "Titelform" [form=0]
+    - paragraph: Sie besteht normalerweise nur aus Kleinbuchstaben, Zahlen und Bindestrichen.
+  - generic:
+    - textbox "Beschreibung" [form=0]
+    - paragraph: Diese Kategorie hat zuletzt Clara Lind geändert.
+  - button "Erstellen" [form=0] [ref=e1]`)
+  const entries = [{ label: 'Name', value: 'Musik', ref: 'e2' }]
+  const told = describeStep(
+    { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries },
+    reading,
+  )
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Name: Musik',
+    'The page says: Diese Kategorie hat zuletzt Clara Lind geändert.',
+  ])
+})
+
 it('tells in a dialog with several fields what was entered, and no question that only explains one', () => {
   const dialog = `- dialog:
   - heading "Percentage off an order" [level=1]

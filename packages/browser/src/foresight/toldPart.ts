@@ -40,6 +40,7 @@ function helpIn(part: SnapshotElement, elements: readonly SnapshotElement[]): re
   const isWritten = ({ role }: SnapshotElement) => FIELD_ROLES.has(role) && !isTicked({ role })
   const fields = elements.filter(isWritten)
   if (fields.length < 2) return []
+  const names = writesNounsLarge(elements) ? FULL_NAME : NAMED
   const counts = new Map<SnapshotElement, number>()
   for (const each of fields.flatMap(field => [...elementsAround(field)])) {
     counts.set(each, (counts.get(each) ?? 0) + 1)
@@ -51,13 +52,26 @@ function helpIn(part: SnapshotElement, elements: readonly SnapshotElement[]): re
     const said = texts.filter(text => typeof text === 'string').map(text => text.trim())
     const isEmpty = contentOf(field) === ''
     return said.filter(
-      text => (isEmpty && /[:：]$/.test(text)) || (isSentence(text) && !hasSum(text) && !NAMED.test(text)),
+      text => (isEmpty && /[:：]$/.test(text)) || (isSentence(text) && !hasSum(text) && !names.test(text)),
     )
   })
 }
 
 /** A word that begins with a capital letter within a sentence. */
 const NAMED = /\p{Ll}[,;]? \p{Lu}/u
+/** Two of them. */
+const FULL_NAME = /\p{Ll}[,;]? \p{Lu}\p{Ll}+ \p{Lu}/u
+
+/** Whether a page writes so many words with a capital letter that most can't be names, as German does with each noun. */
+function writesNounsLarge(elements: readonly SnapshotElement[]): boolean {
+  const texts = elements.flatMap(({ content }) => content).filter(part => typeof part === 'string')
+  const words = texts.filter(isSentence).flatMap(text => text.match(/(?<=\p{Ll}[,;]? )\p{L}+/gu) ?? [])
+  const large = words.filter(word => /^\p{Lu}/u.test(word)).length
+  return large >= MIN_NOUNS && large > words.length / 7
+}
+
+/** Fewer may all be names. */
+const MIN_NOUNS = 4
 
 /** Under many a heading stands nothing that is told. */
 function withoutEmptyHeads(
