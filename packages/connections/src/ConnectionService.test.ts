@@ -336,7 +336,7 @@ function hear(): readonly string[] {
 
 it('says once that a token no longer works, until it does', async () => {
   let answer: Parameters<typeof startApi>[0] = () => ({})
-  const { id } = await wiki(request => answer(request))
+  const { id, config } = await wiki(request => answer(request))
   await service.test(id)
   const heard = hear()
   const read = async (next: ReturnType<typeof answer>) => {
@@ -359,6 +359,9 @@ it('says once that a token no longer works, until it does', async () => {
   ])
   await service.update(id, { secret: TOKEN })
   expect((await service.test(id)).trouble).toBeNull()
+  await service.update(id, { config: { ...config, auth: { kind: 'none' } } })
+  secrets.clear()
+  expect((await service.test(id)).status).toBe('connected')
 })
 
 it('says that a server lacks a tool that the user allowed, or doesn’t run', async () => {

@@ -6,7 +6,15 @@ import { beginningOf, callApi, type Fetch, networkReason } from './api/callApi.t
 import { requestUrl } from './api/requestUrl.ts'
 import type { ConnectionEnvironment } from './catalogue/planConnection.ts'
 import { tokenMissing } from './trouble.ts'
-import type { ApiConfig, Connection, ConnectionTrouble, FilesConfig, McpConfig, ServerTool } from './types.ts'
+import {
+  type ApiConfig,
+  type Connection,
+  type ConnectionTrouble,
+  type FilesConfig,
+  type McpConfig,
+  needsToken,
+  type ServerTool,
+} from './types.ts'
 
 const API_TIMEOUT_MS = 15_000
 const MAX_API_ANSWER = 100_000
@@ -39,7 +47,8 @@ export function isUsable(status: ConnectionStatus): boolean {
 export async function testConnection(connection: Connection, means: TestMeans): Promise<TestOutcome> {
   const { service, config } = connection
   const { browserReady, desktopReady } = means.environment
-  if (connection.hasSecret && !means.token) return away(tokenMissing(connection).detail)
+  if (connection.hasSecret && needsToken(connection) && !means.token)
+    return away(tokenMissing(connection).detail)
   switch (config.method) {
     case 'files':
       return testFolders(config)
