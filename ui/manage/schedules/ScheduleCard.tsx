@@ -47,8 +47,8 @@ export function ScheduleCard({ schedule, specialist, wasEdited, onEdit }: Schedu
       <ScheduleFacts schedule={schedule} specialist={specialist} />
       <p className="item-text">{prompt}</p>
       <p className="hint">
-        <LastRun schedule={schedule} />
         {testLine(schedule)} <OpenTestRun test={test} />
+        <LastRun schedule={schedule} />
       </p>
       <RunNotice schedule={schedule} />
       <RunSteps schedule={schedule} />
@@ -110,7 +110,7 @@ function ScheduleFacts({ schedule, specialist }: Pick<ScheduleCardProps, 'schedu
 function LastRun({ schedule: { lastRun } }: { readonly schedule: ScheduleView }) {
   if (!lastRun || lastRun.outcome === 'test') return null
   const outcome = runLabel(lastRun).label.toLowerCase()
-  return `Last: ${outcome} ${formatWhen(lastRun.decidedAt)}. `
+  return ` Last: ${outcome} ${formatWhen(lastRun.decidedAt)}.`
 }
 
 function testLine({ test }: ScheduleView): string {
