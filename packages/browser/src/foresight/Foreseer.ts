@@ -252,6 +252,7 @@ export class Foreseer {
       unseen: chain.unseen(),
       uploaded: chain.uploaded(),
       bringer: chain.bringerOf(reading),
+      openedThing: chain.openedThing,
     }
     const whole = { ...reading, firstTexts: chain.firstTextsIn(reading) }
     const tell = () => (isOnlyEntered ? [] : describeStep({ ...asked, ...led }, whole))

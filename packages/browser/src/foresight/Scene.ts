@@ -5,6 +5,7 @@ import { isAddress } from '../consequence/linkAddress.ts'
 import { FIELD_ROLES, isChanged, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
+import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press, PressChain } from '../session/PressChain.ts'
 import { isSaidBy } from '../session/rows.ts'
@@ -55,6 +56,8 @@ export interface AskedStep {
   readonly marked?: readonly MarkedRow[]
   /** What brought the texts that the page showed first, where a press did. */
   readonly bringer?: SnapshotElement | undefined
+  /** What the page was opened for. */
+  readonly openedThing?: OpenedThing | undefined
   /** The files that the page was given on the way to it. */
   readonly uploaded?: readonly string[]
 }

@@ -10,7 +10,7 @@ import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { givenIn } from './givenIn.ts'
-import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, SAYS } from './openedFrom.ts'
+import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS } from './openedFrom.ts'
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
 import { atGlance } from './shortened.ts'
@@ -37,7 +37,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const words = saysMore(scene) ? wordsOf(scene) : []
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
-  const above = part.kind === 'dialog' ? '' : thingInPath(title, reading)
+  const { openedThing } = asked
+  const opened = () => (openedThing ? nameOfOpened(openedThing, title) : '')
+  const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened()
   const whole = [above, title].filter(Boolean).join(' » ')
   const isTitled = ({ value }: ApprovalDetail) =>
     [above, title].every(name => value.replaceAll(BETWEEN, ' ').includes(name))

@@ -1874,10 +1874,33 @@ it.each([
   - button "Update" [ref=e1]`,
     told: ['Page: Users', 'Username: clara', 'Language: en', 'Ticked: Active'],
   },
-])('names a page without a telling title $name', ({ address, page, told }) => {
+  {
+    name: 'by what it was opened for, and not by the company that all pages of the site name',
+    address: 'http://house.example/contact?company=garden&id=11&tab=notes',
+    page: `- link "Contacts":
+  - /url: /list?company=garden
+- text: garden
+- tab "Notes" [selected]
+- generic:
+  - textbox "Note": Called today
+  - button "Save" [ref=e1]`,
+    opener: 'Mia Wolf',
+    told: ['Page: Mia Wolf · 11', 'Open now: Notes', 'Note: Called today'],
+  },
+])('names a page without a telling title $name', ({ address, page, opener, told }) => {
   const reading = readingOf(page, { ...NO_FACTS, address })
+  const row = (...cells: readonly string[]) => `- row:\n${cells.map(cell => `  - ${cell}`).join('\n')}`
+  const list = readingOf(
+    [row('cell "11"', `link "${opener}" [ref=e5]`), row('cell "12"', 'link "Tom Rees"')].join('\n'),
+  )
+  const link = opener ? list.elements.get('e5') : undefined
+  const openedThing = link && {
+    opener: link,
+    from: 'http://house.example/list?company=garden',
+    parts: ['11'],
+  }
   const details = describeStep(
-    { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false },
+    { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, openedThing },
     reading,
   )
   const plain = details.filter(({ folds }) => !folds)

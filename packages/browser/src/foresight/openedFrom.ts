@@ -7,11 +7,12 @@ import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { countedIn } from '../session/MarkedRow.ts'
+import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
 import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
-import { addsThing, isPicture } from './controls.ts'
+import { addsThing, isPicture, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
@@ -153,6 +154,20 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
   return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined
 }
+
+/**
+ * What a page was opened for that doesn't say it: as much of its row as tells it from the others. A link in a text says in its
+ * own words what the page's title says.
+ */
+export function nameOfOpened({ opener }: OpenedThing, title: string): string {
+  const thing = isTool(opener) ? undefined : thingOf(opener)
+  if (title && thing?.row?.role !== 'row') return ''
+  const pieces = thing?.details[0]?.value.split(BETWEEN).slice(0, MAX_PIECES) ?? []
+  return pieces.some(piece => isSaidBy(title, piece)) ? '' : pieces.join(BETWEEN)
+}
+
+/** Its number and its name. */
+const MAX_PIECES = 2
 
 /** A bar that stays while the same button is pressed in one row after the other works on all of them, unless it was pressed again. */
 function chosenBy(buttons: readonly SnapshotElement[]): readonly string[] {

@@ -1,4 +1,6 @@
-import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isAddress } from '../consequence/linkAddress.ts'
+import { sameSite } from '../session/addresses.ts'
+import { FIELD_ROLES, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
@@ -7,7 +9,12 @@ import { elementsIn, isDialog } from '../session/surroundings.ts'
  * What a page belongs to that is only called "Create trigger": of the path above it, "choir » payments » Create trigger", the
  * last part that its address names, too. Without a path, it is what the address names and the page shows.
  */
-export function thingInPath(title: string, { root, address }: PageReading): string {
+export function thingInPath(
+  title: string,
+  { root, address }: PageReading,
+  /** The page that it was opened from. */
+  from?: string,
+): string {
   if (!URL.canParse(address)) return ''
   const { pathname, searchParams } = new URL(address)
   const named = [...searchParams.values(), ...pathname.split('/').map(decoded)]
@@ -15,33 +22,51 @@ export function thingInPath(title: string, { root, address }: PageReading): stri
   if (isNamedIn(title)) {
     // "Edit a mailbox" at "?table=mailbox&edit=ann@choir.example" only says of what kind it is.
     const isNamedByName = named.some(value => !KIND.test(value) && isSaidBy(title, value))
-    return isNamedByName ? '' : (valuesShown(root, address).find(value => !KIND.test(value)) ?? '')
+    return isNamedByName ? '' : (valuesShown(root, address, from).find(value => !KIND.test(value)) ?? '')
   }
   for (const element of [root, ...elementsIn(root)]) {
     const path = element.content.length >= MIN_PARTS && !isDialog(element) ? pathIn(element) : []
     if (path.length >= MIN_PARTS) return path.findLast(part => part !== title && isNamedIn(part)) ?? ''
   }
-  return valuesShown(root, address).join(' » ')
+  return valuesShown(root, address, from).join(' » ')
 }
 
 const KIND = /^[a-z]+$/
 
 /** What an address is about by its parameters, as far as the page shows it in so many words: "host=web-1&service=Disk". */
-function valuesShown(root: SnapshotElement, address: string): readonly string[] {
+function valuesShown(root: SnapshotElement, address: string, from?: string): readonly string[] {
   const values = namedIn(address)
   if (values.length === 0) return []
+  const others = [...(from ? [from] : []), ...linksIn(root, address)].map(namedIn)
+  // All pages of a site may name the same company or language.
+  const isOfSite = (value: string) => others.length > 0 && others.every(each => each.includes(value))
   const textsOf = ({ role, name, content }: SnapshotElement) =>
     role === 'option' || FIELD_ROLES.has(role)
       ? []
       : [name, ...content.filter(part => typeof part === 'string')].map(withoutBrackets)
   const texts = new Set([root, ...elementsIn(root)].flatMap(textsOf))
-  return values.filter(value => texts.has(value))
+  return values.filter(value => texts.has(value) && !isOfSite(value))
+}
+
+/** The other pages of its site that a page leads to, but for its own tabs. */
+function linksIn(root: SnapshotElement, address: string): readonly string[] {
+  const urls = [...elementsIn(root)].flatMap(each => (each.url && !isTab(each) ? each.url : []))
+  const links = urls.filter(url => isAddress(url) && URL.canParse(url, address))
+  return links.map(url => new URL(url, address).href).filter(url => url !== address && sameSite(url, address))
 }
 
 /** What the parameters of an address name in words. */
 export function namedIn(address: string): readonly string[] {
-  const values = URL.canParse(address) ? [...new URL(address).searchParams.values()] : []
+  if (!URL.canParse(address)) return []
+  const { searchParams, hash } = new URL(address)
+  // What stands before it is the same for all that a program shows in a single page: "?company=garden#/contacts?name=ben".
+  const [, asked = ''] = isRoute(hash) ? hash.split(/\?(.*)/s) : []
+  const values = [...(isRoute(hash) ? new URLSearchParams(asked) : searchParams).values()]
   return [...new Set(values)].filter(value => /\p{L}/u.test(value))
+}
+
+function isRoute(hash: string): boolean {
+  return /^#!?\/|\?/.test(hash)
 }
 
 /** "(office)" */

@@ -2,12 +2,13 @@ import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
-import { isAction, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { boxesGone, turnedBy } from './changedStates.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { type MarkedRow, markedAfter } from './MarkedRow.ts'
+import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import type { PageReading } from './PageReading.ts'
 import { secretsOn, signInOn } from './signIn.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
@@ -75,6 +76,7 @@ export class PressChain {
   #firstTexts: ReadonlyMap<string, string> = new Map()
   /** The button that brought the document, and that the user was asked about. */
   #bringer: SnapshotElement | undefined
+  #openedThing: OpenedThing | undefined
   /** What can be on or off on the page, as it was read last. */
   #boxes: ReadonlyMap<string, SnapshotElement> = new Map()
 
@@ -96,6 +98,11 @@ export class PressChain {
   /** What was typed or chosen on the way to what the page shows, and hasn't gone out itself. */
   entries(): readonly KnownEntry[] {
     return this.entered.waiting
+  }
+
+  /** What the page was opened for. */
+  get openedThing(): OpenedThing | undefined {
+    return this.#openedThing
   }
 
   /** What the user agreed to with the last press, as long as nobody has seen what came of it. */
@@ -278,6 +285,8 @@ export class PressChain {
     this.#isSeenSince = true
     if (before !== reading) this.#noteBoxes(reading, before)
     if (!before || before === reading) return
+    const way = last ?? { element: undefined, reading: before, isConsequential: false }
+    this.#openedThing = openedBy(way, this.#openedThing, reading)
     const isOther = reading.document !== before.document
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
     if (isOther) {
@@ -340,6 +349,7 @@ export class PressChain {
     this.#seen = undefined
     this.#firstTexts = new Map()
     this.#bringer = undefined
+    this.#openedThing = undefined
   }
 
   /** The last that was pressed of a kind, as it was then. */
@@ -459,8 +469,8 @@ function textsBroughtBack(
 }
 
 /** Whether what a press hid still counts: "OK" closes its own dialog, and a tab shows another part of a form. */
-function takesAlong({ ref, role, flags }: SnapshotElement, { elements }: PageReading): boolean {
-  return !elements.has(ref) || role === 'tab' || flags.includes('tab')
+function takesAlong(pressed: SnapshotElement, { elements }: PageReading): boolean {
+  return !elements.has(pressed.ref) || isTab(pressed)
 }
 
 function isNext(element: SnapshotElement | undefined): boolean {

@@ -73,6 +73,10 @@ export function isAction({ role, flags, parent }: SnapshotElement): boolean {
   return true
 }
 
+export function isTab({ role, flags }: SnapshotElement): boolean {
+  return role === 'tab' || flags.includes('tab')
+}
+
 /** Whether an element is on or off. */
 export function isOnOrOff({ role }: Pick<SnapshotElement, 'role'>): boolean {
   return role === 'checkbox' || role === 'radio' || role === 'switch'

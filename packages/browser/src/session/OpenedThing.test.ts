@@ -1,0 +1,91 @@
+import { expect, it } from 'vitest'
+import { type PageReading, readingOf } from './PageReading.ts'
+import { PressChain } from './PressChain.ts'
+
+const LIST = `- list "Pages" [ref=e1]:
+  - link "Overview" [ref=e2]
+- table [ref=e3]:
+  - row [ref=e4]:
+    - link "Mia Wolf" [ref=e5]:
+      - /url: /contact?id=11
+    - cell "Graz"
+  - row [ref=e6]:
+    - link "Tom Rees" [ref=e7]:
+      - /url: /contact?id=12
+    - cell "Wien"`
+const RECORD = `- list "Pages" [ref=e1]:
+  - link "Overview" [ref=e2]
+- tab "Contact" [ref=e11]
+- tab "Notes" [ref=e12]
+- button "Back" [ref=e13]
+- textbox "Name" [ref=e14]: Mia Wolf`
+const NOTES = RECORD.replace('textbox "Name" [ref=e14]: Mia Wolf', 'textbox "Note" [ref=e15]')
+const OVERVIEW = `- list "Pages" [ref=e1]:
+  - link "Overview" [ref=e2]
+- text: Nothing to do`
+const LIST_ANEW = LIST.replaceAll('ref=e', 'ref=f1e')
+
+function page(outline: string, address = '/', document = 'one'): PageReading {
+  return { ...readingOf(outline), address, document }
+}
+
+it.each<[string, readonly (readonly [pressed: string | undefined, then: PageReading])[], string | undefined]>(
+  [
+    ['in the page itself', [['e5', page(RECORD)]], 'Mia Wolf'],
+    [
+      'and after its tabs were changed',
+      [
+        ['e5', page(RECORD)],
+        ['e12', page(NOTES)],
+      ],
+      'Mia Wolf',
+    ],
+    [
+      'until the list is there again',
+      [
+        ['e5', page(RECORD)],
+        ['e13', page(LIST_ANEW)],
+      ],
+      undefined,
+    ],
+    [
+      'or something else from the menu',
+      [
+        ['e5', page(RECORD)],
+        ['e2', page(OVERVIEW)],
+      ],
+      undefined,
+    ],
+    [
+      'by its number, which stays in the addresses of tabs that load',
+      [
+        ['e5', page(RECORD, '/contact?id=11', 'two')],
+        ['e12', page(NOTES, '/contact?id=11&tab=notes', 'three')],
+      ],
+      'Mia Wolf',
+    ],
+    [
+      'and no longer than that',
+      [
+        ['e5', page(RECORD, '/contact?id=11', 'two')],
+        [undefined, page(NOTES, '/contact?id=12&tab=notes', 'three')],
+      ],
+      undefined,
+    ],
+    [
+      'by the link that the list has to it, where its address is opened',
+      [[undefined, page(NOTES, 'http://site.example/contact?id=12&tab=notes', 'two')]],
+      'Tom Rees',
+    ],
+  ],
+)('knows what a page was opened for %s', (_, steps, name) => {
+  const chain = new PressChain()
+  let seen = page(LIST, steps[0]?.[1].address === '/' ? '/' : 'http://site.example/contacts')
+  chain.see(seen)
+  for (const [ref, then] of steps) {
+    chain.press(ref ? seen.elements.get(ref) : undefined, seen)
+    chain.see(then)
+    seen = then
+  }
+  expect(chain.openedThing?.opener.name).toBe(name)
+})
