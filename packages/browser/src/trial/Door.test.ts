@@ -357,6 +357,7 @@ test.each([
   ['5', 'POST', '/orders?page=5', 'go'],
   ['Red', 'GET', '/lamp?color=red', 'wait'],
   ['Red', 'GET', '/shoes?color=red', 'go'],
+  ['Edit', 'POST', '/wiki.php?do=edit', 'go'],
 ])(
   'a press that only names a choice sets nothing to it without a "yes": %s, %s %s',
   async (name, method, path, decision) => {

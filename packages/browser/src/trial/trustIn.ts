@@ -1,3 +1,4 @@
+import { deedsOf } from '../consequence/commands.ts'
 import type { Parameter } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
@@ -40,9 +41,13 @@ function savesStep(request: SentRequest, isMessage: boolean): boolean {
   return saysItWrites(request) || (request.kind !== 'document' && (isMessage || addsThing(request)))
 }
 
-/** Whether a value is set to what was pressed: "Red" and "5" only say what is chosen, and not what that does. */
+/**
+ * Whether a value is set to what was pressed: "Red" and "5" only say what is chosen, and not what that does. "Edit" does, and
+ * its "do=edit" only opens an editor.
+ */
 function setsChoice(request: SentRequest, name: string): boolean {
   const chosen = normalizeLabel(name)
+  if (deedsOf(chosen).some(({ asLink }) => asLink === 'opens')) return false
   const isChosen = ([, value = '']: Parameter) => normalizeLabel(value) === chosen
   if (!chosen || !sayingOf(request).addresses.some(({ parameters }) => parameters.some(isChosen)))
     return false
