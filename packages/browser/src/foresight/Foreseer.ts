@@ -26,6 +26,7 @@ import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
 import { detail } from './detail.ts'
+import { withoutKeptBack } from './earlierEntries.ts'
 import { deedOf, isSeen, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 import { FROM_NOW_ON } from './thingIn.ts'
@@ -142,9 +143,10 @@ export class Foreseer {
       return deed && URL.canParse(address) ? [`${deed} at ${siteOf(address)}`] : []
     })
     const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
-    const details = question.details ?? []
+    const requests = wanted.map(({ request }) => request)
+    const details = withoutKeptBack(question.details ?? [], this.#session.chain.entered.all, requests)
     const isSwitch = details.some(({ label }) => label === SHOWS)
-    const state = isSwitch ? detail(FROM_NOW_ON, switchedTo(wanted.map(({ request }) => request))) : []
+    const state = isSwitch ? detail(FROM_NOW_ON, switchedTo(requests)) : []
     return named(
       {
         ...question,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readingOf } from '../session/PageReading.ts'
-import { earlierEntries } from './earlierEntries.ts'
+import { earlierEntries, withoutKeptBack } from './earlierEntries.ts'
 
 it('folds what still stands in another field, and not what the page has made a tag of', () => {
   const toldWith = (text: string) => {
@@ -9,4 +9,19 @@ it('folds what still stands in another field, and not what the page has made a t
   }
   expect(toldWith('Alto')).toMatchObject([{ value: 'Tag: Alto', folds: true }])
   expect(toldWith('""')).toEqual([{ label: 'Entered before', value: 'Tag: Alto' }])
+})
+
+it.each([
+  ['leaves out', 'note=Call', 'Town: Graz'],
+  ['tells', 'credit=5000&note=Call', 'Mia · Credit: 5000\nTown: Graz'],
+])('%s what was refused on another tab by what the page sends now', (_, body, value) => {
+  const entries = [
+    { label: 'Credit', value: '5000', ref: 'e1', answer: 'no' as const },
+    // Its site may write it down in another way.
+    { label: 'Town', value: 'Graz', ref: 'e2' },
+  ]
+  const note = { label: 'Note', value: 'Call' }
+  const card = [{ label: 'Entered before', value: 'Mia · Credit: 5000\nTown: Graz' }, note]
+  const request = { method: 'POST', url: 'http://site.example/save', kind: 'fetch', body }
+  expect(withoutKeptBack(card, entries, [request])).toEqual([{ label: 'Entered before', value }, note])
 })

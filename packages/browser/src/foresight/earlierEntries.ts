@@ -3,6 +3,8 @@ import { takesText } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN } from '../session/rows.ts'
+import { carriedBy } from '../trial/carriedBy.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
 import { aside, detail } from './detail.ts'
 import { sentBoxes } from './sentBoxes.ts'
 import { amountIn } from './sums.ts'
@@ -43,6 +45,33 @@ export function earlierEntries(
     return detail(EARLIER, said.join('\n'))
   }
   return [...tell(left.filter(entry => !isBeside(entry))), ...aside(tell(left.filter(isBeside)))]
+}
+
+/**
+ * A card without what the user has refused on another part of the page, and what goes out now doesn't hold: the page would have
+ * sent it in the same words as before.
+ */
+export function withoutKeptBack(
+  card: readonly ApprovalDetail[],
+  entries: readonly KnownEntry[],
+  requests: readonly SentRequest[],
+): readonly ApprovalDetail[] {
+  // Of a long one, only the beginning and the end are known.
+  if (requests.length === 0 || requests.some(({ rest }) => rest)) return card
+  const sent = new Set(requests.flatMap(request => carriedBy(request, entries)).map(({ value }) => value))
+  const lines = linesOf(entries.filter(({ answer, value }) => answer === 'no' && !sent.has(value)))
+  return card.flatMap(each => {
+    const value = each.label === EARLIER ? lines.reduce(withoutLine, each.value) : each.value
+    return value ? [{ ...each, value }] : []
+  })
+}
+
+/** Before it, the line may name the thing that it was entered for. */
+function withoutLine(text: string, line: string): string {
+  const at = `${text}\n`.indexOf(`${line}\n`)
+  if (at < 0) return text
+  const start = text.slice(0, at).lastIndexOf('\n') + 1
+  return (text.slice(0, start) + text.slice(at + line.length + 1)).trimEnd()
 }
 
 /** Whether the page has made something else of it, such as a tag, and emptied its field for the next. */
