@@ -18,6 +18,7 @@ import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isDrawnHead } from './isDrawnHead.ts'
+import { isHarmlessName, mayMake } from './isHarmlessName.ts'
 import { isOnlyHere } from './keptHere.ts'
 import { isAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
@@ -79,6 +80,13 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))
   if ((element.flags.includes('jumps') || leadsToName(element, labels)) && !isCommand) return HARMLESS
   if (isRealLink(element)) {
+    // As for a button that does the same, what it then sends is judged by itself.
+    if (
+      isSent(element, page) &&
+      isNamedHarmless(labels) &&
+      classifyLink({ url: element.url, labels: [] }) === HARMLESS
+    )
+      return HARMLESS
     const verdict = followed(element, page)
     // Its page may ask for it in any way, so that only what the address itself tells is sure to wait for the user.
     const isTold = classifyLink({ url: element.url, labels: [] }).cls === verdict.cls
@@ -103,6 +111,11 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels, page)
+}
+
+/** "Edit" or "Show". */
+export function isNamedHarmless(labels: readonly string[]): boolean {
+  return labels.length > 0 && labels.every(isHarmlessName) && !labels.some(mayMake)
 }
 
 /** Whether a link sends what it does, as a form would, which always waits for the user. */

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
+import { readingOf } from '../session/PageReading.ts'
 import { classifyActivation } from './classifyActivation.ts'
 
 type Link = readonly [name: string, url: string]
@@ -207,4 +208,22 @@ it('sorts a table without a question', () => {
 it('asks about a link by which the page’s code sends something', () => {
   const page = parseAriaSnapshot(`- link "Closed" [ref=e1] [acts]:\n  - /url: /issues/1?status=5`)
   expect(classifyActivation(page.get('e1'), { kind: 'blank' }).cls).toBe('communicate')
+})
+
+it('tries a link that posts something, and trusts one that is called “Edit” as it would a button', () => {
+  const judge = (name: string, url = 'index.php') => {
+    const reading = readingOf(`- link "${name}" [ref=e1] [posts] [acts]:\n  - /url: ${url}`)
+    const page = {
+      kind: 'page',
+      url: 'https://shop.example/',
+      title: null,
+      httpStatus: null,
+      reading,
+    } as const
+    const { cls, isOpen = false } = classifyActivation(reading.elements.get('e1'), page)
+    return `${cls}${isOpen ? ', tried' : ''}`
+  }
+  expect(judge('Edit')).toBe('input')
+  expect(judge('Copy')).toBe('communicate, tried')
+  expect(judge('Edit', '/orders/7/cancel')).toBe('delete, tried')
 })

@@ -1,7 +1,6 @@
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
-import { labelsOf, pressedWith } from './classifyActivation.ts'
-import { isHarmlessName, mayMake } from './isHarmlessName.ts'
+import { isNamedHarmless, labelsOf, pressedWith } from './classifyActivation.ts'
 
 /** Their names say what is chosen, and not what that does: "All" may be who gets to see something. */
 const CHOICE_ROLES: ReadonlySet<string> = new Set([
@@ -18,9 +17,7 @@ export function isKnownHarmless(element: SnapshotElement | undefined): boolean {
 }
 
 function saysHarmless(element: SnapshotElement): boolean {
-  const labels = labelsOf(element)
   // "Bold" changes what others read, too.
   const isInToolbar = [...elementsAround(element)].some(({ role }) => role === 'toolbar')
-  const isHarmless = labels.length > 0 && labels.every(isHarmlessName) && !labels.some(mayMake)
-  return isHarmless && !CHOICE_ROLES.has(element.role) && !isInToolbar
+  return isNamedHarmless(labelsOf(element)) && !CHOICE_ROLES.has(element.role) && !isInToolbar
 }

@@ -28,6 +28,8 @@ interface FetchedFrom {
   readonly isLink: boolean
   /** A press asks for it that neither types nor shows a part of the page, so that a word may be a value: "/lamp?color=red". */
   readonly maySet: boolean
+  /** Somebody only types. */
+  readonly isText: boolean
 }
 
 /**
@@ -35,7 +37,10 @@ interface FetchedFrom {
  * anything, it only reads. So it does where nothing but the numbers are others. A proof that the page is the site's own tells
  * something only where those requests need none.
  */
-export function judgeFetched(url: string, { asked, isLink, maySet }: FetchedFrom): ConsequenceVerdict {
+export function judgeFetched(
+  url: string,
+  { asked, isLink, maySet, isText }: FetchedFrom,
+): ConsequenceVerdict {
   if (asked.includes(url)) return HARMLESS
   const proofs = new Set(asked.flatMap(parameterNames).filter(name => TOKEN_NAME.test(name)))
   const told = withoutParameters(url, proofs)
@@ -54,7 +59,11 @@ export function judgeFetched(url: string, { asked, isLink, maySet }: FetchedFrom
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
   const isSetting = !isLink && !isReading && (SETTING.test(decoded(told)) || setsValue(address, mayBeWord))
-  const isDone = bringsToken(address) || isSetting || (!opens && isCalledForCommand(address, isLink))
+  // "validate_username=true" asks whether what is typed will do.
+  const isLookedUp =
+    isText && address.parameters.some(([name]) => isHarmlessCommand(wordsOf(name), { isFilling: true }))
+  const isDone =
+    (bringsToken(address) && !isLookedUp) || isSetting || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
 

@@ -46,6 +46,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/log', '', 'ping'],
   ['POST', '/admin-ajax.php', 'action=remove-post-lock&post_ID=40&active_post_lock=1%3A1', 'ping'],
   ['POST', '/', 'lang=pt-br&token=712:4410', 'document'],
+  ['POST', '/monitor.php?sid=081cc736&action=popup.host.edit', 'hostid=10084'],
   ['POST', '/api/poll', json({ since: 17 })],
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],
@@ -141,6 +142,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'POST', '/notes/7', 'text=Dear', 'ping'],
   ['purchase', 'POST', '/orders/7/refund', '{}'],
   ['communicate', 'POST', '/orders', json({ text: 'Delete nothing, please' })],
+  ['communicate', 'POST', '/monitor.php?action=host.edit', 'hostid=10084&status=1'],
+  ['communicate', 'POST', '/monitor.php?action=host.create', ''],
   ['communicate', 'POST', '/orders', '', 'document'],
   ['communicate', 'POST', '/profile.php', 'action=view&name=Ann&save=Save'],
   ['communicate', 'POST', '/profile.php', 'action=view&name=Ann', 'document'],
@@ -241,6 +244,16 @@ it('lets a field be checked while it is filled in, and a page fetch what its lin
   ])
   const link = '- link "Join" [ref=e1]:\n  - /url: /join'
   expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
+})
+
+it('lets a name be looked up while it is typed, also where the page proves that it asks', () => {
+  const isHarmless = (isText: boolean, parameter: string) => {
+    const url = `https://shop.example/users.php?${parameter}&name=ulla&token=4150256029614676543a72`
+    const request = { method: 'GET', url, kind: 'xhr', body: '' }
+    return judgeRequest(request, SHOP, { ...PRESS, isFilling: isText, isText }) === HARMLESS
+  }
+  expect([true, false].map(isText => isHarmless(isText, 'validate_username=true'))).toEqual([true, false])
+  expect(isHarmless(true, 'like=true')).toBe(false)
 })
 
 it('takes a word for a value only where a press may set it, and the page asked nothing alike by itself', () => {

@@ -22,7 +22,7 @@ import {
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
-import { type RequestSaying, sayingOf } from './toldCommands.ts'
+import { isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
 /** The step that a page sends something for. */
@@ -89,7 +89,7 @@ function judgeAsked(
       page.kind === 'page' && URL.canParse(link, page.url) && new URL(link, page.url).href === url
     const isLink = links?.links.some(link => leadsThere(link.url)) === true
     const maySet = !isText && tells === undefined && /^(?:fetch|xhr|eventsource)$/.test(kind)
-    return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet })
+    return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet, isText })
   }
   if (kind !== 'document') return fetched()
   // The address may hold what was entered on the page.
@@ -129,7 +129,7 @@ function isHarmless(
   { isFilling, isTyped, tells = '' }: RequestCause,
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
-  if (keepsDraft(saying) || marksRead(saying) || setsLanguage(saying)) return true
+  if ([keepsDraft, marksRead, setsLanguage, asksForForm].some(isSo => isSo(saying))) return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -191,6 +191,19 @@ function setsLanguage({ addresses, end, commands, isForm }: RequestSaying): bool
       ([name, value = '']) =>
         /^(?:lang|language|locale)$/i.test(name) && /^[a-z]{2,3}(?:[-_][a-z]{2,4})?$/i.test(value),
     )
+  )
+}
+
+/** Whether a request names a form, and at most the thing that it is for, but brings nothing to be saved: "action=host.edit&hostid=7". */
+function asksForForm({ addresses, commands, isForm }: RequestSaying): boolean {
+  const brought = addresses.flatMap(({ parameters }) => parameters).filter(([name]) => !isPlace(name))
+  return (
+    isForm &&
+    commands.length > 0 &&
+    commands.every(words => /^(?:edit|form)$/.test(words.at(-1) ?? '')) &&
+    !addresses.some(({ path }) => path.some(isId)) &&
+    brought.length <= 1 &&
+    brought.every(([name, value = '']) => /id$/i.test(name) && isId(value))
   )
 }
 

@@ -65,7 +65,7 @@ export function isBare(said: Json | undefined): boolean {
 }
 
 /** "last_id", or what a page makes anew for each request. */
-function isPlace(name: string): boolean {
+export function isPlace(name: string): boolean {
   return (
     isActionName(name) ||
     TOKEN_NAME.test(name) ||
