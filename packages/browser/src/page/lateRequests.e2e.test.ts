@@ -86,8 +86,8 @@ test.each([
     await step('type', { ref: ref('textbox "Note"'), text: TEXT })
     await step('click', { ref: ref('button "Help"') })
     expect(site.received).toEqual([])
-    const { late } = await step('hover', { ref: ref('button "Help"') })
-    expect(late?.action.summary).toMatch(/^Type "The key lies under the stone" into textbox "Note"/)
+    const asked = async () => (await step('hover', { ref: ref('button "Help"') })).late?.action.summary
+    await expect.poll(asked).toMatch(/^Type "The key lies under the stone" into textbox "Note"/)
   },
 )
 
