@@ -247,7 +247,7 @@ const ROWS: readonly Row[] = [
   {
     ...READS,
     sent: 'reads if said',
-    words: 'more, is, has, can, completions, catchup, render, seen, connected, spell, headers',
+    words: 'more, is, has, can, completions, catchup, render, seen, connected, spell, headers, resources',
   },
   { ...READS, sent: 'reads alone', words: 'changelog, free space, port test' },
   {

@@ -44,10 +44,11 @@ export function isHarmlessCommand(words: readonly string[], setting: CommandSett
   if (ends.some(word => does(word, 'polls'))) return (isOnlyAsked || isBare) && !isTyped
   if (ends.some(word => does(word, 'checks'))) {
     // "Check in" does something.
-    return !JOURNEYS.includes(second) && (isOnlyAsked || (isFilling && !isAboutOne))
+    const isAsked = isOnlyAsked || does(first, 'reads') || (isFilling && !isAboutOne)
+    return !JOURNEYS.includes(second) && isAsked
   }
   if (ends.some(word => does(word, 'reads')) || isSearch(words)) return true
-  return isSaid && (second === 'get' || readsIfSaid(words, isAboutOne))
+  return isSaid && (words.at(-1) === 'get' || readsIfSaid(words, isAboutOne))
 }
 
 const JOINTS = ['or', 'and', 'then']

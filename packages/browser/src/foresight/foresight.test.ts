@@ -2168,3 +2168,30 @@ ${row('keys', '')}
 ${row('tickets', ' [ref=e1]')}`
   expect(read(list)).toEqual(['From now on: Active: off', 'In the row of: tickets'])
 })
+
+it('tells what “Yes” answers, and not only the boxes beside it', () => {
+  const page = `- generic:
+  - text: Are you sure you want to delete the booking of Rose Lindt?
+  - table:
+    - row:
+      - button "Yes" [ref=e1]
+      - cell:
+        - checkbox "for good"
+  - button "No"`
+  expect(read(page)).toEqual(['The page asks: Are you sure you want to delete the booking of Rose Lindt?'])
+})
+
+it('leaves out lists of which nothing is chosen, unless that was chosen just now', () => {
+  const form = `- main:
+  - text: "Surname:"
+  - textbox [ref=e2]: Lindt
+  - text: "Title:"
+  - combobox [ref=e3]:
+    - option "---" [selected]
+    - option "Dr"
+  - button "Add" [ref=e1]`
+  const entry = (ref: string, value: string) => ({ ref, label: '', value })
+  expect(read(form, { entries: [entry('e2', 'Lindt')] })).toEqual(['Surname: Lindt'])
+  const cleared = [entry('e2', 'Lindt'), entry('e3', '---')]
+  expect(read(form, { entries: cleared })).toEqual(['Surname: Lindt', 'Title: ---'])
+})

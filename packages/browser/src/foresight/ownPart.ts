@@ -1,4 +1,4 @@
-import { labelOf } from '../consequence/fields.ts'
+import { isTicked, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
@@ -77,6 +77,11 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const text = thing ? textOfThing(thing, (isAlone && menu) || pressed) : ''
   // The label of a box stands beside it.
   const said = text === labelOf(pressed) ? '' : text
+  // "Yes" beside "delete for good" answers what is asked above them.
+  const boxes = row ? [...elementsIn(row)].filter(isTicked).map(labelOf) : []
+  const isAnswer = boxes.length > 0 && said.split(BETWEEN).every(piece => boxes.includes(piece))
+  const answered = isAnswer ? askingPart(pressed) : undefined
+  if (answered) return answered
   if (
     row &&
     thing &&
@@ -103,8 +108,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     const part = toldPart('form', filled, each => isOut(each) || isSelectedRow(each))
     return { ...part, above: listAbove(filled) }
   }
-  const asking = askingAround(pressed)
-  if (asking) return toldPart('dialog', asking, isOut)
+  const asking = askingPart(pressed)
+  if (asking) return asking
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   // Each row that has buttons of its own is another thing, but all of them are bought.
@@ -129,11 +134,13 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
 }
 
 /** The part of a page that only asks about a deed, as dialogs do elsewhere. What others wrote in a mail may ask anything. */
-function askingAround(pressed: SnapshotElement): SnapshotElement | undefined {
+function askingPart(pressed: SnapshotElement): OwnPart | undefined {
   const asks = (line: string) => isQuestion(line) && isSentence(line) && GRAVE(normalizeLabel(line))
   const parts = [...partsAround(pressed)]
   const found = parts.find(({ text }) => text.split('\n').some(asks))
-  return found?.fields.length === 0 ? found.element : undefined
+  // What else can be answered says nothing of the thing.
+  const isAnswer = ({ role }: SnapshotElement) => role === 'button'
+  return found?.fields.every(isTicked) ? toldPart('dialog', found.element, isAnswer) : undefined
 }
 
 /** A longer one isn't read before a decision. */

@@ -70,6 +70,7 @@ export function sentFields(
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
+    if (!entered.includes(field) && isNoChoice(field)) return { entered: [], standing: [] }
     const isEntered =
       entered.includes(field) ||
       (entered.length === 0 &&
@@ -85,6 +86,11 @@ export function sentFields(
     hasNew: filled.some(isNew),
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
+}
+
+/** "---", as a list shows of which nothing is chosen yet. */
+function isNoChoice(field: SnapshotElement): boolean {
+  return field.role === 'combobox' && /^[\s\p{Pd}]+$/u.test(contentOf(field))
 }
 
 function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
