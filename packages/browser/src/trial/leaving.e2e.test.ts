@@ -97,3 +97,19 @@ test('asks whichever way a page sends on what was typed from a file', async () =
   // The same page may do something else with other words.
   expect(await write('Book two seats')).toMatchObject({ judgeAgain: true })
 })
+
+test('knows that somebody still types on the first page of a tab, though that doesn’t tell where it is', async () => {
+  const looksUp = `fetch('/names?validate_name=true&token=5d41402abc4b2a76&name=' + this.value)`
+  const { step, opens, reads, ref } = await browse(
+    {},
+    {
+      '/join': () => [
+        'Join',
+        `<meta name="referrer" content="no-referrer"><input aria-label="Name" oninput="${looksUp}">`,
+      ],
+    },
+  )
+  await opens('/join')
+  await reads()
+  expect(await step('type', { ref: ref('Name'), text: 'ulla' })).toMatchObject({ ok: true, cls: 'input' })
+})

@@ -152,7 +152,9 @@ export async function followTabs(
       const host = hostOf(Origin ?? Referer)
       // To its own site, a page also tells its path.
       const isOf = (url = '') => host === hostOf(url) && (!Referer || placeOf(Referer) === placeOf(url))
-      const isLeaving = tab !== undefined && isOf(tab.left) && !isOf(tab.url)
+      // Many a site has its pages not tell where they are. Nothing comes from an empty tab.
+      const hadPage = tab !== undefined && !['', 'about:blank'].includes(tab.left)
+      const isLeaving = hadPage && isOf(tab.left) && !isOf(tab.url)
       const owner = ownerOf(tab)
       return isLeaving ? { pages: [tab.left], owner, isLeaving } : { pages: pagesFrom(tab), owner }
     },
