@@ -105,6 +105,21 @@ test('tells how long it takes to do what was put off', async () => {
   expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [] })
 })
 
+test('tells what is put off through a library that wraps all timers alike, each time', async () => {
+  const later = (work: () => void) => {
+    const timer = self.setInterval(() => [self.clearInterval(timer), work()], 500)
+  }
+  const poll = () => later(poll)
+  poll()
+  await vi.advanceTimersByTimeAsync(5_000)
+  for (let time = 0; time < 6; time++) {
+    press()
+    later(() => {})
+    expect(said.at(-1)).toEqual({ kind: 'rests', inMs: [500] })
+    await vi.advanceTimersByTimeAsync(3_000)
+  }
+})
+
 test('tells that it now does what was put off for a minute, or until it is online again', async () => {
   const late = { kind: 'rests', inMs: [2_500] }
   goOnline()

@@ -150,8 +150,16 @@ export function watchPage(say: PageVoice): void {
     const inMs = [...due.values()].map(at => Math.max(1, at - Date.now()))
     say({ kind: 'rests', inMs }).catch(() => {})
   }
-  /** What the page does again and again by itself, by its code and its time. */
+  /** What the page does again and again by itself, by its time and by where in the page's code it begins. */
   const habits = new Map<string, number>()
+  /** Many a library gives the same function of its own to all timers. What called it lies below its many steps. */
+  const placeInCode = () => {
+    const { stackTraceLimit } = Error
+    Error.stackTraceLimit = 50
+    const { stack } = new Error('Where is this?')
+    Error.stackTraceLimit = stackTraceLimit
+    return String(stack)
+  }
   const note = (habit: string) => habits.set(habit, (habits.get(habit) ?? 0) + 1)
   // Seconds may be counted down before something is sent.
   const isHabit = (habit: string, ms: number) => (habits.get(habit) ?? 0) > (ms < 1_000 ? 3 : 10)
@@ -202,7 +210,7 @@ export function watchPage(say: PageVoice): void {
         }
         return set(isForPress ? late : work, ms, ...given)
       }
-      const habit = `${ms} ${String(task).slice(0, 200)}`
+      const habit = `${ms} ${placeInCode()}`
       if (!isPressed || isPutOffAgain) note(habit)
       if (!isPressed || isHabit(habit, ms)) {
         const own: Work = (...values) => {
@@ -214,7 +222,7 @@ export function watchPage(say: PageVoice): void {
         return timer
       }
       const run: Work = (...values) => {
-        if (kind === 'setInterval') note(habit)
+        if (counting.has(timer)) note(habit)
         const isOver = kind === 'setTimeout' || isHabit(habit, ms)
         if (isOver && due.delete(timer)) tellRest()
         isPutOffAgain = true
@@ -223,10 +231,14 @@ export function watchPage(say: PageVoice): void {
         } finally {
           isPutOffAgain = false
         }
+        // Many a library ends it after the first time, which only puts something off.
+        if (kind === 'setTimeout' || !due.has(timer) || counting.has(timer)) return
+        counting.add(timer)
+        due.set(timer, pressedAt + countedMs)
+        tellRest()
       }
       const timer = set(run, ms, ...given)
-      due.set(timer, kind === 'setTimeout' ? Date.now() + ms : pressedAt + countedMs)
-      if (kind === 'setInterval') counting.add(timer)
+      due.set(timer, Date.now() + ms)
       tellRest()
       return timer
     }
