@@ -165,6 +165,16 @@ test('lets nothing go out with a harmless press that the page only tries again',
   expect([await book(3), sent]).toEqual(['refuse', []])
 })
 
+test('lets a page that takes a "no" for a failure go on with nothing else of that step, and asks about the next', async () => {
+  const { door, sent, send, press } = await begin()
+  await press('open', () => send('/settings/7/clear'), 'Uninstall')
+  door.refuse()
+  expect(await send('/rooms/7/uninstall')).toBe('refuse')
+  await press('harmless', async () => expect(await send('/log', { isByClock: true })).toBe('refuse'), 'Close')
+  expect(await press('open', () => send('/rooms/8/uninstall'))).toMatchObject({ wanted: [{}] })
+  expect(sent).toEqual([])
+})
+
 test('sends once what the user agrees to between two tries of its page', async () => {
   const { door, gate, sent, send, press } = await begin()
   const book = () => send('/seats/7/book')

@@ -265,6 +265,7 @@ export class Door {
     this.#refusals.add(refused, step)
     this.#entered.noteRefused(requests)
     this.#distrusted = { step }
+    this.#presses.noteRefused(this.#presses.ofStep(refused))
     return held?.hasSent ? 'refusedRest' : 'refused'
   }
 

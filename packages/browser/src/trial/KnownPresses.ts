@@ -34,6 +34,8 @@ export class KnownPresses {
   readonly #unsure = new Map<string, KnownPress>()
   readonly #byStep = new WeakMap<ToldStep, KnownPress>()
   #last: KnownPress | undefined
+  /** The last time that the user said no, and whether anybody has pressed since. */
+  #refused: { readonly site: string; readonly at: number; isPressedSince: boolean } | undefined
 
   get last(): KnownPress | undefined {
     return this.#last
@@ -47,6 +49,7 @@ export class KnownPresses {
     if (page.kind === 'page' && trust === 'open' && !isText) this.#unsure.set(siteOf(page.url), known)
     if (told) this.#byStep.set(told, known)
     this.#last = known
+    if (this.#refused) this.#refused.isPressedSince = true
     return known
   }
 
@@ -75,9 +78,23 @@ export class KnownPresses {
     this.#unsure.clear()
   }
 
+  /** The user said no to what was sent for a press. */
+  noteRefused(press = this.#last): void {
+    const site = press?.page.kind === 'page' ? siteOf(press.page.url) : ''
+    this.#refused = { site, at: Date.now(), isPressedSince: false }
+  }
+
+  /** Whether a page takes the "no" for a failure, and goes on with what else it had to do for the same press. */
+  goesOnRefused({ pages }: Origin, isByClock = false): boolean {
+    if (!this.#refused || Date.now() - this.#refused.at > LATE_MS) return false
+    const { site, isPressedSince } = this.#refused
+    return (isByClock || !isPressedSince) && (pages.length === 0 || pages.some(page => siteOf(page) === site))
+  }
+
   forget(): void {
     this.#latest.clear()
     this.#unsure.clear()
+    this.#refused = undefined
   }
 
   /** The press that may have caused something, by the page that it comes from. */

@@ -104,6 +104,9 @@ export class WishJudge {
     const isUndecided = () => refusals.hasLike(request) || undecided.some(each => isTriedAgain(each, judged))
     const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
     const isHabit = isUsual && !verdict.leaves
+    const isRefused =
+      presses.goesOnRefused(wish, wish.isByClock) && unread.every(({ answer }) => answer === 'no')
+    if (isRefused && verdict !== HARMLESS && !isHabit && !isAgreed) return 'refuse'
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
       if (!isHabit && verdict !== HARMLESS) {
         if (!mayTakeEffect(cause)) return 'refuse'
