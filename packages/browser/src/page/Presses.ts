@@ -87,6 +87,7 @@ export class Presses {
       own = await tool.act(input, this.#hands(step, isAgreed ? 'agreed' : mapping.trustIn(input, view)))
     }
     if (own.judgeAgain || own.unread) return own
+    if (!own.ok && own.sideEffect === 'none' && !held) chain.takeBack(told)
     if (own.ok && isAgreed) this.#page.news.withdraw(told)
     // What a page says of a choice is rarely what it calls it.
     if (own.ok && held) chain.entered.noteSent(({ isChoice, step }) => isChoice === true && step === told)

@@ -234,6 +234,18 @@ export class PressChain {
     if (choice) this.enter([choice], step)
   }
 
+  /** The page never felt the last press, such as one that a dialog kept away. */
+  takeBack(step: ToldStep): void {
+    const last = this.last()
+    if (last?.step !== step) return
+    this.#presses = this.#presses.slice(0, -1)
+    this.#unsent = this.#unsent.filter(press => press !== last)
+    // As a second press would.
+    this.#marked = markedAfter(last.element, this.#marked)
+    this.entered.leave(entry => entry.isChoice === true && entry.step === step)
+    this.#isSeenSince = true
+  }
+
   /** An address is opened, whatever was pressed before. */
   leave(): void {
     if (this.#seen) this.press(undefined, this.#seen)

@@ -32,6 +32,7 @@ const PAGES: Pages = {
   '/rooms': () => [
     'Rooms',
     `<button onclick="document.title = 'Opened'">Details</button><label><input type="checkbox">Heated</label>
+     <div style="cursor: pointer" onclick="">Lamp</div>
      <label>Floor <select><option>Ground<option>First</select></label>
      <button onclick="sure.showModal()">Help</button>
      <dialog id="sure"><h2>How to book</h2><button onclick="setTimeout(() => sure.close(), 300)">Close</button></dialog>`,
@@ -66,22 +67,24 @@ test('presses the cells of a table that a page draws itself', async () => {
 })
 
 test('says at once what lies over an element, or that a list lacks an option', async () => {
-  const { step, opens, reads, ref } = await browse({}, PAGES)
+  const { step, ask, opens, reads, ref } = await browse({}, PAGES)
   await opens('/rooms')
   await reads()
-  const [details, heated] = [ref('button "Details"'), ref('checkbox')]
+  const [details, heated, lamp] = [ref('button "Details"'), ref('checkbox'), ref('Lamp')]
   expect(await step('select_option', { ref: ref('combobox'), values: ['Second'] })).toMatchObject({
     ok: false,
     error: expect.stringContaining('no such option'),
   })
   await step('click', { ref: ref('button "Help"') })
-  for (const covered of [details, heated]) {
+  for (const covered of [details, heated, lamp]) {
     const result = await step('click', { ref: covered })
     expect(result).toMatchObject({ ok: false, sideEffect: 'none' })
     expect(result.error).toContain('"How to book"')
   }
   await reads()
   await step('click', { ref: ref('button "Close"') })
+  // Nobody pressed it, so no card tells of it.
+  expect((await ask('click', { ref: details })).reads).not.toContain('Pressed before: Lamp')
   expect(await step('click', { ref: details })).toMatchObject({ ok: true, data: { title: 'Opened' } })
 })
 
