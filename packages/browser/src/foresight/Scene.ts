@@ -11,8 +11,8 @@ import type { Opening, Press, PressChain } from '../session/PressChain.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
-import { isTool } from './controls.ts'
-import { detail } from './detail.ts'
+import { isTool, makesNew } from './controls.ts'
+import { aside, detail } from './detail.ts'
 import { contentOf, isFieldInList, isHidden } from './fieldContent.ts'
 import { isOfOtherForm, isOfSameForm } from './formAround.ts'
 import { belongsTo, hasTitle, leadingTo, openerOf } from './openedFrom.ts'
@@ -124,9 +124,10 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const ticked = selectedAround(pressed, false)
   const looks = countsLooks && !ticked ? selectedAround(pressed, true) : ''
   const isPlace = namedIn(reading.address).some(value => isSaidBy(looks, value))
-  const selected = hasThing
-    ? []
-    : detail('Selected', ticked || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? []))
+  const chosen = ticked || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? [])
+  const around = hasThing ? [] : detail('Selected', chosen)
+  const isOfNew = [pressed, opening?.press.element].some(each => each && makesNew(each))
+  const selected = isOfNew ? aside(around) : around
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)

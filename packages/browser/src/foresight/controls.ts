@@ -1,6 +1,7 @@
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { deedsOf } from '../consequence/commands.ts'
 import { isDate } from '../consequence/dates.ts'
+import { labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
@@ -102,6 +103,14 @@ export function addsThing(label: string): boolean {
   const words = wordsIn(label)
   return [words[0], words.at(-1)].some(word => word && deedsOf(word).some(({ asLink }) => asLink === 'adds'))
 }
+
+/** "New calendar" is about none of those that there are. "Add a label" may be, and "Neu starten" is. */
+export function makesNew(element: SnapshotElement): boolean {
+  return NEW.test(normalizeLabel(labelOf(element)).replace(/^[^\p{L}]+/u, ''))
+}
+
+const NEW =
+  /^(?:(?:new|neu(?:e[nrs]?|$)|nouve(?:au|l|lle)|nuev[oa]|nuov[oa]|nov[oa]|nieuwe?|now[aey]|yeni|νε[οα]ς?|нов(?:ый|ая|ое))(?!\p{L})|新)/u
 
 /** "Can edit" is a right. */
 const MAY = /^(?:can|may|kann|darf|peut|puede|puo|pode|kan|mag|moze|может|μπορει)$/

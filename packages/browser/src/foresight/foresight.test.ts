@@ -1926,6 +1926,19 @@ ${part('Copy', '    - textbox "Table": members')}`
   expect(read(settings).slice(0, 2)).toEqual(['Rename to: singers', 'Engine: Aria'])
 })
 
+it.each([
+  ['New calendar', true],
+  ['Neuer Kalender', true],
+  ['Neu starten', false],
+  ['Add label', false],
+])('tells what is selected beside “%s” only where it may be about that', (name, folds) => {
+  const row = (calendar: string) => `  - listitem:\n    - checkbox "Show" [checked]\n    - text: ${calendar}`
+  const reading = readingOf(`- list:\n${row('Choir')}\n${row('Home')}\n- button "${name}" [ref=e1]`)
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }
+  const [selected] = describeStep(asked, reading)
+  expect(selected).toEqual({ label: 'Selected', value: 'Choir\nHome', ...(folds && { folds }) })
+})
+
 it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {
   const rights = ['Alter', 'Delete'].map(
     (right, index) => `  - row:

@@ -12,8 +12,8 @@ import type { Opening, Press } from '../session/PressChain.ts'
 import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
-import { addsThing, isPicture, isTool } from './controls.ts'
-import { detail } from './detail.ts'
+import { addsThing, isPicture, isTool, makesNew } from './controls.ts'
+import { aside, detail } from './detail.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { dialogTitle } from './pageTitle.ts'
@@ -69,7 +69,8 @@ export function leadingTo(
     return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
   }
   if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
-  const selected = detail('Selected', selectedAround(selects ? part : element, true))
+  const around = detail('Selected', selectedAround(selects ? part : element, true))
+  const selected = makesNew(element) ? aside(around) : around
   // What a menu does, it does with what its button belongs to.
   const isOfMenu = !selects && isPlain(part)
   if (selects || selected.length > 0) return selected
