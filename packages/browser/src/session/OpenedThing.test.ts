@@ -18,6 +18,7 @@ const RECORD = `- list "Pages" [ref=e1]:
 - tab "Contact" [ref=e11]
 - tab "Notes" [ref=e12]
 - button "Back" [ref=e13]
+- button "Next" [ref=e16]
 - textbox "Name" [ref=e14]: Mia Wolf`
 const NOTES = RECORD.replace('textbox "Name" [ref=e14]: Mia Wolf', 'textbox "Note" [ref=e15]')
 const OVERVIEW = `- list "Pages" [ref=e1]:
@@ -49,6 +50,14 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
       undefined,
     ],
     [
+      'or the next one',
+      [
+        ['e5', page(RECORD)],
+        ['e16', page(RECORD.replace('Mia Wolf', 'Tom Rees'))],
+      ],
+      undefined,
+    ],
+    [
       'or something else from the menu',
       [
         ['e5', page(RECORD)],
@@ -71,6 +80,14 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
         [undefined, page(NOTES, '/contact?id=12&tab=notes', 'three')],
       ],
       undefined,
+    ],
+    [
+      'or in a list of another thing',
+      [
+        ['e5', page(LIST.replace('Tom Rees', 'Bill 7').replaceAll('ref=e', 'ref=f1e'), '/contact/11', 'two')],
+        ['f1e7', page(NOTES, '/contact/11/bills/7', 'three')],
+      ],
+      'Bill 7',
     ],
     [
       'by the link that the list has to it, where its address is opened',

@@ -1,10 +1,10 @@
-import { labelOf } from '../consequence/fields.ts'
+import { isEditable } from '../consequence/fields.ts'
 import { isId } from '../consequence/linkAddress.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import { isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
 import type { Press } from './PressChain.ts'
 import { isRow, rowAround } from './rows.ts'
-import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog, isInMenu } from './surroundings.ts'
 
 /** What a page was opened for, such as the contact whose notes it shows. */
 export interface OpenedThing {
@@ -25,26 +25,29 @@ export function openedBy(
   const there = partsOf(now.address)
   const added = there.filter(part => !partsOf(before.address).includes(part))
   const ids = added.filter(isId)
-  const isToldIn = ({ parts }: OpenedThing) => parts.length > 0 && parts.every(part => there.includes(part))
-  // "/payments" is about none yet, and "/payments/7" about one.
-  if (known && isToldIn(known) && (ids.length === 0 || known.parts.some(isId))) return known
   const opener = element ?? linkTo(now.address, ids, before)
-  const isOne = opener && !isConsequential && (ids.length > 0 || isRow(opener) || rowAround(opener))
+  const row = opener && (isRow(opener) ? opener : rowAround(opener))
+  const isOne = opener && !isConsequential && (ids.length > 0 || row)
   const thing = isOne ? { opener, from: before.address, parts: ids.length > 0 ? ids : added } : undefined
+  // "/payments" is about none yet, "/payments/7" about one, and "/clubs/5/members/7" about one in a list of that club.
+  const isOther = ids.length > 0 && (!known?.parts.some(isId) || (thing && row?.role === 'row'))
+  if (known && !isOther && known.parts.length > 0 && known.parts.every(part => there.includes(part)))
+    return known
   if (now.document !== before.document || ids.length > 0) return thing
-  // What lies over a page hides the rest.
-  if (!opener || [...elementsIn(now.root)].some(isDialog)) return known
-  const isGone = (ref: string) => !now.elements.has(ref)
-  if (isGone(opener.ref)) return thing ?? (known && !isListed(known, now) ? known : undefined)
-  // Its tabs came with the thing. What had been there before leads away from it.
-  const leadsAway = known && stoodBeside(known, opener) && [...before.elements.keys()].some(isGone)
-  return leadsAway ? undefined : known
+  if (opener && thing && !now.elements.has(opener.ref) && !showsDialog(now)) return thing
+  if (!known || (element && isEditable(element)) || isUnchanged(before, now)) return known
+  // Only the tabs that came with the thing are known to lead to more of it, and "Next" may show another.
+  return element && isTab(element) && !stoodBeside(known, element) ? known : undefined
 }
 
-/** Whether the page shows the list again that it was opened from. */
-function isListed({ opener }: OpenedThing, { elements }: PageReading): boolean {
-  const isSame = (each: SnapshotElement) => each.role === opener.role && labelOf(each) === labelOf(opener)
-  return [...elements.values()].some(each => isSame(each) && rowAround(each) !== undefined)
+/** Whether all is there that was there, but for what lay over the page. */
+function isUnchanged(before: PageReading, now: PageReading): boolean {
+  const isSame = (each: SnapshotElement) => isInMenu(each) || now.elements.get(each.ref)?.text === each.text
+  return showsDialog(now) || [...before.elements.values()].every(isSame)
+}
+
+function showsDialog({ root }: PageReading): boolean {
+  return [...elementsIn(root)].some(isDialog)
 }
 
 function stoodBeside({ opener }: OpenedThing, { ref }: SnapshotElement): boolean {

@@ -11,7 +11,7 @@ import { type MarkedRow, markedAfter } from './MarkedRow.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import type { PageReading } from './PageReading.ts'
 import { secretsOn, signInOn } from './signIn.ts'
-import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog, isInMenu } from './surroundings.ts'
 import { type TakenRow, takenBy } from './TakenRow.ts'
 
 /** A press, and the page as it was just before. */
@@ -518,13 +518,6 @@ function newPartAround(element: SnapshotElement, { elements }: PageReading): Sna
     part = each
   }
   return part
-}
-
-const MENUS: ReadonlySet<string> = new Set(['menu', 'listbox', 'tooltip'])
-
-/** Whether an element stands in what lies over the page. Many a page hides all that is below from readers. */
-function isInMenu(element: SnapshotElement): boolean {
-  return [...elementsAround(element)].some(each => MENUS.has(each.role) || isDialog(each))
 }
 
 function isOverPage(

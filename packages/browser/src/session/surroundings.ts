@@ -155,3 +155,10 @@ export function levelOf(heading: SnapshotElement | undefined): number {
   if (!heading) return Number.POSITIVE_INFINITY
   return Number(heading.flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
 }
+
+const MENUS: ReadonlySet<string> = new Set(['menu', 'listbox', 'tooltip'])
+
+/** Whether an element stands in what lies over the page. Many a page hides all that is below from readers. */
+export function isInMenu(element: SnapshotElement): boolean {
+  return [...elementsAround(element)].some(each => MENUS.has(each.role) || isDialog(each))
+}
