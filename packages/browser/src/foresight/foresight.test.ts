@@ -846,6 +846,31 @@ ${row('Tom', 'Mill', 20, flag)}
   expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual([told])
 })
 
+it('tells a link that only says what it does as pressed, and not as the thing that its dialog is for', () => {
+  const page = `- generic [ref=e9]:\n  - link "Empty the table (ALL)" [ref=e1]:\n    - /url: "#"`
+  const [before, after] = [page, `${page}\n- dialog "Confirm" [ref=e2]:\n  - button "OK" [ref=e3]`].map(
+    outline => readingOf(outline),
+  )
+  if (!before || !after) throw new Error('There is no page.')
+  const chain = new PressChain()
+  chain.press(before.elements.get('e1'), before, { isPlainClick: true })
+  const pressed = after.elements.get('e3')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const [first] = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(first).toMatchObject({ label: 'Pressed', value: 'Empty the table (ALL)' })
+})
+
+it('tells a chosen file before the settings that stand as they were', () => {
+  const form = `- button "Browse" [form=0]
+- switch "Check foreign keys" [checked] [was-checked] [form=0]
+- combobox "Format" [form=0]:
+  - option "SQL" [selected]
+- button "Import" [form=0] [ref=e1]`
+  const reading = readingOf(`- main:\n${form.replace(/^/gm, '  ')}`, { ...NO_FACTS, files: ['bookings.sql'] })
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  expect(told.map(({ label }) => label)).toEqual(['Files', 'Still on', 'Format'])
+})
+
 it('names what is ticked, and not the menu for all that is', () => {
   const list = `- table:
   - row:

@@ -44,7 +44,7 @@ export function givenIn(scene: Scene): Details {
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
   const choices = part.elements.filter(each => each !== pressed && !isOfList(each))
   const showsChoice = part.kind !== 'section' && !opensMenu
-  return [
+  const given = [
     ...(isPurchase && !isPriced
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
       : []),
@@ -57,6 +57,8 @@ export function givenIn(scene: Scene): Details {
     ...detail('Files', reading.files.join(', ')),
     ...detail('Uploaded', uploadedFor(scene).join(', ')),
   ]
+  // What only stands there comes last.
+  return [...given.filter(({ folds }) => !folds), ...given.filter(({ folds }) => folds)]
 }
 
 /** What "Recover draft" put into a text may differ from what is saved, though nobody has changed it since. */

@@ -3,6 +3,7 @@ import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
@@ -88,10 +89,12 @@ function isPlace(element: SnapshotElement, part: SnapshotElement): boolean {
 /** As many lines as are read at a glance. */
 const MAX_SAID = 3
 
+const PRESSED = 'Pressed'
+
 /** What was pressed to bring a question, which may ask no more than whether one is sure. */
 export function deedOf({ element }: Press): readonly ApprovalDetail[] {
   const name = element && !isEditable(element) ? withoutDrawnSigns(labelOf(element)) : ''
-  return detail('Pressed', name)
+  return detail(PRESSED, name)
 }
 
 /** What was pressed to open it on the part of the page that has a title, through whatever was opened on the way. */
@@ -153,7 +156,13 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const text = FIELD_ROLES.has(element.role) && labelOfField(element) === said ? '' : said
   const name = isName(element) && !(text && isInEachRow(element, around)) ? nameWithoutIcons(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
-  return value ? { details: [{ label: labelOfThing(row), value }], row } : undefined
+  const label = !row && empties(value) ? PRESSED : labelOfThing(row)
+  return value ? { details: [{ label, value }], row } : undefined
+}
+
+/** "Empty the table" may be called so by nothing but what it does. */
+function empties(name: string): boolean {
+  return wordsOf(name).some(word => deedsOf(word).some(({ cls }) => cls === 'delete'))
 }
 
 /**
