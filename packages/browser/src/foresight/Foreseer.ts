@@ -252,6 +252,7 @@ export class Foreseer {
       marked: chain.marked(),
       putOff: chain.putOff(),
       unseen: chain.unseen(),
+      unticked: chain.unticked,
       uploaded: chain.uploaded(),
       bringer: chain.bringerOf(reading),
       openedThing: chain.openedThing,

@@ -50,6 +50,8 @@ export interface AskedStep {
   readonly putOff?: readonly Press[]
   /** What was pressed on the way to it, and doesn't show what it changed. */
   readonly unseen?: readonly SnapshotElement[]
+  /** The boxes that the page unticked by itself for what was entered beside them. */
+  readonly unticked?: ReadonlySet<string>
   /** The rows that were taken out of forms on the way to it. */
   readonly taken?: readonly TakenRow[]
   /** The rows that may be selected, though nothing but their looks tells it. */

@@ -871,6 +871,40 @@ it('tells a chosen file before the settings that stand as they were', () => {
   expect(told.map(({ label }) => label)).toEqual(['Files', 'Still on', 'Format'])
 })
 
+it('folds a tick that the page took away for what was entered beside it, and tells one that was taken away by hand', () => {
+  const chain = new PressChain()
+  const read = (phone: string, isNull: boolean, isActive: boolean) => {
+    const flag = (isOn: boolean) => (isOn ? ' [checked]' : '')
+    const page = readingOf(
+      `- main:
+  - table:
+    - row:
+      - cell "phone"
+      - checkbox "No value" [form=0] [ref=e2]${flag(isNull)}
+      - checkbox "Active" [form=0] [ref=e3]${flag(isActive)}
+      - textbox [form=0] [ref=e4]: "${phone}"
+  - button "Insert" [form=0] [ref=e1]`,
+      NO_FACTS,
+      chain.boxesOn(''),
+    )
+    chain.see(page)
+    return page
+  }
+  const first = read('', true, true)
+  chain.press(first.elements.get('e4'), first)
+  const typed = read('030 77', false, true)
+  chain.press(typed.elements.get('e3'), typed)
+  const last = read('030 77', false, false)
+  const entries = [{ label: '', value: '030 77', ref: 'e4' }]
+  const { unticked } = chain
+  const asked = { pressed: last.elements.get('e1'), isPurchase: false, isKey: false, entries, unticked }
+  const told = describeStep(asked, last).filter(({ label }) => label === 'No longer ticked')
+  expect(told.map(({ value, folds = false }) => [value, folds])).toEqual([
+    [expect.stringContaining('Active'), false],
+    [expect.stringContaining('No value'), true],
+  ])
+})
+
 it('names what is ticked, and not the menu for all that is', () => {
   const list = `- table:
   - row:

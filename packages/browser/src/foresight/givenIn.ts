@@ -39,7 +39,17 @@ export function givenIn(scene: Scene): Details {
   const isTold = (box: SnapshotElement) =>
     isOfRow(box) || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
   // Around a file, the rest only stands there as it always did.
-  const sentOnes = sentBoxes(boxes.filter(isTold), sent.hasNew || reading.files.length > 0)
+  const hasEntries = sent.hasNew || reading.files.length > 0
+  // What was entered beside it says the same.
+  const isSaid = (box: SnapshotElement) => !isOn(box) && asked.unticked?.has(box.ref) === true
+  const told = boxes.filter(isTold)
+  const sentOnes = [
+    ...sentBoxes(
+      told.filter(box => !isSaid(box)),
+      hasEntries,
+    ),
+    ...aside(sentBoxes(told.filter(isSaid), true)),
+  ]
   const ticked = isEntering(asked) ? aside(sentOnes) : sentOnes
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
   const choices = part.elements.filter(each => each !== pressed && !isOfList(each))

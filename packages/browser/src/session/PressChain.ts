@@ -3,7 +3,7 @@ import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
-import { boxesGone, turnedBy } from './changedStates.ts'
+import { boxesGone, turnedBy, untickedBy } from './changedStates.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
@@ -77,6 +77,8 @@ export class PressChain {
   /** The button that brought the document, and that the user was asked about. */
   #bringer: SnapshotElement | undefined
   #openedThing: OpenedThing | undefined
+  /** The boxes that the page unticked by itself for what was entered beside them, such as "No value". */
+  #unticked: ReadonlySet<string> = new Set()
   /** What can be on or off on the page, as it was read last. */
   #boxes: ReadonlyMap<string, SnapshotElement> = new Map()
 
@@ -139,6 +141,11 @@ export class PressChain {
   /** The rows that presses took out of a form which hasn't gone out yet. */
   taken(): readonly TakenRow[] {
     return this.#taken
+  }
+
+  /** The boxes that the page unticked by itself for what was entered beside them, by their references. */
+  get unticked(): ReadonlySet<string> {
+    return this.#unticked
   }
 
   /** The files that the page was given, and that nothing was sent with since. */
@@ -308,6 +315,8 @@ export class PressChain {
       this.#presses = []
     } else if (showsOther) this.#presses = this.#presses.slice(-1)
     if (isOther || showsOther) this.#taken = []
+    const unticked = last?.element ? untickedBy(last.element, before, reading) : []
+    this.#unticked = new Set([...(isOther ? [] : this.#unticked), ...unticked])
     const isThere = ({ box }: MarkedRow) => !isOther && !showsOther && reading.elements.has(box)
     // What lies over the page may hide the rest.
     if (isOther || showsOther || !hasDialog(reading)) this.#marked = this.#marked.filter(isThere)

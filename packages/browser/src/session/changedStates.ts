@@ -1,8 +1,9 @@
-import { labelOf } from '../consequence/fields.ts'
+import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { isAction, isAtPlaceOf, isChanged, type SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, isAtPlaceOf, isChanged, isOn, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { PageReading } from './PageReading.ts'
+import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** The boxes that were ticked or unticked, and went with what they stood in, such as a dialog that "OK" closed. */
 export function boxesGone(
@@ -16,6 +17,22 @@ export function boxesGone(
   // Which radio button is chosen is known since it was pressed.
   const isMeant = (box: SnapshotElement) => box.role !== 'radio' && isChanged(box)
   return gone.filter(isMeant).map(box => ({ label: labelOf(box), value: '', ref: box.ref, box }))
+}
+
+/** The boxes in the row of a field that lost their tick as something was entered there, by their references. */
+export function untickedBy(
+  field: SnapshotElement,
+  { elements }: PageReading,
+  now: PageReading,
+): readonly string[] {
+  const row = isEditable(field) ? rowOf(now.elements.get(field.ref)) : undefined
+  const boxes = row ? [...elementsIn(row)].filter(({ role }) => role === 'checkbox') : []
+  const wasOn = ({ ref }: SnapshotElement) => elements.get(ref)?.flags.includes('checked') === true
+  return boxes.filter(box => !isOn(box) && wasOn(box)).map(({ ref }) => ref)
+}
+
+function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
+  return field && [...elementsAround(field)].find(({ role }) => role === 'row')
 }
 
 /** What a pressed button says since, where its own words show what is chosen: "Enabled", and now "Disabled". */
