@@ -2267,3 +2267,17 @@ it('leaves out lists of which nothing is chosen, unless that was chosen just now
   const cleared = [entry('e2', 'Lindt'), entry('e3', '---')]
   expect(read(form, { entries: cleared })).toEqual(['Surname: Lindt', 'Title: ---'])
 })
+
+it('takes no row of a form laid out as a table for what its box selects', () => {
+  const form = `- table:
+  - row:
+    - cell "Name:"
+    - cell:
+      - textbox "Name:": Rosa
+  - row:
+    - cell "Active:"
+    - cell:
+      - checkbox "Active:" [checked]
+- button "Save" [ref=e1]`
+  expect(read(form)).toEqual(['Name: Rosa', 'Ticked: Active'])
+})

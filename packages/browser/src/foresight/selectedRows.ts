@@ -136,10 +136,11 @@ function isAmongFields({ parent }: SnapshotElement, holdsField: (row: SnapshotEl
 
 const MIN_LIST = 3
 
-/** Whether a row only says what its box is for, and ends with that: "Table, Delete" in a list of rights. */
+/** Whether a row only says what its box is for, and ends with that: "Table, Delete" in a list of rights, "Active:" in a form. */
 function isNamedBefore(box: SnapshotElement, row: SnapshotElement): boolean {
   const inside = [...elementsIn(row)]
-  return row.role === 'row' && inside.at(-1) === box && labelOf(box) === '' && !inside.some(isAction)
+  const isCaption = labelOf(box) === '' || /[:：]$/.test(rowText(row))
+  return row.role === 'row' && inside.at(-1) === box && isCaption && !inside.some(isAction)
 }
 
 /** Each of them begins with a box that says nothing, also where one can write in the rows. */

@@ -51,7 +51,7 @@ function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
     rowName(each) !== ''
   const [start] = cells
   const first = cells.find(isSaying) ?? start
-  if (first && !holdsField(first)) return first === cell ? '' : rowName(first)
+  if (first && !holdsField(first)) return first === cell ? '' : rowName(first).replace(/\s*[:：]$/, '')
   const field = nameFieldIn(row)
   return field && ![...elementsIn(cell)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
 }
