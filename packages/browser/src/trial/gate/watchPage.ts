@@ -158,7 +158,10 @@ export function watchPage(say: PageVoice): void {
     Error.stackTraceLimit = 50
     const { stack } = new Error('Where is this?')
     Error.stackTraceLimit = stackTraceLimit
-    return String(stack)
+    // As a number, since a page that runs for days has many such places.
+    let place = 0
+    for (const letter of String(stack)) place = (place * 31 + letter.charCodeAt(0)) | 0
+    return place
   }
   const note = (habit: string) => habits.set(habit, (habits.get(habit) ?? 0) + 1)
   // Seconds may be counted down before something is sent.
