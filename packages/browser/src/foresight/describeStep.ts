@@ -14,7 +14,7 @@ import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS } from '
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
 import { atGlance } from './shortened.ts'
-import { rowIn, thingIn } from './thingIn.ts'
+import { OPEN_NOW, rowIn, thingIn } from './thingIn.ts'
 import { namedIn, thingInPath } from './thingInPath.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
 
@@ -77,7 +77,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...dialogIn(scene),
     ...hintOf(pressed, reading.hints),
     ...(isPageFirst ? name : []),
-    ...(thing.length > 0 ? [] : pageBehind(scene)),
+    ...(thing.some(({ label }) => label !== OPEN_NOW) ? [] : pageBehind(scene)),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
     ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
     ...words.filter(isPlain),

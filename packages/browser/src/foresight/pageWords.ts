@@ -8,7 +8,7 @@ import { isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
 import { aside, detail } from './detail.ts'
 import { isFieldInList } from './fieldContent.ts'
-import { deedOf, openerOf, SAYS } from './openedFrom.ts'
+import { deedOf, nameOfOpened, openerOf, SAYS } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
 import { dialogTitle, titleOf } from './pageTitle.ts'
 import type { Details, Scene } from './Scene.ts'
@@ -87,11 +87,12 @@ export function dialogIn({ asked: { pressed }, part, title }: Scene): Details {
 }
 
 /** The page that a dialog with a name of its own was opened on, such as the order that is given to somebody else. */
-export function pageBehind({ asked: { opening }, reading, part, title }: Scene): Details {
+export function pageBehind({ asked: { opening, openedThing }, reading, part, title }: Scene): Details {
   if (part.kind !== 'dialog' || !opening || opening.isWholePage) return []
   const opener = openerOf(opening)
   const behind = opener ? titleOf(opener, reading.title) : ''
-  return behind === title ? [] : detail('Opened on', behind)
+  const above = openedThing ? nameOfOpened(openedThing, behind) : ''
+  return detail('Opened on', [above, behind === title ? '' : behind].filter(Boolean).join(' » '))
 }
 
 /** Whether a dialog asks something. In one with several fields to write in, a question only says what they are for. */

@@ -36,7 +36,7 @@ export function thingIn(scene: Scene): Details {
     ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', placeOf(asked)),
     ...detail(NEXT_TO, part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? '')),
-    ...detail('Open now', openNow(scene)),
+    ...detail(OPEN_NOW, openNow(scene)),
     ...standingAround(scene),
   ]
 }
@@ -109,6 +109,9 @@ const MAX_STATE = 30
 function textsOf({ content }: SnapshotElement): readonly string[] {
   return content.filter(part => typeof part === 'string').filter(text => /[\p{L}\p{N}]/u.test(text))
 }
+
+/** The tab or folder that shows, which may be one of many things. */
+export const OPEN_NOW = 'Open now'
 
 export const FROM_NOW_ON = 'From now on'
 

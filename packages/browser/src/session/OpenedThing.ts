@@ -42,7 +42,10 @@ export function openedBy(
 
 /** Whether all is there that was there, but for what lay over the page. */
 function isUnchanged(before: PageReading, now: PageReading): boolean {
-  const isSame = (each: SnapshotElement) => isInMenu(each) || now.elements.get(each.ref)?.text === each.text
+  const isSame = (each: SnapshotElement) => {
+    const { name, text } = now.elements.get(each.ref) ?? { name: '', text: '' }
+    return isInMenu(each) || (name === each.name && text === each.text)
+  }
   return showsDialog(now) || [...before.elements.values()].every(isSame)
 }
 
