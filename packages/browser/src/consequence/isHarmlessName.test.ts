@@ -59,6 +59,7 @@ it.each([
   ['“View”', false],
   ['Open the menu', true],
   ['Insert a new client', true],
+  ['Quote', false],
   ['Insert the client', false],
   ['Write a new message', true],
   ['Open the door', false],

@@ -17,7 +17,7 @@ export const ENGLISH: LanguageWords = {
     read …, browse …, display …, preview …, lookup …, search …, find …, filter …, apply filters, sort …,
     select …, choose …, pick *, toggle *, toggle panel …, expand …, collapse …, zoom …, rotate *, check spelling, check for …,
     edit …, compose …, write *, new …, manage …, customize …, redo *, copy …, paste …, attach …,
-    translate …, quote, save draft, save as draft, print …, download …, export …, play *, mute, add to *,
+    translate …, save draft, save as draft, print …, download …, export …, play *, mute, add to *,
     add … cart, add … basket, add to bag, insert a new …,
     update cart, add address, add image …, add media, add column, add condition, add new, mail, dark mode,
     light mode, switch to dark mode, switch to light mode, cart, basket, shopping cart …, shopping bag …,
