@@ -1,7 +1,7 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
 import { BrowserSession } from './BrowserSession.ts'
-import { type PageView, readingOf } from './PageReading.ts'
+import { findAgain, type PageView, readingOf } from './PageReading.ts'
 import { NO_FACTS } from './pageFacts.ts'
 
 const PAGE = '### Page\n- Page URL: https://shop.example/\n- Page Title: Shop'
@@ -41,6 +41,23 @@ it.each<[string, Answer, string, number]>([
   ['nor a snapshot', ['browser_snapshot', `${CONFIRM}\n${SNAPSHOT}`], SHOP, 0],
 ])('%s', (_, answer, page, elements) => {
   expect(after(answer)).toMatchObject({ page, elements })
+})
+
+it('finds the button of a row again in a list that was drawn anew, unless another row says the same', () => {
+  const list = (first: number, things: readonly string[]) => {
+    const rows = things.map(
+      (thing, index) =>
+        `  - listitem [ref=e${first + 2 * index}]:\n    - text: ${thing}\n    - button "Delete" [ref=e${first + 2 * index + 1}]`,
+    )
+    return readingOf(`- list [ref=e1]:\n${rows.join('\n')}`)
+  }
+  const before = list(10, ['Rent', 'Milk', 'Tea', 'Tea'])
+  const now = list(20, ['Milk', 'Rent', 'Tea'])
+  const found = ['e11', 'e13', 'e15'].map(ref => {
+    const known = before.elements.get(ref)
+    return known && findAgain(now, known, before.readAt)?.ref
+  })
+  expect(found).toEqual(['e23', 'e21', undefined])
 })
 
 it('finds a button again whose label only counts on, and none that has become another', () => {

@@ -6,6 +6,7 @@ import { parsePage, type SnapshotElement } from './ariaSnapshot.ts'
 import type { PageState } from './BrowserSession.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { NO_FACTS, type PageFacts } from './pageFacts.ts'
+import { repeatedRow } from './rows.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /**
@@ -74,18 +75,43 @@ export function findAgain(
   const there = elements.get(known.ref)
   if (there) return isSame(there) ? there : undefined
   const alike = [...elements.values()].filter(isSame)
+  const drawnAnew = inSameRow(known, alike)
+  if (drawnAnew) return drawnAnew
   const [only, ...more] = alike.length > 1 ? alike.filter(each => isAtPlaceOf(each, known)) : alike
   if (!only || more.length > 0) return undefined
   // The page has drawn it anew. Of several "Delete", it would be that of another row.
   return labelOf(only) !== labelOf(known) || isOnlyOne(known) ? only : undefined
 }
 
+/** Many a page draws its whole list anew every few seconds. A row that says the very same, as no other does, is the one it was. */
+function inSameRow(known: SnapshotElement, alike: readonly SnapshotElement[]): SnapshotElement | undefined {
+  const row = repeatedRow(known)
+  if (!row) return undefined
+  const level = [...elementsAround(known)].indexOf(row)
+  const said = JSON.stringify(outlineOf(row))
+  const isThere = (each: SnapshotElement) => {
+    const around = [...elementsAround(each)][level]
+    return around !== undefined && JSON.stringify(outlineOf(around)) === said
+  }
+  const [only, ...more] = alike.filter(isThere)
+  return more.length === 0 && allLike(known).filter(isThere).length === 1 ? only : undefined
+}
+
+/** All that a part of the page says, but for its references. */
+function outlineOf({ role, name, text, url, content }: SnapshotElement): readonly unknown[] {
+  return [role, name, text, url, ...content.map(part => (typeof part === 'string' ? part : outlineOf(part)))]
+}
+
 function isOnlyOne(element: SnapshotElement): boolean {
+  return allLike(element).length === 1
+}
+
+/** On its page, itself among them. */
+function allLike(element: SnapshotElement): readonly SnapshotElement[] {
   const page = [...elementsAround(element)].at(-1)
-  const alike = [...(page ? elementsIn(page) : [])].filter(each => {
+  return [...(page ? elementsIn(page) : [])].filter(each => {
     return each.role === element.role && labelOf(each) === labelOf(element)
   })
-  return alike.length === 1
 }
 
 /** In a list, each row may count for itself. */
