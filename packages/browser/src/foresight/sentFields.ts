@@ -64,7 +64,7 @@ export function sentFields(
     // What a row is known by was something else until now.
     const before = entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field)
     const isKnownBy = isNameOfRow(field)
-    const label = isKnownBy && before ? `${before}: ${own}` : own
+    const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)
     const whole = detail(label, signOf(field) + contentOf(field) + unitOf(field) + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
