@@ -31,8 +31,6 @@ export interface Step {
 const SHORTEST_TOLD = 12
 /** As much as a page may send of a file without a question. */
 const LONG_ENTRIES = 96
-/** An agent needs a few steps to have the page as it was. */
-const OWED_MS = 15 * 60_000
 
 /** A task's page, and what its steps have yet to cause. */
 export interface PressedPage {
@@ -55,8 +53,6 @@ export class Presses {
   readonly #door: Door
   readonly #foreseer: Foreseer
   #last: ToldStep | undefined
-  /** What the user agreed to, and what couldn't be sent then, since its page had given it up and changed. */
-  #owed: { readonly requests: readonly SentRequest[]; readonly since: number } | undefined
 
   constructor(page: PressedPage) {
     this.#page = page
@@ -128,7 +124,7 @@ export class Presses {
     const { timeoutMs } = mapping
     const resultOf = resultsOf(mapping, input)
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
-    const agreed = held ? requestsOf(held) : this.#stillOwed()
+    const agreed = requestsOf(held)
     const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
     const target = mapping.acting?.usesFocus?.(input)
       ? look.view.focused()
@@ -168,7 +164,6 @@ export class Presses {
         goesOut: () => this.#session.chain.goesOut(),
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
-      if (hasSentAgreed) this.#owed = undefined
       const wanted = this.#wantedFor(told)
       if (wanted.length > 0) {
         return this.#ask(step, trust, {
@@ -177,7 +172,7 @@ export class Presses {
           hasSent: held?.hasSent || hasSentAgreed,
         })
       }
-      if (held && agreed.length > 0 && !hasSentAgreed) return this.#gaveUp('The page has changed', held)
+      if (agreed.length > 0 && !hasSentAgreed) return this.#gaveUp('The page has changed', held)
       // What the page shows now, the server only tells with another answer.
       return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
     }
@@ -244,15 +239,8 @@ export class Presses {
     return await tool.act(input, this.#hands({ ...step, look }, 'open', held))
   }
 
-  /** The agent does the step anew, and nobody is asked a second time about the very same. */
-  #stillOwed(): readonly SentRequest[] {
-    const { requests, since } = this.#owed ?? { requests: [], since: 0 }
-    return this.#door.isDistrusted || Date.now() - since > OWED_MS ? [] : requests
-  }
-
   #gaveUp(change: string, held?: HeldStep): ToolResult {
     const page = this.#session.page()
-    this.#owed = { requests: requestsOf(held), since: Date.now() }
     if (held?.hasSent) {
       const fact = `${change} since the page was last read, so only what the user had agreed to before was sent.`
       const next = 'Take a new snapshot to see how things are. Do not repeat the step.'

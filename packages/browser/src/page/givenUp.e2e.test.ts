@@ -56,14 +56,6 @@ test('does nothing to the thing that its page chose next, once it gave up what t
   await pause(3_500)
   expect(await approve()).toMatchObject({ ok: false, error: expect.stringContaining('nothing was sent') })
   expect(site.received).toEqual([])
-
-  // The agent does it anew, and what the user agreed to goes out once.
-  for (const again of [{ ok: true }, { judgeAgain: true }]) {
-    await opens('/mails')
-    await reads()
-    expect(await step('click', { ref: ref('button "Zap"') })).toMatchObject(again)
-    expect(site.received).toEqual(['/zap Mailbox full\t3 kB'])
-  }
 })
 
 test('knows that a question has become vain once its page has left', async () => {
