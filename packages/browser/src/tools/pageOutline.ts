@@ -318,8 +318,14 @@ function rowLine(row: SnapshotElement, max: number, isRepeated: ReturnType<typeo
     for (const each of contentOf(part)) visit(each)
   }
   visit(row)
-  const said = parts.filter((part, index) => part && !parts[index - 1]?.includes(part))
+  const said = parts.filter((part, index) => part && !isCalledSo(parts[index - 1] ?? '', part))
   return `${keyOf({ ...row, name: clipped(row.name, 0) })}: ${said.join(' | ')}`
+}
+
+/** Whether a control says the text beside it by its name. A number there may well be another one. */
+function isCalledSo(control: string, text: string): boolean {
+  const [, name = ''] = /^\w+ "(.*)"/.exec(control) ?? []
+  return /\p{L}{3}/u.test(text) && name.includes(text)
 }
 
 /** Tells what most rows of a list have, such as "Edit" and "Trash". */

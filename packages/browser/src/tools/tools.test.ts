@@ -309,13 +309,14 @@ it('shortens the rows of a long page before it leaves any out, and says how to r
     Array.from({ length: count }, (_, row) => [
       `  - row [ref=e${row}0]:`,
       `    - cell [ref=e${row}1]: ${`Article ${row} about birds. `.repeat(5)}`,
+      `    - cell [ref=e${row}3]: ${row}`,
       `    - link "Edit" [ref=e${row}2]:`,
       `      - /url: /edit/${row}`,
     ]).flat()
   const page = (count: number, wish?: ToolInput) => shown(['- table [ref=e1]:', ...rows(count)], wish).lines
   expect(page(20)).toContain('    - link "Edit" [ref=e192] [url=/edit/19]')
   const long = page(130).join('\n')
-  expect(long).toContain('row [ref=e1290]: Article 129')
+  expect(long).toMatch(/row \[ref=e1290\]: Article 129 .* \| 129/)
   expect(long).toContain('pass the ref of one to see all of it')
   const part = page(900)
   const after = /with after "(\w+)"/.exec(part.at(-1) ?? '')?.[1]
