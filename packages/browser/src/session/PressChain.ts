@@ -2,7 +2,7 @@ import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
-import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { boxesGone, turnedBy, untickedBy } from './changedStates.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
@@ -406,7 +406,6 @@ export class PressChain {
   }
 }
 
-/** Whether nothing came or went between two looks at a page. */
 /** "Clear all" may only have taken the ticks away above a list. */
 function clearsBoxes(before: PageReading, now: PageReading | undefined): boolean {
   const ticked = [...before.elements.values()].filter(each => isOnOrOff(each) && isOn(each))
@@ -417,10 +416,7 @@ function clearsBoxes(before: PageReading, now: PageReading | undefined): boolean
   return ticked.length > 1 && ticked.every(isCleared)
 }
 
-function isOn({ flags }: SnapshotElement): boolean {
-  return flags.includes('checked')
-}
-
+/** Whether nothing came or went between two looks at a page. */
 function showsSame(before: PageReading, now: PageReading): boolean {
   return (
     before.elements.size === now.elements.size &&
