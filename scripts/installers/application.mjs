@@ -45,10 +45,11 @@ export function makeApplication(folder, computer, program) {
   const about = { name: 'velmora', version, private: true, type: 'module', dependencies }
   const describe = more =>
     writeFileSync(join(folder, 'package.json'), `${JSON.stringify({ ...about, ...more }, null, 2)}\n`)
+  const overrides = lockedVersions(locked, [...Object.keys(dependencies), nodePackage])
 
   mkdirSync(folder, { recursive: true })
   // Only optional packages may be for another system than this one.
-  describe({ optionalDependencies: versions([nodePackage]) })
+  describe({ optionalDependencies: versions([nodePackage]), overrides })
   const forComputer = [`--os=${os}`, `--cpu=${cpu}`, '--libc=glibc']
   installWithNewNpm(folder, [...forComputer, '--no-bin-links'])
   checkPackages(folder, locked)
@@ -63,6 +64,19 @@ export function makeApplication(folder, computer, program) {
   for (const needless of [nodePackage, ...NEEDLESS]) rmSync(join(packages, needless), { recursive: true })
   for (const part of ['main', 'bridge', 'renderer', 'helper'])
     cpSync(join(root, 'dist', part), join(folder, 'dist', part), { recursive: true })
+}
+
+/** Keeps npm from taking a newer version of what the application's packages need. Those in several versions are left to it. */
+function lockedVersions(locked, direct) {
+  const nameOf = path => path.split('node_modules/').at(-1)
+  const names = Object.keys(locked).map(nameOf)
+  const isAlone = name => names.indexOf(name) === names.lastIndexOf(name)
+  return Object.fromEntries(
+    Object.entries(locked).flatMap(([path, { version, integrity }]) => {
+      const name = nameOf(path)
+      return integrity && isAlone(name) && !direct.includes(name) ? [[name, version]] : []
+    }),
+  )
 }
 
 /** The computer's own npm may be too old to install for another system. */
