@@ -22,7 +22,8 @@ const PACKAGES = {
 }
 
 /** What comes with them and is never loaded: a test runner, viewers of its reports, and types. */
-const NEEDLESS = ['playwright', 'playwright-core/types', 'playwright-core/lib/vite', '.package-lock.json']
+const NEEDLESS = ['playwright', '.package-lock.json']
+const NEEDLESS_IN_CORE = ['types', 'lib/vite']
 
 const read = file => JSON.parse(readFileSync(file, 'utf8'))
 export const { version, description } = read(join(root, 'package.json'))
@@ -43,17 +44,21 @@ export function makeApplication(folder, computer, program) {
     Object.fromEntries(names.map(name => [name, locked[`node_modules/${name}`].version]))
   const dependencies = versions(PACKAGES[os])
   const about = { name: 'velmora', version, private: true, type: 'module', dependencies }
-  const describe = more =>
-    writeFileSync(join(folder, 'package.json'), `${JSON.stringify({ ...about, ...more }, null, 2)}\n`)
-  const overrides = lockedVersions(locked, [...Object.keys(dependencies), nodePackage])
+  const describe = (file, content) =>
+    writeFileSync(join(folder, file), `${JSON.stringify(content, null, 2)}\n`)
 
   mkdirSync(folder, { recursive: true })
   // Only optional packages may be for another system than this one.
-  describe({ optionalDependencies: versions([nodePackage]), overrides })
+  const installed = { ...about, optionalDependencies: versions([nodePackage]) }
+  describe('package.json', installed)
+  // Nothing gets to people but what the repository's own lock file names.
+  const names = [...Object.keys(dependencies), nodePackage]
+  const lock = { '': installed, ...neededPackages(locked, names) }
+  describe('package-lock.json', { name: 'velmora', version, lockfileVersion: 3, packages: lock })
   const forComputer = [`--os=${os}`, `--cpu=${cpu}`, '--libc=glibc']
   installWithNewNpm(folder, [...forComputer, '--no-bin-links'])
-  checkPackages(folder, locked)
-  describe({})
+  rmSync(join(folder, 'package-lock.json'))
+  describe('package.json', about)
 
   const packages = join(folder, 'node_modules')
   const node = join(packages, nodePackage)
@@ -61,44 +66,48 @@ export function makeApplication(folder, computer, program) {
   renameSync(join(node, 'bin', os === 'win32' ? 'node.exe' : 'node'), program)
   // Only the packages for Linux have it.
   cpSync(join(root, 'node_modules', NODE_PACKAGES['linux-x64'], 'LICENSE'), join(folder, 'licences/node.txt'))
+  const core = placeOf('playwright-core', 'node_modules/@playwright/mcp/', locked)
   for (const needless of [nodePackage, ...NEEDLESS]) rmSync(join(packages, needless), { recursive: true })
+  for (const needless of NEEDLESS_IN_CORE) rmSync(join(folder, core, needless), { recursive: true })
   for (const part of ['main', 'bridge', 'renderer', 'helper'])
     cpSync(join(root, 'dist', part), join(folder, 'dist', part), { recursive: true })
 }
 
-/** Keeps npm from taking a newer version of what the application's packages need. Those in several versions are left to it. */
-function lockedVersions(locked, direct) {
-  const nameOf = path => path.split('node_modules/').at(-1)
-  const names = Object.keys(locked).map(nameOf)
-  const isAlone = name => names.indexOf(name) === names.lastIndexOf(name)
-  return Object.fromEntries(
-    Object.entries(locked).flatMap(([path, { version, integrity }]) => {
-      const name = nameOf(path)
-      return integrity && isAlone(name) && !direct.includes(name) ? [[name, version]] : []
-    }),
-  )
+/** The lock file's entries of some packages and of all that these load, by the paths where they lie. */
+function neededPackages(locked, names) {
+  const needed = {}
+  const add = (name, from) => {
+    const path = placeOf(name, from, locked)
+    if (!path || needed[path]) return
+    const { dev, devOptional, ...entry } = locked[path]
+    needed[path] = entry
+    const { dependencies, optionalDependencies, peerDependencies } = entry
+    for (const each of Object.keys({ ...dependencies, ...optionalDependencies, ...peerDependencies }))
+      add(each, `${path}/`)
+  }
+  for (const name of names) add(name, '')
+  return needed
+}
+
+/** Where a package finds another one: in its own folder, or in that of the nearest package around it. */
+function placeOf(name, from, locked) {
+  const path = `${from}node_modules/${name}`
+  if (locked[path]) return path
+  return from && placeOf(name, from.slice(0, from.lastIndexOf('node_modules/')), locked)
 }
 
 /** The computer's own npm may be too old to install for another system. */
 function installWithNewNpm(folder, options) {
-  const quietly = ['install', '--ignore-scripts', '--no-package-lock', '--no-audit', '--loglevel=error']
+  const quietly = ['--ignore-scripts', '--no-audit', '--loglevel=error']
   const stdio = ['ignore', 'ignore', 'inherit']
   // `npm exec` breaks when it fetches the same for several at once.
   const tools = mkdtempSync(join(tmpdir(), 'velmora-npm-'))
   const npm = join(tools, 'node_modules/npm/bin/npm-cli.js')
   // An old npm uses what newer versions of Node.js warn of.
   const env = { ...process.env, NODE_NO_WARNINGS: '1' }
-  run('npm', [...quietly, '--prefix', tools, 'npm@11'], { cwd: tools, stdio, env })
-  run('node', [npm, ...quietly, ...options], { cwd: folder, stdio })
+  run('npm', ['install', ...quietly, '--prefix', tools, 'npm@11'], { cwd: tools, stdio, env })
+  run('node', [npm, 'ci', ...quietly, ...options], { cwd: folder, stdio })
   rmSync(tools, { recursive: true })
-}
-
-/** Nothing gets to people but what the repository's own lock file names. */
-function checkPackages(folder, locked) {
-  const known = new Set(Object.values(locked).map(({ integrity }) => integrity))
-  const installed = read(join(folder, 'node_modules/.package-lock.json')).packages
-  for (const [path, { integrity }] of Object.entries(installed))
-    if (!integrity || !known.has(integrity)) throw new Error(`${path} is not what package-lock.json names.`)
 }
 
 export function kilobytesIn(folder) {
