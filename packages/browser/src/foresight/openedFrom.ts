@@ -172,12 +172,12 @@ function empties(name: string): boolean {
 export function nameOfOpened({ opener }: OpenedThing, title: string): string {
   const thing = isTool(opener) ? undefined : thingOf(opener)
   if (title && thing?.row?.role !== 'row') return ''
-  const pieces = thing?.details[0]?.value.split(BETWEEN).slice(0, MAX_PIECES) ?? []
+  const [first = '', ...others] = thing?.details[0]?.value.split(BETWEEN) ?? []
+  // "2 · 2" may be the numbers of an order and of its customer.
+  const more = others.find(piece => !/^\d+$/.test(piece)) ?? others[0]
+  const pieces = [first, ...(more ? [more] : [])]
   return pieces.some(piece => isSaidBy(title, piece)) ? '' : pieces.join(BETWEEN)
 }
-
-/** Its number and its name. */
-const MAX_PIECES = 2
 
 /** A bar that stays while the same button is pressed in one row after the other works on all of them, unless it was pressed again. */
 function chosenBy(buttons: readonly SnapshotElement[]): readonly string[] {

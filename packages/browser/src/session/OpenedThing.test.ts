@@ -11,7 +11,7 @@ const LIST = `- list "Pages" [ref=e1]:
     - cell "Graz"
   - row [ref=e6]:
     - link "Tom Rees" [ref=e7]:
-      - /url: /contact?id=12
+      - /url: /contact?edit=people&id=12
     - cell "Wien"`
 const RECORD = `- list "Pages" [ref=e1]:
   - link "Overview" [ref=e2]
@@ -93,6 +93,11 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
       'by the link that the list has to it, where its address is opened',
       [[undefined, page(NOTES, 'http://site.example/contact?id=12&tab=notes', 'two')]],
       'Tom Rees',
+    ],
+    [
+      'but not by a link to another thing of the same number',
+      [[undefined, page(NOTES, 'http://site.example/contact?edit=bills&id=12', 'two')]],
+      undefined,
     ],
   ],
 )('knows what a page was opened for %s', (_, steps, name) => {

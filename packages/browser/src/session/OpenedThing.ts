@@ -1,4 +1,5 @@
 import { isEditable } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isId } from '../consequence/linkAddress.ts'
 import { isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
@@ -64,10 +65,15 @@ function linkTo(
   ids: readonly string[],
   { elements, address: base }: PageReading,
 ): SnapshotElement | undefined {
+  const there = URL.canParse(address) ? new URL(address).searchParams : new URLSearchParams()
   const leadsThere = ({ url }: SnapshotElement) => {
     if (url === null || !URL.canParse(url, base)) return false
-    const { href, origin, pathname } = new URL(url, base)
-    const isSame = ids.length > 0 && ids.every(id => partsOf(href).includes(id))
+    const { href, origin, pathname, searchParams } = new URL(url, base)
+    // "?edit=orders&id=2" is no other page of "?edit=products&id=2", as "?view=edit&id=2" is of "?view=detail&id=2".
+    const isOfOther = [...searchParams].some(
+      ([name, value]) => !isHarmlessName(value) && ![null, value].includes(there.get(name)),
+    )
+    const isSame = ids.length > 0 && !isOfOther && ids.every(id => partsOf(href).includes(id))
     return href === address || (isSame && address.startsWith(origin + pathname))
   }
   return [...elements.values()].find(leadsThere)

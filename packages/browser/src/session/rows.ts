@@ -126,7 +126,9 @@ function namesColumns({ content }: SnapshotElement): boolean {
   const isHead = ({ role }: SnapshotElement) => role === 'columnheader'
   const [first, ...others] = cells
   const selectsAll = first !== undefined && [...elementsIn(first)].some(isTicked)
-  return cells.some(isHead) && (selectsAll ? others : cells).every(isHead)
+  // Beside a box, browsers take the first of them for the head of its row.
+  const isAnyHead = (cell: SnapshotElement) => isHead(cell) || (selectsAll && cell.role === 'rowheader')
+  return cells.some(isHead) && (selectsAll ? others : cells).every(isAnyHead)
 }
 
 /** What tells a row from the others, without the button that is pressed there and those that they all have. */
