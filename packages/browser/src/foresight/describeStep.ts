@@ -105,9 +105,15 @@ function isPlain({ folds }: ApprovalDetail): boolean {
 
 /** What a button says while the mouse rests on it. Some tell the keys that press it, too. */
 function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details {
-  const hint = (hints.get(pressed.ref) ?? '').replace(/\[[^[\]]*\]/g, '').trim()
+  const hint = (hints.get(pressed.ref) ?? '')
+    .replace(/\[[^[\]]*\]/g, '')
+    .replace(KEYS, '')
+    .trim()
   return labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)
 }
+
+/** "(Ctrl+S)", and what else is said of them: "Ctrl+click on a value to modify it." */
+const KEYS = /\(?(?:\b(?:ctrl|control|strg|alt|option|shift|cmd|command|meta)\s*\+|[⌘⌥⇧⌃])[^.()]*[.)]?/gi
 
 /** What was told before and isn't told now, line by line. */
 function notIn(told: Details, before: Details): Details {
