@@ -9,7 +9,7 @@ import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press, PressChain } from '../session/PressChain.ts'
 import { isSaidBy } from '../session/rows.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { isTool, makesNew } from './controls.ts'
 import { aside, detail } from './detail.ts'
@@ -104,7 +104,11 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
   const hasOther = taken.length > 0 || reading.files.length > 0 || boxes.some(isChanged)
-  const found = sentFields(fields, asked, reading, hasOther)
+  const ticked = selectedAround(pressed, false)
+  const all = sentFields(fields, asked, reading, hasOther)
+  // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.
+  const isOfStep = (field: SnapshotElement) => !hasOwnButton(field, pressed)
+  const found = ticked && !all.hasNew ? sentFields(fields.filter(isOfStep), asked, reading, hasOther) : all
   // Around what the step itself enters, they only stand there.
   const isBeside = isEntering(asked) && !found.hasNew
   // What is deleted is known by the first of its fields.
@@ -123,7 +127,6 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   // What only its looks show to be selected has nothing to do with a form.
   const countsLooks = !isPurchase && part.kind !== 'form'
   // In a page's own menu, the place where one is looks selected, too.
-  const ticked = selectedAround(pressed, false)
   const looks = countsLooks && !ticked ? selectedAround(pressed, true) : ''
   const isPlace = namedIn(reading.address).some(value => isSaidBy(looks, value))
   const chosen = ticked || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? [])
@@ -139,6 +142,16 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     nameOfLinkHere(reading) ||
     (part.kind === 'form' ? sentenceAbove(pressed) : '')
   return { asked, reading, describe, part, boxes, sent, taken, led, hasThing, selected, title }
+}
+
+/** Whether another button stands nearer to a field than the one that is pressed. */
+function hasOwnButton(field: SnapshotElement, pressed: SnapshotElement): boolean {
+  const near = [...elementsAround(field)].find(each => [...elementsIn(each)].some(isNamedButton))
+  return near !== undefined && ![...elementsIn(near)].includes(pressed)
+}
+
+function isNamedButton(element: SnapshotElement): boolean {
+  return element.role === 'button' && labelOf(element) !== '' && !isTool(element)
 }
 
 /** Enough to tell one thing from others. */

@@ -1,6 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import type { Box } from '../session/Box.ts'
+import { type Box, isAbove } from '../session/Box.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 
 /** A row is no higher. */
@@ -41,13 +41,6 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
     heads.filter(head => head.box && /\p{L}/u.test(textOf(head))).length >= MIN_HEADS &&
     ![...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role) && role !== 'checkbox')
   )
-}
-
-/** Whether one stands in the column of the other. */
-function isAbove(head: Box, field: Box): boolean {
-  const start = Math.max(head.x, field.x)
-  const end = Math.min(head.x + head.width, field.x + field.width)
-  return end - start > Math.min(head.width, field.width) / 2
 }
 
 function partsOf(element: SnapshotElement | null | undefined): readonly SnapshotElement[] {

@@ -22,18 +22,9 @@ export function labelOfBox(box: SnapshotElement): string {
   const place = placeInTable(box)
   if (!place) return name || textBehind(box) || labelOfField(box)
   // Many a box is called all that its row says.
-  const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row} `)
+  const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row.replaceAll(BETWEEN, ' ')} `)
   if (isCalledLikeRow) return place.row
-  const before = name || place.column ? '' : textsBefore(box)
-  return before || [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
-}
-
-/** "Table · Delete", where several rows of a table without heads begin alike, and each ends with its box. */
-function textsBefore(box: SnapshotElement): string {
-  const cell = [box, ...elementsAround(box)].find(isDataCell)
-  const cells = (cell?.parent?.content ?? []).filter(part => typeof part !== 'string')
-  const texts = cells.at(-1) === cell ? cells.slice(0, -1).map(rowName).filter(Boolean) : []
-  return texts.length > 1 ? clipText(texts.join(BETWEEN), MAX_LABEL) : ''
+  return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
 }
 
 /** Many a page draws its boxes as icons, and puts what they are for behind them. */

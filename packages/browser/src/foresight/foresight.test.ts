@@ -2022,10 +2022,61 @@ it('takes the rights in a form for no selected rows, and calls each by all that 
     - cell "Table"
     - cell "${right}"
     - cell:
-      - checkbox${index === 1 ? ' [checked]' : ''}`,
+      - checkbox${index === 1 ? ' [checked]' : ''}
+    - cell:
+      - checkbox`,
   )
   const form = `- textbox "Username": carla\n- table:\n${rights.join('\n')}\n- button "Save" [ref=e1]`
   expect(read(form)).toEqual(['Username: carla', 'Ticked: Table · Delete'])
+})
+
+it('tells a cell by its row and by the head that stands above it, also where another head has several cells', () => {
+  const cell = (text: string, x: number) => `    - cell "${text}" [box=${x},40,50,20]`
+  const table = `- table:
+  - row:
+    - columnheader [box=0,0,100,20]
+    - columnheader "id" [box=100,0,50,20]
+    - columnheader "title" [box=150,0,50,20]
+    - columnheader "stock" [box=200,0,50,20]
+  - row:
+${cell('Edit', 0)
+  .replace(/cell "Edit"/, 'cell')
+  .concat(':\n      - button "Edit"')}
+${cell('', 50).replace(' ""', '').concat(':\n      - button "Copy"')}
+${cell('7', 100)}
+${cell('Oak chair', 150)}
+    - cell [box=200,40,50,20]:
+      - textbox [ref=e2]: "5"
+- button "Save" [ref=e1]`
+  const entries = [{ label: '', value: '5', ref: 'e2', before: '4' }]
+  expect(read(table, { entries })[0]).toBe('7 · Oak chair: stock: 5 (instead of 4)')
+})
+
+it('leaves out the list that another button beside the selected rows is for', () => {
+  const row = (name: string, flag = '') =>
+    `    - row:\n      - cell:\n        - checkbox${flag}\n      - cell "${name}"\n      - button "Edit"`
+  const page = `- main:
+  - table:
+${row('carts', ' [checked]')}
+${row('orders')}
+  - group:
+    - button "Empty" [ref=e1]
+    - paragraph:
+      - text: Move to
+      - combobox: shop
+      - button "Move"`
+  expect(read(page)).toEqual(['Selected: carts'])
+  expect(read(page.replace(' [ref=e1]', '').replace('"Move"', '"Move" [ref=e1]'))).toContain('Move to: shop')
+})
+
+test.each([
+  ['Ctrl+click on a value to modify it.', []],
+  ['Sends it to all members (Ctrl+Enter)', ['Hint: Sends it to all members']],
+])('tells what a button’s hint says of it, and no keys: %s', (hint, told) => {
+  const reading = { ...readingOf('- button "Go" [ref=e1]'), hints: new Map([['e1', hint]]) }
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }
+  const details = describeStep(asked, reading).map(({ label, value }) => `${label}: ${value}`)
+  expect(details.filter(line => line.startsWith('Hint'))).toEqual(told)
 })
 
 it('tells of a row neither its pictures’ names nor the commands that only some rows have', () => {

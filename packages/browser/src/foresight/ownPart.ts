@@ -99,8 +99,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   if (dialog) return toldPart('dialog', dialog, isOut)
   if (opened) {
     const part = toldPart(form ? 'form' : 'section', form ?? opened, isOut)
-    // Many a dialog doesn't call itself one.
-    return !form && part.lines.some(isQuestion) ? { ...part, kind: 'dialog' } : part
+    // Many a dialog doesn't call itself one, and may have a box to tick beside its question.
+    return !part.elements.some(isFilled) && part.lines.some(isQuestion) ? { ...part, kind: 'dialog' } : part
   }
   const filled = formAround(pressed, isFilled)
   // Selected rows are told by themselves.

@@ -152,15 +152,15 @@ function isUnchosen(element: SnapshotElement): boolean {
   const { role, flags, content } = element
   const isBeside = content.length <= 2 || flags.includes('cursor=pointer')
   if (!ROWS.has(role) && !(role === 'generic' && isBeside)) return false
-  let box: SnapshotElement | undefined
+  let hasBox = false
   let count = 0
   for (const each of elementsIn(element)) {
     if (++count > (ROWS.has(role) ? MAX_IN_ROW : 2)) return false
     if (!FIELD_ROLES.has(each.role)) continue
-    if (box || !isTicked(each) || isChecked(each)) return false
-    box = each
+    if (!isTicked(each) || isChecked(each)) return false
+    hasBox = true
   }
-  return box !== undefined
+  return hasBox
 }
 
 /** One that can't be changed isn't entered, but tells something. */

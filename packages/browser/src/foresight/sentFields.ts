@@ -12,7 +12,7 @@ import { labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, withoutMark } from './fieldName.ts'
 import type { AskedStep } from './Scene.ts'
 import { hasSum } from './sums.ts'
-import { columnOf, nameFieldIn } from './tablePlace.ts'
+import { columnOf, isDataCell, nameFieldIn } from './tablePlace.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
 export interface SentFields {
@@ -28,7 +28,7 @@ export interface SentFields {
 
 export function sentFields(
   fields: readonly SnapshotElement[],
-  { entries = [], unsent = [] }: Pick<AskedStep, 'entries' | 'unsent'>,
+  { entries = [], unsent = [], opening }: Pick<AskedStep, 'entries' | 'unsent' | 'opening'>,
   { firstTexts, elements }: PageReading,
   /** What was ticked or taken out tells enough. */
   isChanged: boolean,
@@ -59,8 +59,11 @@ export function sentFields(
     !isChanged &&
     !isLong(field.text) &&
     (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
+  // Many a page writes in a cell by a field that it lays over it.
+  const cell = opening?.press.element
+  const column = cell && isDataCell(cell) ? columnOf(cell) : ''
   const told = filled.map((field, index) => {
-    const own = labelOfField(field) || (field.role === 'combobox' ? 'Chosen' : '')
+    const own = labelOfField(field) || column || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
     const before = entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field)
     const isKnownBy = isNameOfRow(field)

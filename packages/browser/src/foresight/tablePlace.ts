@@ -6,6 +6,8 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import { isAbove } from '../session/Box.ts'
+import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { MAX_LABEL } from './fieldName.ts'
@@ -24,12 +26,20 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   )
   if (!cell || !row || !rows) return undefined
   const heads = headRow(rows)
-  const head = heads?.content[row.content.indexOf(cell)]
+  const head = heads && headAbove(cell, row, heads)
   return {
     row: nameOfRow(row, cell),
     // A box there selects all rows.
-    column: typeof head === 'object' && !holdsField(head) ? labelOf(head) || shownText(head) : '',
+    column: head && !holdsField(head) ? labelOf(head) || shownText(head) : '',
   }
+}
+
+/** One head may stand above several cells, such as those with the buttons of a row. */
+function headAbove(cell: SnapshotElement, row: SnapshotElement, heads: SnapshotElement) {
+  const { box } = cell
+  const all = partsIn(heads)
+  const above = box && all.find(head => head.box && isAbove(head.box, box))
+  return above || all[partsIn(row).indexOf(cell)]
 }
 
 /** The heads of rows and columns are none. */
@@ -44,16 +54,45 @@ export function columnOf(field: SnapshotElement): string {
 
 /** What tells the row of a cell from others, unless it is that cell. */
 function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
-  const cells = row.content.filter(part => typeof part !== 'string')
-  const isSaying = (each: SnapshotElement) =>
-    each !== cell &&
-    (each.role === 'rowheader' || ![...elementsIn(each)].some(isControl)) &&
-    rowName(each) !== ''
+  const cells = partsIn(row)
   const [start] = cells
-  const first = cells.find(isSaying) ?? start
-  if (first && !holdsField(first)) return first === cell ? '' : rowName(first).replace(/\s*[:：]$/, '')
+  const [first = start, second] = cells.filter(each => each !== cell && saysSomething(each))
+  if (first && !holdsField(first)) {
+    if (first === cell) return ''
+    const name = rowName(first).replace(/\s*[:：]$/, '')
+    const more = second && cells[cells.indexOf(first) + 1] === second ? rowName(second) : ''
+    // A number says little by itself, and "Table" may be the kind of several rights.
+    const isVague = /^\d+$/.test(name) || namesSeveral(row, rowName(first))
+    return isVague && /\p{L}/u.test(more) ? [name, more].join(BETWEEN) : name
+  }
   const field = nameFieldIn(row)
   return field && ![...elementsIn(cell)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
+}
+
+function saysSomething(cell: SnapshotElement): boolean {
+  return (cell.role === 'rowheader' || ![...elementsIn(cell)].some(isControl)) && rowName(cell) !== ''
+}
+
+/** How many rows of a table begin with each name. Tables are long, and each of their fields is told by itself. */
+const STARTS = new WeakMap<SnapshotElement, ReadonlyMap<string, number>>()
+
+function namesSeveral({ parent }: SnapshotElement, name: string): boolean {
+  return parent !== null && ((STARTS.get(parent) ?? startsIn(parent)).get(name) ?? 0) > 1
+}
+
+function startsIn(rows: SnapshotElement): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const row of partsIn(rows)) {
+    const first = partsIn(row).find(saysSomething)
+    const name = first ? rowName(first) : ''
+    counts.set(name, (counts.get(name) ?? 0) + 1)
+  }
+  STARTS.set(rows, counts)
+  return counts
+}
+
+function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
+  return content.filter(part => typeof part !== 'string')
 }
 
 /** Among several rows to write in, each is known by the first words written there. In a single one, they are no name yet. */

@@ -28,6 +28,13 @@ export function isWithin(inner: Box, outer: Box): boolean {
   )
 }
 
+/** Whether one stands in the column of the other. */
+export function isAbove(head: Box, field: Box): boolean {
+  const start = Math.max(head.x, field.x)
+  const end = Math.min(head.x + head.width, field.x + field.width)
+  return end - start > Math.min(head.width, field.width) / 2
+}
+
 const BOX = /^box=([-\d.e]+),([-\d.e]+),([-\d.e]+),([-\d.e]+)$/
 
 /** Reads "box=8,8,300,100"; what stands in a frame is counted from the frame's corner. */
