@@ -637,6 +637,25 @@ it('tells what is chosen in a list that the page draws itself, and what is ticke
   ])
 })
 
+it('takes no line that came selected with an order for what a button of the whole order works on', () => {
+  const order = (line: string) => `- main:
+  - textbox "Party": Greenwater Camp
+  - textbox "Reference": PO-76
+  - generic:
+    - button "${line}" [ref=e1]
+    - table:
+      - row:
+        - checkbox [checked]
+        - cell: Canoe paddle
+      - row:
+        - checkbox
+        - cell: Boat varnish`
+  const confirm = '\n  - button "Confirm" [ref=e1]'
+  const [whole, own] = [order('New').replace(' [ref=e1]', '') + confirm, order('Delete')]
+  expect(read(whole).join()).not.toContain('Canoe paddle')
+  expect(read(own)).toContain('Selected: Canoe paddle')
+})
+
 it('tells the subject of the selected mails also where all have the same', () => {
   const mail = (from: string, flag = '') => `  - row${flag}:
     - cell:

@@ -1,7 +1,8 @@
-import { isTicked, labelOf } from '../consequence/fields.ts'
+import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isChanged,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -9,7 +10,7 @@ import {
 import { isRow, ROW_ROLES, repeatedRow, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
-import { isChecked } from './fieldContent.ts'
+import { contentOf, isChecked } from './fieldContent.ts'
 
 const MAX_CHOSEN = 10
 
@@ -27,10 +28,27 @@ export function selectedBeside(row: SnapshotElement): string {
 
 function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly SnapshotElement[] {
   const page = pageOf(element)
-  const told = [...selectedOn(page)]
+  const told = [...selectedOn(page)].filter(row => !isOfRecord(row, element))
   return told.length > 0 || !countsLooks
     ? told
     : [...elementsIn(page)].filter(each => looksSelected(each) && !isBranch(each))
+}
+
+const MIN_OF_RECORD = 2
+
+/**
+ * Whether a row came selected with a record of which its list is only a part, as the first line of an order does: "Confirm"
+ * below the order means all of it.
+ */
+function isOfRecord(row: SnapshotElement, button: SnapshotElement): boolean {
+  const box = [...elementsIn(row)].find(isTicked)
+  const list = tableAround(row)
+  const around = new Set(elementsAround(button))
+  if (!box || isChanged(box) || !list || around.has(list)) return false
+  const inList = new Set(elementsIn(list))
+  const record = [...elementsAround(list)].find(each => around.has(each))
+  const others = record ? [...elementsIn(record)].filter(each => !inList.has(each)) : []
+  return others.filter(each => isEditable(each) && contentOf(each) !== '').length >= MIN_OF_RECORD
 }
 
 function namesOf(selected: readonly SnapshotElement[]): string {

@@ -37,6 +37,15 @@ const PAGES: Pages = {
      <button onclick="sure.showModal()">Help</button>
      <dialog id="sure"><h2>How to book</h2><button onclick="setTimeout(() => sure.close(), 300)">Close</button></dialog>`,
   ],
+  // Business programs show a number as a text, until somebody wants to write there.
+  '/order': () => [
+    'Order',
+    `<label>Pieces <span><input id="shown" value="8"><input id="number" type="number" value="8" hidden></span></label>
+     <button>Back</button><script>
+       shown.onfocus = () => { shown.hidden = true; number.hidden = false; setTimeout(() => number.focus()) }
+       number.onblur = () => { number.hidden = true; shown.hidden = false; shown.value = number.value }
+     </script>`,
+  ],
   '/bookings': () => [
     'Bookings',
     ['Tom Reed', 'Mia Wolf']
@@ -56,6 +65,14 @@ test('ticks a drawn box whose label is a link, and stays on its page', async () 
   await reads()
   expect(await step('click', { ref: ref('checkbox') })).toMatchObject({ ok: true })
   expect(await reads()).toMatch(/checkbox "Tom Reed" \[checked\]/)
+})
+
+test('writes a number where its field takes the place of the text that showed it', async () => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/order')
+  await reads()
+  expect(await step('type', { ref: ref('textbox'), text: '12' })).toMatchObject({ ok: true })
+  expect(await reads()).toMatch(/: "12"|: 12/)
 })
 
 test('presses the cells of a table that a page draws itself', async () => {

@@ -59,9 +59,13 @@ async function fill(
   await page.keyboard.press('Shift')
 }
 
-/** Many a list of recipients hands the cursor on to a field of its own, which then holds what is to be replaced. */
+/**
+ * Many a list of recipients hands the cursor on to a field of its own, which then holds what is to be replaced. Where numbers
+ * are shown as texts, the field for the number may take the place of the text as soon as that has the cursor.
+ */
 function selectInstead(field: PageElement): boolean {
-  let hasCome = false
+  const isGone = field.getClientRects().length === 0
+  let hasCome = isGone && field.parentElement?.contains(document.activeElement) === true
   // A field that can't get the cursor leaves it where it is.
   field.addEventListener('focus', () => (hasCome = true), { once: true })
   field.focus()
