@@ -247,3 +247,63 @@ it('knows which tag was taken out of a form, also where that was the last', () =
   chain.see(after)
   expect(chain.taken()).toMatchObject([{ told: 'Singer', list: 'e2' }])
 })
+
+const FOLDERS = `- main [ref=e1]:
+  - button "Taxes" [ref=e2]
+  - button "Edit" [ref=e3]
+  - button "Pause" [ref=e4]`
+/** The page hides all that is below its dialogs. */
+const EDITED = `- dialog [ref=e10]:
+  - heading "Edit folder" [ref=e11]
+  - textbox "Label" [ref=e12]: Taxes
+  - link "Sharing" [ref=e13]
+  - button "Save" [ref=e14]
+  - button "Close" [ref=e15]
+  - button "Remove" [ref=e16]`
+const SHARING = EDITED.replace('textbox "Label" [ref=e12]: Taxes', 'checkbox "Laptop" [ref=e17]')
+const ASKED = '- dialog [ref=e20]:\n  - text: Sure?\n  - button "No" [ref=e21]\n  - button "Yes" [ref=e22]'
+
+it('forgets what was entered and pressed in a dialog that was called off, and whose the page behind was', () => {
+  const chain = new PressChain()
+  const closed = page(FOLDERS.replace('\n  - button "Edit" [ref=e3]\n  - button "Pause" [ref=e4]', ''))
+  const press = (outline: string, ref: string, before = page(outline)) =>
+    chain.press(before.elements.get(ref), before)
+  press('', 'e2', closed)
+  press(FOLDERS, 'e3')
+  chain.see(page(EDITED))
+  chain.enter([{ label: 'Label', value: 'Taxes 2026', ref: 'e12' }])
+  press(EDITED, 'e16')
+  expect(chain.putOff()).toHaveLength(1)
+  press(ASKED, 'e21')
+  chain.see(page(EDITED))
+  expect(chain.putOff()).toEqual([])
+  expect(chain.entries()).toHaveLength(1)
+  // On another tab, the field doesn't show.
+  press(EDITED, 'e13')
+  press(SHARING, 'e15')
+  const now = page(FOLDERS)
+  chain.see(now)
+  expect(chain.entries()).toEqual([])
+  const pause = now.elements.get('e4')
+  expect(pause && chain.openingOf(pause, now)?.press.element?.name).toBe('Taxes')
+})
+
+it('keeps what was entered where "Close" only asks whether to discard it', () => {
+  const chain = new PressChain()
+  const edited = page(EDITED)
+  chain.press(page(FOLDERS).elements.get('e3'), page(FOLDERS))
+  chain.see(edited)
+  chain.enter([{ label: 'Label', value: 'Taxes 2026', ref: 'e12' }])
+  const asked = page(
+    '- dialog [ref=e30]:\n  - text: Discard?\n  - button "Discard" [ref=e31]\n  - button "No" [ref=e32]',
+  )
+  const entriesAfter = (ref: string, next: string) => {
+    chain.press(edited.elements.get('e15'), edited)
+    chain.see(asked)
+    expect(chain.entries()).toHaveLength(1)
+    chain.press(asked.elements.get(ref), asked)
+    chain.see(page(next))
+    return chain.entries().length
+  }
+  expect([entriesAfter('e32', EDITED), entriesAfter('e31', FOLDERS)]).toEqual([1, 0])
+})

@@ -1,7 +1,8 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
+import { isSaving } from '../consequence/isSaving.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
+import { CLOSES, DECLINES, GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { boxesGone, turnedBy, untickedBy } from './changedStates.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
@@ -10,8 +11,9 @@ import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { type MarkedRow, markedAfter } from './MarkedRow.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import type { PageReading } from './PageReading.ts'
+import { rowAround } from './rows.ts'
 import { secretsOn, signInOn } from './signIn.ts'
-import { elementsAround, elementsIn, isDialog, isInMenu } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog, isInMenu, partsAround } from './surroundings.ts'
 import { type TakenRow, takenBy } from './TakenRow.ts'
 
 /** A press, and the page as it was just before. */
@@ -30,7 +32,7 @@ export interface Press {
   readonly isConsequential: boolean
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
-  /** It closes what it stands in: "Cancel", or the Escape key. */
+  /** It calls off what it stands in: "Cancel", "No", or the Escape key. */
   readonly leaves: boolean
   /** What the user read of it, and agreed to, before it was pressed. */
   readonly agreed: AgreedStep | undefined
@@ -230,7 +232,7 @@ export class PressChain {
       step,
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
-      leaves: isEscape || (element !== undefined && LEAVES(nameOf(element))),
+      leaves: isEscape || (element !== undefined && callsOff(element, opening)),
       agreed,
     }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
@@ -331,7 +333,8 @@ export class PressChain {
     // What was entered in a dialog or a form goes with it when that is left, or has been agreed to.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
     const isOver = last?.isConsequential && last.element && !reading.elements.has(last.element.ref)
-    if (last?.leaves || isOver) this.entered.leave(isLeft)
+    if (last?.leaves) this.#callOff(last, reading)
+    else if (isOver) this.entered.leave(isLeft)
     else if (last?.element && !last.isConsequential) {
       this.#noteTurned(last, last.element, reading)
       const goesOn = isNext(last.element)
@@ -341,6 +344,25 @@ export class PressChain {
     }
     // What is there again tells by itself how it stands.
     this.entered.leave(({ box, ref }) => box !== undefined && reading.elements.has(ref))
+  }
+
+  /** What was entered and pressed in a dialog or a form goes with it, and so does the press that had opened it. */
+  #callOff(last: Press, reading: PageReading): void {
+    const isThere = ({ ref }: { readonly ref: string }) => reading.elements.has(ref)
+    const isAsking = (each: SnapshotElement) =>
+      isDialog(each) && !openersOf(last).some(({ reading }) => reading.elements.has(each.ref))
+    // "Discard the changes?"
+    if ([...elementsIn(reading.root)].some(isAsking)) return
+    const opener = openerOfClosed(last, reading)
+    const inside = opener ? this.#presses.slice(before(this.#presses, opener).length + 1) : [last]
+    const isLeft = (each: { readonly ref: string }) =>
+      !isThere(each) && inside.some(({ reading }) => reading.elements.has(each.ref))
+    this.entered.leave(isLeft)
+    this.#taken = this.#taken.filter(({ by }) => !isLeft({ ref: by }))
+    this.#unsent = this.#unsent.filter(press => {
+      const isOpener = press.reading === opener?.reading
+      return !isOpener && !inside.includes(press) && !(press.element && isLeft(press.element))
+    })
   }
 
   #noteTurned({ entries, step }: Press, pressed: SnapshotElement, reading: PageReading): void {
@@ -380,8 +402,9 @@ export class PressChain {
 
   /** What a press opened that an element stands in. */
   openingOf(element: SnapshotElement, reading: PageReading): Opening | undefined {
-    const first = this.#presses.findLastIndex(press => !press.reading.elements.has(element.ref))
-    const press = this.#presses[first]
+    const presses = this.#beside(element, reading)
+    const first = presses.findLastIndex(press => !press.reading.elements.has(element.ref))
+    const press = presses[first]
     if (!press) return undefined
     const part = newPartAround(element, press.reading)
     if (!part) return undefined
@@ -396,14 +419,58 @@ export class PressChain {
       isWritten
         ? pressed && press.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(press.element)
         : !isConsequential && (!pressed || !inside.has(pressed.ref))
-    const later = isWholePage ? undefined : this.#presses.slice(first + 1).findLast(isBeside)
+    const later = isWholePage ? undefined : presses.slice(first + 1).findLast(isBeside)
     const last = later ?? press
     const isAlike = ({ element: pressed }: Press) =>
       pressed && last.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(last.element)
-    const alike =
-      isWholePage || isWritten || isInMenu(element) ? [] : this.#presses.slice(first).filter(isAlike)
+    const alike = isWholePage || isWritten || isInMenu(element) ? [] : presses.slice(first).filter(isAlike)
     return { press: last, part, isWholePage, pressedAlike: alike.flatMap(each => each.element ?? []) }
   }
+
+  /** The presses but for those in dialogs that were open over an element for a while, and those that had opened them. */
+  #beside({ ref }: SnapshotElement, reading: PageReading): readonly Press[] {
+    let left = this.#presses
+    const others: Press[] = []
+    for (let last = left.at(-1); last; last = left.at(-1)) {
+      const opener = openerOfClosed(last, reading)
+      const isOver = opener?.reading.elements.has(ref) === true
+      if (!isOver) others.unshift(last)
+      left = isOver ? before(left, opener) : left.slice(0, -1)
+    }
+    return others
+  }
+}
+
+/** What had opened the dialog or the menu that a press stood in, if that is closed by now, with all that it stood over. */
+function openerOfClosed({ element, opening }: Press, now: PageReading): Press | undefined {
+  if (!element || !opening || opening.isWholePage || !isInMenu(element)) return undefined
+  const isThere = [opening.part, ...elementsIn(opening.part)].some(({ ref }) => now.elements.has(ref))
+  return isThere ? undefined : (openerOfClosed(opening.press, now) ?? opening.press)
+}
+
+/** Whether a press gives up what stands around it: "Cancel", "No", or "Close" beside "Save". */
+function callsOff(element: SnapshotElement, opening: Opening | undefined): boolean {
+  const name = nameOf(element)
+  if (LEAVES(name) || DECLINES(name)) return true
+  if (isSaving(name)) return false
+  // "Discard", where "Close" asked about that.
+  if (opening?.press.leaves && isDialog(opening.part)) return true
+  const closes = (CLOSES(name) || CROSS.test(labelOf(element))) && !rowAround(element)
+  const saves = (each: SnapshotElement) => isSaving(nameOf(each))
+  return closes && [...partsAround(element)].some(({ actions }) => actions.some(saves))
+}
+
+const CROSS = /^[x×✕✖╳]$/i
+
+/** What opened the part of the page that a press stood in, from the nearest outward. */
+function openersOf({ opening }: Press): readonly Press[] {
+  return opening ? [opening.press, ...openersOf(opening.press)] : []
+}
+
+/** The presses before one of them, or none where that is long ago. */
+function before(presses: readonly Press[], { reading }: Press): readonly Press[] {
+  const at = presses.findLastIndex(press => press.reading === reading)
+  return presses.slice(0, Math.max(0, at))
 }
 
 /** "Clear all" may only have taken the ticks away above a list. */

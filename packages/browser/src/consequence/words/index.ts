@@ -1,4 +1,5 @@
 import {
+  holdsWords,
   type Matcher,
   madeOf,
   partsBetween,
@@ -103,6 +104,8 @@ export const LINK_ACTIONS: Matcher = prefixPhrases(wordsOf(({ linkActions }) => 
 export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const MADE_AT_ONCE: Matcher = wholePhrases(wordsOf(({ madeAtOnce }) => madeAtOnce))
 export const LEAVES: Matcher = wholePhrases(wordsOf(({ leaves }) => leaves))
+/** "Close" and "Hide", whatever they stand on. */
+export const CLOSES: Matcher = holdsWords(wordsOf(({ consent }) => consent.closing))
 export const DECLINES: Matcher = wholePhrases(wordsOf(({ declines }) => declines))
 export const ASSURES: Matcher = madeOf(wordsOf(({ assures }) => assures))
 export const UNDOES: Matcher = wholePhrases(wordsOf(({ undoes }) => undoes))
