@@ -109,25 +109,29 @@ it('makes a plan where it may only look, and carries it out when the user goes o
   expect(second).toContain('carry it out now')
 })
 
+const SCRIPT = [
+  { kind: 'command', value: 'python' },
+  { kind: 'text', value: 'python -c "\n' },
+] as const
+const TERMINAL = testTool('terminal_run', {
+  class: 'execute',
+  category: 'terminal',
+  action: { targets: SCRIPT },
+})
+
+function rename(to: string) {
+  const input = { program: 'python', args: ['-c', `rename("${to}")`], cwd: '/' }
+  return { ...call('terminal_run', input), text: 'I rename them.' }
+}
+
+const NOT_RENAMED = { steps: [{ what: 'Run a program with python: I rename them.', how: 'rejected' }] }
+
 it.each([
   ['With the place, please', null],
-  [undefined, { steps: [{ what: 'Run a program with python: I rename them.', how: 'rejected' }] }],
+  [undefined, NOT_RENAMED],
 ])('misses a script that was turned down unless the user said what they want: %s', async (said, cause) => {
-  const script = [
-    { kind: 'command', value: 'python' },
-    { kind: 'text', value: 'python -c "\n' },
-  ] as const
-  const terminal = testTool('terminal_run', {
-    class: 'execute',
-    category: 'terminal',
-    action: { targets: script },
-  })
-  const rename = (to: string) => {
-    const input = { program: 'python', args: ['-c', `rename("${to}")`], cwd: '/' }
-    return { ...call('terminal_run', input), text: 'I rename them.' }
-  }
   const model = new ScriptedProvider([rename('a'), rename('b'), finish('Renamed.')])
-  const { engine, store } = await testEngine({ model, tools: [terminal] })
+  const { engine, store } = await testEngine({ model, tools: [TERMINAL] })
   const { id } = engine.createTask({ intent: 'Rename my photos' })
   await engine.idle()
   if (said) engine.writeTo(id, said)
@@ -139,4 +143,18 @@ it.each([
   expect(task?.state).toBe('completed')
   if (cause) expect(task?.cause).toMatchObject(cause)
   else expect(task?.cause).toBeNull()
+})
+
+it('misses what was turned down also if the user writes about something else later', async () => {
+  const post = testTool('post', { class: 'communicate' })
+  const model = new ScriptedProvider([rename('a'), call('post', {}), rename('b'), finish('Renamed.')])
+  const { engine, store } = await testEngine({ model, tools: [TERMINAL, post] })
+  const { id } = engine.createTask({ intent: 'Rename my photos, and tell Ben' })
+  await engine.idle()
+  for (const decision of ['reject', 'approve', 'approve'] as const) {
+    if (model.requests.length === 3) engine.writeTo(id, 'Rename those of May, too')
+    for (const each of engine.listPendingApprovals()) engine.decideApproval(each.id, decision, here)
+    await engine.idle()
+  }
+  expect(store.getTask(id)).toMatchObject({ state: 'completed', cause: NOT_RENAMED })
 })

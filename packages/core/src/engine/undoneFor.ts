@@ -22,21 +22,41 @@ export function undoneFor(engine: EngineContext, { id, autonomy }: Task): readon
   )
 }
 
-/** Many say in a message what they want instead of a step, or answer a question about it, and give no reason with their "no". */
+/**
+ * Many say in a message what they want instead of a step, or answer a question about it, and give no reason with their "no".
+ * What they write once the agent has gone on with something else is no longer about that step.
+ */
 function withLaterWords(engine: EngineContext, id: string, calls: readonly ToolCall[]): readonly ToolCall[] {
   if (!calls.some(({ state }) => state === 'rejected')) return calls
-  const events = engine.store.listFamilyEvents(id, [
-    'approval.requested',
-    'clarification.answered',
-    'user.message',
-  ])
-  const lastWord = events.findLastIndex(({ kind }) => kind !== 'approval.requested')
-  const early = new Set(
-    events
-      .slice(0, Math.max(lastWord, 0))
-      .flatMap(event => (event.kind === 'approval.requested' ? event.data.toolCallId : [])),
-  )
-  return calls.map(call =>
-    call.state === 'rejected' && early.has(call.id) ? { ...call, resultText: rejected('…').body } : call,
-  )
+  const known = new Map(calls.map(call => [call.id, call]))
+  const corrected = new Set<ToolCall>()
+  let turnedDown: readonly ToolCall[] = []
+  for (const event of engine.store.listFamilyEvents(id, WORDS_AND_STEPS)) {
+    const call = 'toolCallId' in event.data ? known.get(event.data.toolCallId) : undefined
+    if (event.kind === 'approval.requested') {
+      if (call?.state === 'rejected') turnedDown = [...turnedDown, call]
+    } else if (event.kind !== 'tool.started') {
+      for (const each of turnedDown) corrected.add(each)
+    } else if (call && hasChanged(engine, call)) {
+      // Steps that were proposed together are decided about one after another.
+      turnedDown = turnedDown.filter(
+        ({ taskId, messageSeq }) => taskId === call.taskId && messageSeq >= call.messageSeq,
+      )
+    }
+  }
+  return calls.map(call => (corrected.has(call) ? { ...call, resultText: rejected('…').body } : call))
+}
+
+const WORDS_AND_STEPS = [
+  'approval.requested',
+  'tool.started',
+  'clarification.answered',
+  'user.message',
+] as const
+
+/** Whether a step did something that the user may have wanted for itself, and not only on the way to it. */
+function hasChanged({ registry }: EngineContext, { tool, state, action }: ToolCall): boolean {
+  const isDone = state === 'succeeded' || state === 'uncertain'
+  const isOnTheWay = ['observe', 'navigate', 'input'].includes(action?.class ?? 'observe')
+  return isDone && !isOnTheWay && registry.resolve(tool)?.tool.readOnly === false
 }
