@@ -85,8 +85,10 @@ export class LateDeeds {
     const signal = AbortSignal.timeout(LAST_PATIENCE_MS)
     await server.toFront({ signal, ...LOOK }).catch(() => {})
     if (!isAgreed) return await this.#refuse(wanted, signal)
-    const isSent = wanted.length > 0 && (await door.release({ wanted }))
-    if (!isSent) return void news.add('gaveUp', step)
+    const isAwaited = wanted.length > 0 && (await door.release({ wanted }))
+    const isSent = isAwaited || (await door.sendInstead({ wanted })) !== undefined
+    if (!isAwaited) news.add(isSent ? 'sentInstead' : 'gaveUp', step)
+    if (!isSent) return
     session.chain.askedAbout()
     const told = (step && questions.get(step)?.details) ?? []
     session.chain.sent(isToldBy(told), isBoxToldBy(told))
@@ -95,15 +97,16 @@ export class LateDeeds {
   }
 
   /**
-   * Whether the page has given up what the user is asked about, so that a "yes" would lead nowhere. Then the question is taken
+   * Whether the page has given up what the user is asked about, and a "yes" would lead nowhere. Then the question is taken
    * back, and what the page tries later has one of its own.
    */
   takeBack(toolCallId: string): boolean {
-    const { door } = this.#page
+    const { door, server } = this.#page
     const held = door.heldFor(toolCallId)
-    const isInVain = held ? this.#isLost(held) : this.#asked.length > 0 && door.hasGivenUp(this.#asked)
-    if (!isInVain) return false
-    door.noteTakenBack(held?.wanted ?? this.#asked)
+    const wanted = held?.wanted ?? this.#asked
+    const isGivenUp = held ? this.#isLost(held) : wanted.length > 0 && door.hasGivenUp(wanted)
+    if (!isGivenUp || (!server.hasLostTab && door.canSendInstead(wanted))) return false
+    door.noteTakenBack(wanted)
     this.#asked = []
     return true
   }

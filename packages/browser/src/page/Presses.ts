@@ -18,7 +18,7 @@ import { isStillAbout } from './isStillAbout.ts'
 import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { KeptBackNews } from './KeptBackNews.ts'
 import type { PageServer } from './PageServer.ts'
-import { readAgain } from './readPage.ts'
+import { LOOK, readAgain } from './readPage.ts'
 
 export interface Step {
   readonly mapping: BrowserMapping
@@ -31,6 +31,9 @@ export interface Step {
 const SHORTEST_TOLD = 12
 /** As much as a page may send of a file without a question. */
 const LONG_ENTRIES = 96
+
+const SENT_INSTEAD =
+  "This went out as the user had agreed. But the page had stopped waiting for them, so it can't show what became of it: open it anew with browser_navigate to see, and do not repeat the step if it is done."
 
 /** A task's page, and what its steps have yet to cause. */
 export interface PressedPage {
@@ -164,6 +167,7 @@ export class Presses {
         goesOut: () => this.#session.chain.goesOut(),
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
+      if (held && agreed.length > 0 && !hasSentAgreed) return await this.#sendInstead(held, step)
       const wanted = this.#wantedFor(told)
       if (wanted.length > 0) {
         return this.#ask(step, trust, {
@@ -172,7 +176,6 @@ export class Presses {
           hasSent: held?.hasSent || hasSentAgreed,
         })
       }
-      if (agreed.length > 0 && !hasSentAgreed) return this.#gaveUp('The page has changed', held)
       // What the page shows now, the server only tells with another answer.
       return resultOf(isDone(answer) ? await call(RUN_SCRIPT, { code: NOTHING }) : answer)
     }
@@ -232,11 +235,35 @@ export class Presses {
     }
     if (requestsOf(held).length === 0) return this.#gaveUp('The connection was closed', held)
     const look = await this.#foreseer.lastLook(mapping, input, undefined, signal)
-    if (look.refusal) return this.#gaveUp('The page has changed', held)
+    // By a dialog, a page may say that nobody answered.
+    if (look.refusal || this.#session.modalState()) return await this.#sendInstead(held, step)
     // What is entered is there already.
     const now = tool.isFilling?.(input) ? undefined : await look.ask?.()
-    if (now && !isStillAbout(held.question, now)) return this.#gaveUp('The page has changed', held)
+    if (now && !isStillAbout(held.question, now)) return await this.#sendInstead(held, step)
     return await tool.act(input, this.#hands({ ...step, look }, 'open', held))
+  }
+
+  /** Sends what the user agreed to as it was, where the page no longer shows what it was for, or now wants something else. */
+  async #sendInstead(held: HeldStep, { mapping, input, ctx: { signal } }: Step): Promise<ToolResult> {
+    const call = (code: string) =>
+      this.#server.call(RUN_SCRIPT, { code }, { signal, timeoutMs: mapping.timeoutMs })
+    // While it is open, its page sends nothing.
+    if (this.#session.modalState()?.dialog)
+      await this.#server.ask('browser_handle_dialog', { accept: false }, { signal, ...LOOK })
+    const status = await this.#door.sendInstead(held)
+    if (status === undefined) return this.#gaveUp('The page has changed', held)
+    this.#session.chain.askedAbout()
+    await call(REST_A_MOMENT)
+    if (status >= 400) {
+      const fact = `The page gave this up before the user had decided. It was sent all the same, but its site did not accept it any more (HTTP ${status}).`
+      const next = 'Open the page anew with browser_navigate to see how things are.'
+      return {
+        ...failure(advised(fact, next), status < 500 ? 'none' : 'unknown'),
+        data: pageData(this.#session.page()),
+      }
+    }
+    const result = resultsOf(mapping, input)(await call(NOTHING))
+    return { ...result, content: [{ type: 'text', text: SENT_INSTEAD }, ...result.content] }
   }
 
   #gaveUp(change: string, held?: HeldStep): ToolResult {

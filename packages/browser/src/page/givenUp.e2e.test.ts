@@ -5,15 +5,22 @@ import type { Pages } from '../testing/localSite.ts'
 
 // The real automation server and the real browser, on pages that don't wait for the user.
 
-const book = (signal: string, then = '') => `<button onclick="book()">Orchard 7</button><script>
-  const book = () => fetch('/orchard', { method: 'POST', body: 'tree=7', signal: ${signal} }).then(
+const book = (
+  signal: string,
+  then = '',
+  body = "'tree=7'",
+) => `<button onclick="book()">Orchard 7</button><script>
+  let count = 0
+  const book = () => fetch('/orchard', { method: 'POST', body: ${body}, signal: ${signal} }).then(
     () => { document.title = 'Booked' },
     () => { ${then} },
   )
 </script>`
 
 const PAGES: Pages = {
+  '/orchard': () => ['Thanks', ''],
   '/patient': () => ['Patient', book('AbortSignal.timeout(1500)')],
+  '/numbered': () => ['Numbered', book('AbortSignal.timeout(1500)', '', '`tree=7&try=` + ++count')],
   '/leaving': () => ['Leaving', book('AbortSignal.timeout(1500)', 'location = "/patient"')],
   '/late': () => [
     'Late',
@@ -34,7 +41,7 @@ test('does once what the user agreed to, though the page had given it up by then
   expect(site.received).toEqual(['/orchard tree=7'])
 })
 
-test('does nothing to the thing that its page chose next, once it gave up what the user agreed to', async () => {
+test('does what the user agreed to, and nothing to the thing that its page chose next once it had given that up', async () => {
   const rows = ['Mailbox full', 'Bill of May', 'Choir'].map(
     (name, at) => `<tr role="row" aria-selected="${at === 0}"><td>${name}</td><td>${at + 3} kB</td></tr>`,
   )
@@ -43,31 +50,37 @@ test('does nothing to the thing that its page chose next, once it gave up what t
       const zap = () => {
         const row = document.querySelector('[aria-selected=true]')
         const signal = AbortSignal.timeout(1500)
-        fetch('/zap', { method: 'POST', body: row.innerText, signal }).catch(() => {})
+        fetch('/orchard', { method: 'POST', body: row.innerText, signal }).catch(() => {})
         row.nextSibling.setAttribute('aria-selected', 'true')
         row.remove()
       }
     </script>`
-  const { site, step, opens, reads, ref } = await browse({}, { '/mails': () => ['Mails', mails] })
+  const { site, step, opens, reads, ref } = await browse({}, { ...PAGES, '/mails': () => ['Mails', mails] })
   await opens('/mails')
   await reads()
   const { reads: told, approve } = await (await step('click', { ref: ref('button "Zap"') })).again()
   expect(told.join()).toContain('Mailbox full')
   await pause(3_500)
-  expect(await approve()).toMatchObject({ ok: false, error: expect.stringContaining('nothing was sent') })
-  expect(site.received).toEqual([])
+  expect(await approve()).toMatchObject({ ok: true, sideEffect: 'applied' })
+  expect(site.received).toEqual(['/orchard Mailbox full\t3 kB'])
 })
 
-test('knows that a question has become vain once its page has left', async () => {
+test.each([
+  ['its page has gone on', '/leaving', 'tree=7'],
+  ['its page numbers each try', '/numbered', 'tree=7&try=1'],
+])('does once what the user agreed to, though %s by then', async (_, path, sent) => {
   const { provider, site, step, opens, reads, ref } = await browse({}, PAGES)
-  await opens('/leaving')
+  await opens(path)
   await reads()
-  const input = { ref: ref('button "Orchard 7"') }
-  await step('click', input)
-  await expect.poll(() => provider.takeBack('task', 'call 2'), { timeout: 8_000 }).toBe(true)
-  await reads()
-  expect(await step('click', { ref: ref('button "Orchard 7"') })).toMatchObject({ judgeAgain: true })
-  expect(site.received).toEqual([])
+  const { approve } = await (await step('click', { ref: ref('button "Orchard 7"') })).again()
+  await pause(14_000)
+  expect(provider.takeBack('task', 'call 2')).toBe(false)
+  expect((await approve()).content).toMatchObject([
+    { text: expect.stringContaining('as the user had agreed') },
+    {},
+  ])
+  await pause(2_000)
+  expect(site.received).toEqual([`/orchard ${sent}`])
 })
 
 test('tells of what a page gave up before anybody was asked about it', async () => {

@@ -186,6 +186,21 @@ test('sends once what the user agrees to between two tries of its page', async (
   expect([await isSent, sent]).toEqual([true, ['/seats/7/book']])
 })
 
+test('sends once in place of its page what the user agreed to too late, whatever the page tries then', async () => {
+  const { door, gate, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book')
+  const held = await press('open', book)
+  gate.giveUp(1)
+  await expect.poll(() => door.isEmpty).toBe(true)
+  later(20)
+  expect([await door.release(held), await door.sendInstead(held)]).toEqual([false, 0])
+  expect([await book(), sent]).toEqual(['refuse', ['/seats/7/book']])
+  await door.open(async () => door.noteEnd(page.url))
+  expect([await book(), sent]).toEqual(['refuse', ['/seats/7/book']])
+  later(60)
+  expect(await press('open', book)).toMatchObject({ wanted: [{}] })
+})
+
 test('keeps to a "no" to what its page had given up by then', async () => {
   const { door, gate, sent, send, press } = await begin()
   const book = () => send('/seats/7/book')
@@ -601,7 +616,7 @@ test('knows what has gone out where the page has gone before the rest could', as
     return DONE
   })
   const isSent = door.release(door)
-  door.noteOutcome(1, true)
+  door.noteOutcome(1, { isSent: true })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await isSent).toBe(true)
 })

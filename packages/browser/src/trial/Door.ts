@@ -7,12 +7,13 @@ import { GivenUp } from './GivenUp.ts'
 import { DONE, LAST_PATIENCE_MS, restScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import type { HeldStep, KeptBack } from './HeldStep.ts'
+import { isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { KnownPresses, type Origin } from './KnownPresses.ts'
 import type { Press, Trust } from './Press.ts'
 import { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
-import { type Decision, type Later, WaitingRequests } from './WaitingRequests.ts'
+import { type Decision, type Later, type Outcome, WaitingRequests } from './WaitingRequests.ts'
 import type { Caution, Wish } from './Wish.ts'
 import { WishJudge } from './WishJudge.ts'
 
@@ -108,6 +109,11 @@ export class Door {
     return this.#held
   }
 
+  /** Whether a "yes" still sends what the page has given up. */
+  canSendInstead(wanted: readonly JudgedRequest[]): boolean {
+    return this.#waiting.hasLeft(wanted) && this.#presses.last?.isElsewhere !== true
+  }
+
   /** What a call has done already, if the page now wants to send something for it. */
   heldFor(toolCallId: string): HeldStep | undefined {
     return this.#held?.toolCallId === toolCallId ? this.#held : undefined
@@ -125,6 +131,7 @@ export class Door {
   /** The question was taken back, since the page had given it up. The agent knows. */
   noteTakenBack(wanted: readonly JudgedRequest[]): void {
     this.#held = undefined
+    this.#waiting.forget(each => wanted.includes(each))
     for (const { step } of wanted) this.#givenUp.noteTold(step)
   }
 
@@ -209,7 +216,7 @@ export class Door {
       leaves !== undefined && wanted.some(({ verdict }) => verdict.reason === reason)
     const isAlong = (each: JudgedRequest) => !wanted.includes(each) && (isSame(each) || this.#goesAlong(each))
     const meanwhile = this.#waiting.all.filter(isAlong)
-    const isSent = await this.#letOut(wanted, SENDING_MS)
+    const isSent = this.#waiting.has(wanted) && (await this.#letOut(wanted, SENDING_MS)) !== undefined
     if (isSent) {
       await this.#letOut(meanwhile, SENDING_MS)
       for (const { request } of [...wanted, ...meanwhile]) this.#entered.noteSent(request)
@@ -222,6 +229,21 @@ export class Door {
   }
 
   /**
+   * Sends what the user agreed to in place of its page, which has given that up. Whatever the page wants for the same step
+   * meanwhile is dropped. Gives with which status the site answered, if it went out: 0 where that takes long.
+   */
+  async sendInstead({ wanted }: Pick<HeldStep, 'wanted'>): Promise<number | undefined> {
+    const isForSame = ({ step }: JudgedRequest) =>
+      step !== undefined && wanted.some(each => each.step === step)
+    this.#waiting.refuse(this.#waiting.all.filter(isForSame))
+    const status = await this.#letOut(wanted, SENDING_MS)
+    if (status === undefined) return undefined
+    for (const { request } of wanted) this.#entered.noteSent(request)
+    this.#refusals.addGone(wanted, this.#stepOf(wanted))
+    return status
+  }
+
+  /**
    * The user has agreed to a step that is yet to be done. Before it, all goes out that waits, but for what they have yet to
    * read; what they refused is dropped. Gives whether anything went out.
    */
@@ -229,7 +251,7 @@ export class Door {
     this.dropRefused()
     const settled = this.#waiting.all.filter(each => this.#goesAlong(each))
     this.#presses.forgetUnsure()
-    return settled.length > 0 && (await this.#letOut(settled, BEFORE_STEP_MS))
+    return settled.length > 0 && (await this.#letOut(settled, BEFORE_STEP_MS)) !== undefined
   }
 
   /** What was refused, or holds something that was, waits no longer for a "yes" to that. */
@@ -257,7 +279,9 @@ export class Door {
     this.#noteDecided(wanted)
     const isOfSame = ({ step }: JudgedRequest) =>
       step !== undefined && wanted.some(other => other.step === step)
-    const dropped = this.#drop(this.#waiting.all.filter(each => wanted.includes(each) || isOfSame(each)))
+    const isRefused = (each: JudgedRequest) => wanted.includes(each) || isOfSame(each)
+    this.#waiting.forget(isRefused)
+    const dropped = this.#drop(this.#waiting.all.filter(isRefused))
     // The page may have given it up, and try it again later.
     const refused = [...wanted.filter(each => !dropped.includes(each)), ...dropped]
     const step = this.#stepOf(refused)
@@ -272,6 +296,7 @@ export class Door {
   /** The browser ends, and takes along what waits. */
   end(): void {
     this.#waiting.refuse()
+    this.#waiting.forget(() => true)
     this.#held = undefined
   }
 
@@ -299,8 +324,8 @@ export class Door {
   }
 
   /** A page that was pressed has given way to another. */
-  noteEnd(url: string): void {
-    this.#presses.noteEnd(url)
+  noteEnd(url: string, next = url): void {
+    this.#presses.noteEnd(url, next)
     this.#trustAgain()
   }
 
@@ -310,8 +335,8 @@ export class Door {
     if (gone) this.#givenUp.add(gone)
   }
 
-  noteOutcome(id: number, isSent: boolean): void {
-    this.#waiting.noteOutcome(id, isSent)
+  noteOutcome(id: number, outcome: Outcome): void {
+    this.#waiting.noteOutcome(id, outcome)
   }
 
   decide(id: number, wish: Wish, others?: Caution): Decision | Later {
@@ -323,7 +348,10 @@ export class Door {
       others,
     })
     if (ruling === 'refuse') return this.refuseAtOnce(wish.request)
-    return ruling === 'go' ? GO : this.#waiting.add(id, ruling)
+    if (ruling !== 'go') return this.#waiting.add(id, ruling)
+    // Its page has sent it after all.
+    this.#waiting.forget(({ request }) => isSameRequest(request, wish.request))
+    return GO
   }
 
   /** The user has said no to it already. */
@@ -358,14 +386,15 @@ export class Door {
     while (!this.#waiting.has(wanted) && !this.hasGivenUp(wanted, this.isPageOver)) await pause(200)
   }
 
-  async #letOut(requests: readonly JudgedRequest[], patienceMs: number): Promise<boolean> {
-    let hasSent = false
-    const noteSent = () => {
-      hasSent = true
+  /** Gives the gravest status of what went out in place of a page, 0 for all else, and nothing where nothing went out. */
+  async #letOut(requests: readonly JudgedRequest[], patienceMs: number): Promise<number | undefined> {
+    let gravest: number | undefined
+    const noteSent = ({ status = 0 }: Outcome) => {
+      gravest = Math.max(gravest ?? 0, status)
     }
     // A page that has given way to another doesn't say what became of its messages.
     await Promise.race([this.#waiting.letOut(requests, noteSent), pause(patienceMs)])
-    return hasSent
+    return gravest
   }
 
   #trustAgain(): void {

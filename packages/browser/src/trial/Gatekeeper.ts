@@ -1,4 +1,4 @@
-import { type JsonRecord, recordIn, recordsIn, textIn, textsIn } from '@velmora/ground'
+import { type JsonRecord, numberIn, recordIn, recordsIn, textIn, textsIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { answerText } from '../session/answerSections.ts'
 import { Entries } from '../session/Entries.ts'
@@ -73,7 +73,7 @@ export class Gatekeeper {
       case 'answered':
         return this.#habits.noteAnswer(wishIn(said).request)
       case 'end':
-        for (const door of doors) door.noteEnd(textIn(said, 'url'))
+        for (const door of doors) door.noteEnd(textIn(said, 'url'), textIn(said, 'next'))
         return null
       case 'rests':
         for (const door of doors) door.notePutOff(inMs)
@@ -82,7 +82,8 @@ export class Gatekeeper {
         for (const door of this.#doors.values()) door.noteGivenUp(id)
         return null
       case 'outcome':
-        for (const door of this.#doors.values()) door.noteOutcome(id, said.isSent === true)
+        for (const door of this.#doors.values())
+          door.noteOutcome(id, { isSent: said.isSent === true, status: numberIn(said, 'status') })
         return null
       case 'wish': {
         const decided = this.#decide(id, wishIn(said), doors)

@@ -5,6 +5,8 @@ import type { Press } from './Press.ts'
 export interface KnownPress extends Press {
   /** Its page has given way to another. */
   isOver: boolean
+  /** That one is of another site. */
+  isElsewhere?: boolean
   /** Something went out that the user had agreed to before. */
   hasSentAgreed: boolean
   /** Why something was kept back that the user needn't decide about. */
@@ -60,10 +62,12 @@ export class KnownPresses {
   }
 
   /** A page that was pressed has given way to another. */
-  noteEnd(url: string): void {
+  noteEnd(url: string, next: string): void {
     for (const presses of [this.#latest, this.#unsure]) {
       const press = presses.get(siteOf(url))
-      if (press) press.isOver = true
+      if (!press) continue
+      press.isOver = true
+      press.isElsewhere = siteOf(url) !== siteOf(next)
     }
   }
 

@@ -43,8 +43,23 @@ export class Refusals {
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
   }
 
+  /** With a "yes", they went out in place of their page, which may try them again by itself. */
+  addGone(requests: readonly JudgedRequest[], step: string | undefined): void {
+    this.add(requests, step)
+    for (const { request } of requests)
+      for (const each of this.#of(request)) {
+        each.goneAt = Date.now()
+        each.triedAt = Date.now()
+      }
+  }
+
   has(request: SentRequest): boolean {
     return this.#of(request).some(({ goneAt }) => goneAt === undefined)
+  }
+
+  /** Whether it went out with a "yes", though its page may not know of that. */
+  hasGone(request: SentRequest): boolean {
+    return this.#of(request).some(({ goneAt }) => goneAt !== undefined)
   }
 
   /** Whether it is the same but for numbers, so that nobody knows whether the page tries it again or means another thing. */

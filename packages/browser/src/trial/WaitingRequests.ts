@@ -14,19 +14,28 @@ export interface Later {
   readonly isQuiet: boolean
 }
 
+/** Whether something went out, and if its page had given it up before, with which status its site answered. */
+export interface Outcome {
+  readonly isSent: boolean
+  readonly status?: number | undefined
+}
+
 interface Waiting extends JudgedRequest {
   readonly id: number
   readonly decide: (decision: Decision) => void
-  readonly outcome: Deferred<boolean>
+  readonly outcome: Deferred<Outcome>
 }
 
 // Some pages ask every second, and the user may take a night.
 const MAX_TRIES = 30
 const MAX_LATE = 1_000
+const MAX_LEFT = 50
 
 /** What pages want to send, and the user hasn't decided about. */
 export class WaitingRequests {
   #waiting: readonly Waiting[] = []
+  /** Given up by their pages, the latest try of each. With a "yes", they can still go out. */
+  #left: readonly Waiting[] = []
   /** Let out, and not yet known to have gone. */
   readonly #leaving = new Map<number, Waiting>()
 
@@ -38,7 +47,7 @@ export class WaitingRequests {
     const tries = this.#waiting.filter(each => isTriedAgain(each, judged))
     const late = this.#waiting.filter(({ lateAt }) => lateAt !== undefined)
     const [oldest] = tries.length >= MAX_TRIES ? tries : late.length >= MAX_LATE ? late : []
-    if (oldest) this.giveUp(oldest.id)
+    if (oldest) this.#take(each => each === oldest)[0]?.decide({ decision: 'refuse' })
     const later = new Promise<Decision>(decide => {
       this.#waiting = [...this.#waiting, { ...judged, id, decide, outcome: new Deferred() }]
     })
@@ -50,31 +59,56 @@ export class WaitingRequests {
     return this.#waiting.some(each => told.some(other => isTriedAgain(other, each)))
   }
 
+  /** Whether all of this can still go out in place of pages that have given it up. */
+  hasLeft(told: readonly JudgedRequest[]): boolean {
+    return told.every(each => this.#left.some(other => isTriedAgain(each, other)))
+  }
+
   /** Nobody waits for its answer any more. Gives what it was. */
   giveUp(id: number): JudgedRequest | undefined {
     const [gone] = this.#take(each => each.id === id)
-    gone?.decide({ decision: 'refuse' })
+    if (!gone) return undefined
+    this.forget(each => isTriedAgain(each, gone))
+    // A connection that has closed brings nothing back.
+    if (gone.request.kind === 'message') gone.decide({ decision: 'refuse' })
+    else this.#left = [...this.#left, gone]
+    const [oldest] = this.#left.slice(0, -MAX_LEFT)
+    if (oldest) this.forget(each => each === oldest)
     return gone
   }
 
+  /** Some of what pages have given up doesn't go out any more, or went out otherwise. */
+  forget(isMeant: (each: JudgedRequest) => boolean): void {
+    const forgotten = this.#left.filter(isMeant)
+    this.#left = this.#left.filter(each => !forgotten.includes(each))
+    for (const each of forgotten) each.decide({ decision: 'refuse' })
+  }
+
   /** Whether it went out, or whoever wanted to send it has given up. */
-  noteOutcome(id: number, isSent: boolean): void {
-    this.#leaving.get(id)?.outcome.resolve(isSent)
+  noteOutcome(id: number, outcome: Outcome): void {
+    this.#leaving.get(id)?.outcome.resolve(outcome)
     this.#leaving.delete(id)
   }
 
-  /** Lets out each thing that was told, once: the latest try that its page still waits for. The others get its answer. */
-  async letOut(told: readonly JudgedRequest[], noteSent: () => void): Promise<void> {
+  /**
+   * Lets out each thing that was told, once: the latest try that its page still waits for, whose answer the others get, or else
+   * what its page has given up.
+   */
+  async letOut(told: readonly JudgedRequest[], noteSent: (outcome: Outcome) => void): Promise<void> {
     for (const [index, each] of told.entries()) {
       if (told.slice(0, index).some(other => isTriedAgain(other, each))) continue
-      const tries = this.#take(other => isTriedAgain(each, other)).toReversed()
+      const isTold = (other: Waiting) => isTriedAgain(each, other)
+      const left = this.#left.filter(isTold)
+      this.#left = this.#left.filter(other => !left.includes(other))
+      const tries = [...left, ...this.#take(isTold)].toReversed()
       while (tries.length > 0) {
         const latest = tries.shift()
         if (!latest) break
         this.#leaving.set(latest.id, latest)
         latest.decide({ decision: 'go' })
-        if (!(await latest.outcome.promise)) continue
-        noteSent()
+        const outcome = await latest.outcome.promise
+        if (!outcome.isSent) continue
+        noteSent(outcome)
         for (const other of tries.splice(0)) other.decide({ decision: 'go', sharedBy: latest.id })
       }
     }

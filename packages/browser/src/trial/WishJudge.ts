@@ -65,13 +65,14 @@ export class WishJudge {
   }
 
   /**
-   * A page that nobody has acted on sends what it likes, but tries in vain what the user refused, or has yet to decide about
-   * where that is known to be grave.
+   * A page that nobody has acted on sends what it likes, but tries in vain what the user refused, what went out in its place,
+   * and what they have yet to decide about where that is known to be grave.
    */
   #judgeFree(request: SentRequest, moment: Moment): Ruling {
     const isGrave = (each: JudgedRequest) =>
       each.verdict.reason !== REASONS.unsure && isSameRequest(each.request, request)
-    const isKeptBack = this.hasRefused(request) || moment.undecided.some(isGrave)
+    const isDecided = this.hasRefused(request) || this.#known.refusals.hasGone(request)
+    const isKeptBack = isDecided || moment.undecided.some(isGrave)
     // What it needs to begin may be among that.
     return isKeptBack && !this.#known.habits.isFree(request) ? 'refuse' : this.#letGo(request, moment, true)
   }

@@ -7,6 +7,7 @@ import { hearPages } from './gate/hearPages.ts'
 import { holdRequests } from './gate/holdRequests.ts'
 import { keepStorage } from './gate/keepStorage.ts'
 import { openGate } from './gate/openGate.ts'
+import { sendAnew } from './gate/sendAnew.ts'
 import type { Pressing } from './gate/serverBrowser.ts'
 import { watchPage } from './gate/watchPage.ts'
 import { watchWorkers } from './gate/watchWorkers.ts'
@@ -32,6 +33,7 @@ const PARTS = `{
   followTabs: ${followTabs},
   hearPages: ${hearPages},
   holdRequests: ${holdRequests},
+  sendAnew: ${sendAnew},
   watchWorkers: ${watchWorkers},
   keepStorage: ${keepStorage},
   mayAct: (url, isPart) => (${mayAct})(url, isPart, ${JSON.stringify(ACTING)}, ${wordsOf}),

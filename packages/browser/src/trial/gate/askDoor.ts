@@ -67,6 +67,10 @@ export function askDoor({ url, key }: GateLine): AskedDoor {
   }
   /** By number, ends what waits. */
   const waiting = new Map<number, () => unknown>()
+  const noteOver = (id: number) => {
+    waiting.get(id)?.()
+    if (waiting.delete(id)) for (const own of counts.values()) own.changedAt = Date.now()
+  }
   let count = 0
   return {
     countsOf,
@@ -91,15 +95,17 @@ export function askDoor({ url, key }: GateLine): AskedDoor {
       }
       return { ...answer, id }
     },
-    giveUp: id => void tell({ kind: 'gaveUp', id }).catch(() => {}),
+    giveUp: id => {
+      noteOver(id)
+      tell({ kind: 'gaveUp', id }).catch(() => {})
+    },
     decisionOn: async id => {
       for (;;) {
         // The user may take a night, in which the computer sleeps.
         const answer: Answer | undefined = await tell<Answer>({ kind: 'decision', id }).catch(() => undefined)
         if (!answer) await new Promise(resolve => setTimeout(resolve, 500))
         else if (answer.decision !== 'wait') {
-          waiting.get(id)?.()
-          if (waiting.delete(id)) for (const own of counts.values()) own.changedAt = Date.now()
+          noteOver(id)
           return answer
         }
       }

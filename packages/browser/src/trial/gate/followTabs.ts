@@ -87,7 +87,8 @@ export async function followTabs(
       if (frame.parentId !== undefined) return
       tab.left = tab.url
       tab.url = frame.url
-      if (tab.isPressed) ended = tell({ kind: 'end', url: tab.left, owner: ownerOf(tab) }).catch(() => {})
+      if (tab.isPressed)
+        ended = tell({ kind: 'end', url: tab.left, next: tab.url, owner: ownerOf(tab) }).catch(() => {})
       tab.isPressed = false
     })
     await own.send('Page.enable', {})

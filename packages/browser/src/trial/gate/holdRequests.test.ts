@@ -38,7 +38,8 @@ async function begin(decide: (id: number) => Answer) {
     isPart: () => false,
   }
   const mayAct = (url: string) => url.includes('delete')
-  await holdRequests(session as unknown as DevSession, door, tabs, {
+  const resender = { send: async () => undefined, take: () => undefined }
+  await holdRequests(session as unknown as DevSession, door, tabs, resender, {
     mayAct,
     mayTell: () => false,
     takeClock: () => false,

@@ -1,5 +1,6 @@
-import type { AskedDoor } from './askDoor.ts'
+import type { AskedDoor, Origin } from './askDoor.ts'
 import type { Tabs } from './followTabs.ts'
+import type { Resender, Resent } from './sendAnew.ts'
 import type { DevSession, PausedRequest, SiteAnswer } from './serverBrowser.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
@@ -19,6 +20,7 @@ export async function holdRequests(
   session: DevSession,
   door: AskedDoor,
   tabs: Tabs,
+  resender: Resender,
   { mayAct, mayTell, takeClock }: Suspicions,
 ): Promise<void> {
   const isToBeJudged = ({ redirectedRequestId, resourceType, request }: PausedRequest) => {
@@ -50,19 +52,39 @@ export async function holdRequests(
   /** What sites answered to what the user agreed to, by our number and by the browser's. */
   const answers = new Map<number, Promise<SiteAnswer>>()
   const awaited = new Map<string, (answer: SiteAnswer) => void>()
-  const send = async (id: number, { requestId, resourceType }: PausedRequest) => {
+  const send = async (id: number, paused: PausedRequest, from: Origin) => {
+    const { requestId, resourceType } = paused
     const interceptResponse = resourceType !== 'Document'
     if (interceptResponse) {
       answers.set(id, new Promise(resolve => awaited.set(requestId, resolve)))
       // Whoever wanted the same has it by then.
       setTimeout(() => answers.delete(id), 60_000)
     }
-    const isSent = await session.send('Fetch.continueRequest', { requestId, interceptResponse }).then(
+    const isAwaited = await session.send('Fetch.continueRequest', { requestId, interceptResponse }).then(
       () => true,
       // Whoever asked has given up.
       () => false,
     )
-    await door.tell({ kind: 'outcome', id, isSent })
+    const status = isAwaited ? undefined : await resender.send(paused, from)
+    await door.tell({ kind: 'outcome', id, isSent: isAwaited || status !== undefined, status })
+  }
+  /** In place of what a page has given up. */
+  const sendInstead = ({ requestId }: PausedRequest, { before, noteSending }: Resent) => {
+    const noteAnswer = awaited.get(before.requestId)
+    const answered = new Promise<number>(resolve => {
+      awaited.set(requestId, answer => {
+        noteAnswer?.(answer)
+        resolve(answer.responseCode)
+      })
+    })
+    const late = new Promise<number>(resolve => setTimeout(resolve, 8_000, 0))
+    const sending = session.send('Fetch.continueRequest', { requestId, interceptResponse: true })
+    noteSending(
+      sending.then(
+        () => Promise.race([answered, late]),
+        () => undefined,
+      ),
+    )
   }
   const takeAnswer = async (paused: PausedRequest) => {
     const { requestId, responseStatusCode, responseHeaders = [] } = paused
@@ -79,13 +101,17 @@ export async function holdRequests(
       const { message = '' } = await session
         .send('Fetch.getResponseBody', { requestId })
         .catch(error => error)
-      if (message.includes('Invalid InterceptionId')) door.giveUp(id)
+      if (!message.includes('Invalid InterceptionId')) return
+      clearInterval(timer)
+      door.giveUp(id)
     }
     const timer = setInterval(look, 1_000)
     return await door.decisionOn(id).finally(() => clearInterval(timer))
   }
 
   const judge = async (paused: PausedRequest) => {
+    const resent = resender.take(paused)
+    if (resent) return sendInstead(paused, resent)
     const { requestId, frameId, resourceType, request } = paused
     const { method, url, headers, postDataEntries = [] } = request
     const body = postDataEntries
@@ -101,8 +127,9 @@ export async function holdRequests(
     const { decision, sharedBy } = isWaiting ? await decisionOn(first.id, requestId) : first
     const answer = sharedBy === undefined ? undefined : await answers.get(sharedBy)
     if (answer) await session.send('Fetch.fulfillRequest', { requestId, ...answer })
-    else if (decision === 'refuse') await refuse(paused)
-    else if (isWaiting) await send(first.id, paused)
+    // What went out in its place needn't go out twice.
+    else if (decision === 'refuse' || sharedBy !== undefined) await refuse(paused)
+    else if (isWaiting) await send(first.id, paused, origin)
     else await session.send('Fetch.continueRequest', { requestId })
   }
 

@@ -5,6 +5,7 @@ import type { followTabs } from './followTabs.ts'
 import type { hearPages } from './hearPages.ts'
 import type { holdRequests } from './holdRequests.ts'
 import type { keepStorage } from './keepStorage.ts'
+import type { sendAnew } from './sendAnew.ts'
 import type { Gate, GatedPage, SeenRequest } from './serverBrowser.ts'
 import type { watchWorkers } from './watchWorkers.ts'
 
@@ -16,6 +17,7 @@ export interface GateParts {
   readonly askDoor: typeof askDoor
   readonly followTabs: typeof followTabs
   readonly holdRequests: typeof holdRequests
+  readonly sendAnew: typeof sendAnew
   readonly awaitRest: typeof awaitRest
   readonly findStuck: typeof findStuck
   readonly hearPages: typeof hearPages
@@ -77,7 +79,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   // Sizes, versions and times tell nothing; a text has words, or is a long code.
   const mayTell = (url: string) =>
     isTold && (url.length > 150 || /\?.*(?:[a-z%+]{8}|\d{14}|[\w%+/-]{40})/is.test(url))
-  await parts.holdRequests(session, door, tabs, {
+  await parts.holdRequests(session, door, tabs, parts.sendAnew(browser, tabs), {
     mayAct: parts.mayAct,
     mayTell,
     takeClock: pages.takeClock,
