@@ -1,7 +1,9 @@
 import { FIELD_ROLES, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn, partsAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, partsAround } from '../session/surroundings.ts'
+import { isHarmlessName } from './isHarmlessName.ts'
+import { isSaving } from './isSaving.ts'
 import { normalizeLabel, withoutSigns } from './phrases.ts'
-import { CODE, SEARCH, SECRET } from './words/index.ts'
+import { CODE, SEARCH, SECRET, VIEW } from './words/index.ts'
 
 /** Whether text can be typed into an element, or a value set there. */
 export function isEditable({ role }: SnapshotElement): boolean {
@@ -39,6 +41,16 @@ export function isSearchField(element: SnapshotElement): boolean {
   if (SEARCH(normalizeLabel(name)) || [...elementsAround(element)].some(each => each.role === 'search'))
     return true
   return name === '' && isBesideSearch(element)
+}
+
+/** Whether a field only chooses what a list shows: "Filter", with nothing beside it that would save that. */
+export function isFilterField(field: SnapshotElement): boolean {
+  const name = withoutSigns(normalizeLabel(labelOf(field)))
+  // "Filter name" is what a rule for mails is called.
+  if (field.role !== 'textbox' || name.includes(' ') || !VIEW(name)) return false
+  const [part] = [...partsAround(field)].filter(({ actions }) => actions.length > 0)
+  const saves = (label: string) => isSaving(normalizeLabel(label)) && !isHarmlessName(label)
+  return !part?.actions.map(labelOf).some(saves) && ![...elementsAround(field)].some(isDialog)
 }
 
 /** Many a field without a name has only a button that says what it is for. */

@@ -107,6 +107,45 @@ ${dialog}`
   expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Ticked: Hide it'])
 })
 
+it('tells of somebody new nothing of those whose list the button stands above, and a cross beside a group as that', () => {
+  const cards = (names: readonly string[], at: number) =>
+    names
+      .map((name, index) => {
+        const ref = at + index * 10
+        return `    - generic [ref=e${ref}]:
+      - generic [ref=e${ref + 1}]:
+        - button [ref=e${ref + 2}]
+        - button [ref=e${ref + 3}]
+      - text: ${name}
+      - generic [ref=e${ref + 4}]:
+        - text: Family
+        - button [ref=e${ref + 5}]`
+      })
+      .join('\n')
+  const page = `- main [ref=e2]:
+  - generic [ref=e3]:
+    - button [ref=e4]
+    - heading "Groups" [ref=e5]
+${cards(['Everyone', 'Guests'], 20)}
+  - generic [ref=e6]:
+    - button [ref=e7]
+    - heading "Users" [ref=e8]
+${cards(['Ben', 'Clara'], 50)}`
+  const before = readingOf(page)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e7'), before)
+  const reading = readingOf(`${page}
+- dialog "New user" [ref=e90]:
+  - textbox "Name" [ref=e91]: Dora
+  - button "Save" [ref=e1]`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const tell = (asked: Pick<AskedStep, 'pressed' | 'opening'>) =>
+    describeStep({ isPurchase: false, isKey: false, ...asked }, reading).map(each => each.value)
+  expect(tell({ pressed, opening })).toEqual(['New user', 'Dora'])
+  expect(tell({ pressed: reading.elements.get('e65') })).toEqual(['Family', 'Clara'])
+})
+
 it('takes no page that an entry of a menu led to for the thing of a dialog there', () => {
   const menu = `- navigation [ref=e2]:
 ${['Status', 'Devices', 'Logs', 'Help'].map((name, at) => `  - menuitem "${name}" [ref=e${at + 10}]`).join('\n')}`

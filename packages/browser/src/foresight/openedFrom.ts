@@ -6,7 +6,7 @@ import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
@@ -16,6 +16,7 @@ import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing, isPicture, isTool, makesNew } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { labelOfField } from './fieldLabel.ts'
+import { hasOwnButtons } from './hasOwnButtons.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'
@@ -151,6 +152,8 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const found = isRow(element) ? element : rowAround(element)
   const around = found && isBarFor(found, element) ? undefined : found
   const row = around && (calendarEntry(element, around) ?? around)
+  // "+" above the users is about none of them.
+  if (row && holdsRows(row, element)) return undefined
   const said = row ? textOfThing(row, menuIn(row, element) ?? element) : ''
   // A row that only holds a field is called like it.
   const text = FIELD_ROLES.has(element.role) && labelOfField(element) === said ? '' : said
@@ -158,6 +161,18 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
   const label = !row && empties(value) ? PRESSED : labelOfThing(row)
   return value ? { details: [{ label, value }], row } : undefined
+}
+
+/** Whether what a button stands in is itself a list of things, each with several buttons of its own. Members have only one. */
+function holdsRows(row: SnapshotElement, element: SnapshotElement): boolean {
+  const around = new Set([element, ...elementsAround(element)])
+  const says = (each: SnapshotElement) => shownText(each, 1, isAction) !== ''
+  const isOther = (each: SnapshotElement) =>
+    !around.has(each) &&
+    hasOwnButtons(each) &&
+    [...elementsIn(each)].filter(isAction).length > 1 &&
+    says(each)
+  return row.role === 'generic' && [...elementsIn(row)].some(isOther)
 }
 
 /** "Empty the table" may be called so by nothing but what it does. */

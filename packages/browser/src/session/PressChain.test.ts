@@ -37,6 +37,22 @@ it.each<[string, string, PageReading, number]>([
   expect(chain.entries()).toHaveLength(count)
 })
 
+it('remembers no filter of a list, and nothing of a page that was left by its address', () => {
+  const devices = page(`- main [ref=e1]:
+  - textbox "Filter" [ref=e2]: lamp
+  - button "Reload" [ref=e3]
+- dialog "New name" [ref=e4]:
+  - textbox "Name" [ref=e5]: Porch`)
+  const chain = new PressChain()
+  chain.see(devices)
+  chain.enter([{ label: 'Filter', value: 'lamp', ref: 'e2' }])
+  expect(chain.entries()).toEqual([])
+  chain.enter([{ label: 'Name', value: 'Porch', ref: 'e5' }])
+  chain.leave()
+  chain.see(page('- main [ref=e1]:\n  - text: Users', '/#users'))
+  expect(chain.entries()).toEqual([])
+})
+
 it('forgets what was entered where the Escape key closes it', () => {
   const chain = entered()
   chain.press(undefined, page(FORM), { isEscape: true })

@@ -1,5 +1,5 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
-import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
+import { isEditable, isFilterField, isSearchField, labelOf } from '../consequence/fields.ts'
 import { isSaving } from '../consequence/isSaving.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { CLOSES, DECLINES, GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
@@ -203,7 +203,7 @@ export class PressChain {
       )
     const isSearched = ({ ref }: Entry) => {
       const field = this.#seen?.elements.get(ref)
-      return field !== undefined && isSearchField(field)
+      return field !== undefined && (isSearchField(field) || isFilterField(field))
     }
     // What nobody agreed to is as new as what takes its place.
     const firstIn = (entry: Entry) =>
@@ -255,9 +255,9 @@ export class PressChain {
     this.#isSeenSince = true
   }
 
-  /** An address is opened, whatever was pressed before. */
+  /** An address is opened, whatever was pressed before. What was entered goes with its page. */
   leave(): void {
-    if (this.#seen) this.press(undefined, this.#seen)
+    if (this.#seen) this.press(undefined, this.#seen, { isEscape: true })
   }
 
   /** The page asks about a step, or wants to send something for it, and the user decides about that. */

@@ -47,8 +47,12 @@ it('takes the name that the server left out of a button from what the button sho
     '  - paragraph [ref=e3]: for ever',
     '- generic [ref=e4]:',
     '  - img "Picture" [ref=e5]',
+    '- generic [ref=e6] [cursor=pointer]:',
+    '  - text: Garden light',
+    '  - button "Delete" [ref=e7]',
   )
-  expect(elements).toMatchObject({ e1: { text: 'Delete for ever' }, e4: { text: '' } })
+  const texts = { e1: { text: 'Delete for ever' }, e4: { text: '' }, e6: { text: 'Garden light' } }
+  expect(elements).toMatchObject(texts)
 })
 
 it('knows no element by a reference that two have, nor by one that can’t be read', () => {

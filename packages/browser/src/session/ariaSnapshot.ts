@@ -265,13 +265,22 @@ function saysPictureAgain({ name, text }: SnapshotElement): boolean {
 
 /** The server leaves out the name of a button or link whose content already shows it. */
 function ownText(element: SnapshotElement): string {
-  if (isAction(element)) return shownText(element)
+  // What its own buttons do, a tile or a row doesn't.
+  if (isAction(element)) return shownText(element, MAX_TEXT, isButton) || shownText(element)
   const texts = element.content.filter(part => typeof part === 'string')
   return texts.join(' ').slice(0, MAX_TEXT)
 }
 
+function isButton({ role }: SnapshotElement): boolean {
+  return role === 'button'
+}
+
 /** What an element shows, in reading order. What the name of something in it says already isn't repeated. */
-export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
+export function shownText(
+  element: SnapshotElement,
+  max = MAX_TEXT,
+  isOut: (part: SnapshotElement) => boolean = () => false,
+): string {
   const shown: string[] = []
   let length = 0
   const add = (given: string, said: string) => {
@@ -285,7 +294,7 @@ export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
     for (const part of content) {
       if (length > max) return
       if (typeof part === 'string') add(part, said)
-      else if (part.role !== 'img' || !texts.includes(part.name)) {
+      else if (!isOut(part) && (part.role !== 'img' || !texts.includes(part.name))) {
         add(part.name, said)
         visit(part, part.name || said)
       }

@@ -28,6 +28,9 @@ const MIN_ALIKE = 2
  */
 export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined {
   const around = [...elementsAround(pressed)].slice(0, -1)
+  // A cross beside the only group of somebody takes that away, and not them.
+  const { parent } = pressed
+  if (parent && isChip(parent) && !shownBy(pressed)) return parent
   return repeatedRow(pressed) ?? around.find(each => isRow(each) && rowText(each, pressed) !== '')
 }
 
@@ -98,6 +101,9 @@ export function isChip({ role, content }: SnapshotElement): boolean {
 export function holderOf(row: SnapshotElement): string {
   if (!isChip(row)) return ''
   const [chips, ...around] = elementsAround(row)
+  // Outlines leave out a box around a single one.
+  if (chips && chips.content.filter(part => typeof part !== 'string' && isChip(part)).length === 1)
+    return rowText(chips, row)
   return around.map(each => rowText(each, chips)).find(Boolean) ?? ''
 }
 
