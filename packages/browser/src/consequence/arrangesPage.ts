@@ -1,13 +1,18 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
 import { addressOf, wordsOf } from './linkAddress.ts'
 
-/** Whether a page only keeps for its user how it is shown: which panels are open, how far it is zoomed. */
+/**
+ * Whether a page only keeps for its user how it is shown, such as which panels are open and how far it is zoomed, or where they
+ * were last.
+ */
 export function arrangesPage({ url, body }: Pick<SentRequest, 'url' | 'body'>): boolean {
   const words = addressOf(url).path.flatMap(wordsOf)
   const said = parseJson(body)
-  const isForUser = words.some(word => SETTINGS.test(word)) && words.some(word => USER.test(word))
-  return isForUser && isRecord(said) && Object.keys(said).length > 0 && isArrangement(said, false)
+  if (!words.some(word => USER.test(word)) || !isRecord(said) || Object.keys(said).length === 0) return false
+  const isKept = words.some(word => SETTINGS.test(word)) && isArrangement(said, false)
+  return isKept || (!words.some(mayWrite) && Object.entries(said).every(tellsWhere))
 }
 
 const SETTINGS = /^(?:settings?|preferences?|prefs)$/
@@ -20,5 +25,14 @@ function isArrangement(said: Json | undefined, isShown: boolean): boolean {
   if (!isRecord(said)) return isShown && /^(?:true|false|null|[\d.]*)$/.test(String(said))
   return Object.entries(said).every(([name, value]) =>
     isArrangement(value, isShown || wordsOf(name).some(word => SHOWN.test(word))),
+  )
+}
+
+/** "last_page": "/content/boats/4" */
+function tellsWhere([name, value]: readonly [string, Json | undefined]): boolean {
+  return (
+    /^(?:last|current) (?:visited )?(?:page|path|route|url|location)$/.test(wordsOf(name).join(' ')) &&
+    typeof value === 'string' &&
+    /^\/[^\s?]*$/.test(value)
   )
 }

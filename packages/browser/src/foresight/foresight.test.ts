@@ -2056,11 +2056,14 @@ it.each([
   expect(selected).toEqual({ label: 'Selected', value: 'Choir\nHome', ...(folds && { folds }) })
 })
 
-it('names what a page without a heading was opened for in the dialog that asks about it', () => {
+it.each([
+  ['', 'Opened on', 'Mia Wolf · Graz'],
+  ['- heading "Edit item" [level=1]\n', 'Page', 'Mia Wolf · Graz » Edit item'],
+])('names what a page was opened for in the dialog that asks about it (%j)', (heading, label, value) => {
   const page = (outline: string) => ({ ...readingOf(outline), address: '/', document: 'one' })
   const row = (name: string, ref: string) => `- row:\n  - link "${name}" [ref=${ref}]\n  - cell "Graz"`
   const list = page([row('Mia Wolf', 'e2'), row('Tom Rees', 'e3')].join('\n'))
-  const contact = '- textbox "Note" [ref=e4]\n- button "Delete" [ref=e5]'
+  const contact = `${heading}- textbox "Note" [ref=e4]\n- button "Delete" [ref=e5]`
   const asking = page(`${contact}\n- dialog [ref=e6]:\n  - text: Are you sure?\n  - button "OK" [ref=e1]`)
   const chain = new PressChain()
   chain.press(list.elements.get('e2'), list)
@@ -2071,7 +2074,7 @@ it('names what a page without a heading was opened for in the dialog that asks a
   const opening = pressed && chain.openingOf(pressed, asking)
   const { openedThing } = chain
   const details = describeStep({ pressed, isPurchase: false, isKey: false, opening, openedThing }, asking)
-  expect(details).toContainEqual({ label: 'Opened on', value: 'Mia Wolf · Graz' })
+  expect(details).toContainEqual({ label, value })
 })
 
 it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {

@@ -31,10 +31,10 @@ export function leadingTo(
   { press, part, pressedAlike = [] }: Opening,
   describe: Describe,
 ): readonly ApprovalDetail[] {
-  const { element, reading, opening, entries, marked, isConsequential, maySelect } = press
+  const { element, reading, opening, entries, marked, isConsequential, maySelect, openedThing } = press
   // Nobody knows of what opens by itself, or by an arrow key.
   if (!element) return []
-  const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries, marked }
+  const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries, marked, openedThing }
   const isBox = marked.some(({ box }) => box === element.ref)
   // "2 payments" opens a menu for them, or stands in the bar that the last box brought.
   const counted = countedIn(isBox ? shownText(part, 200) : labelOf(element), marked)

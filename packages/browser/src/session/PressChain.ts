@@ -36,6 +36,8 @@ export interface Press {
   readonly leaves: boolean
   /** What the user read of it, and agreed to, before it was pressed. */
   readonly agreed: AgreedStep | undefined
+  /** What its page had been opened for. */
+  readonly openedThing?: OpenedThing | undefined
 }
 
 interface PressKind {
@@ -234,6 +236,7 @@ export class PressChain {
       maySelect: isPlainClick && element !== undefined && !isButton(element),
       leaves: isEscape || (element !== undefined && callsOff(element, opening)),
       agreed,
+      openedThing: this.#openedThing,
     }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
     this.#unsent = [...this.#unsent, press].slice(-MAX_PRESSES)
