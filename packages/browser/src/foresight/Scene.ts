@@ -76,6 +76,8 @@ export interface Scene {
   /** What can be ticked or switched on, and goes with the step. */
   readonly boxes: readonly SnapshotElement[]
   readonly sent: SentFields
+  /** It deletes something, and nothing was entered for that. */
+  readonly isDeleting: boolean
   /** The rows that were taken out of its form. */
   readonly taken: readonly string[]
   /** What the presses before it tell of the thing. */
@@ -141,7 +143,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     titleAt(pressed) ||
     nameOfLinkHere(reading) ||
     (part.kind === 'form' ? sentenceAbove(pressed) : '')
-  return { asked, reading, describe, part, boxes, sent, taken, led, hasThing, selected, title }
+  return { asked, reading, describe, part, boxes, sent, isDeleting, taken, led, hasThing, selected, title }
 }
 
 /** Whether another button stands nearer to a field than the one that is pressed. */

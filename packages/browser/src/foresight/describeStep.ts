@@ -5,11 +5,12 @@ import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { givenIn } from './givenIn.ts'
+import { namedByLink } from './namedByLink.ts'
 import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS } from './openedFrom.ts'
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
@@ -38,7 +39,11 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
   const { openedThing } = asked
-  const opened = () => (openedThing ? nameOfOpened(openedThing, title) : '')
+  const opened = () => {
+    const thing = openedThing ? nameOfOpened(openedThing, title) : ''
+    const holder = namedByLink(reading)
+    return isSaidBy(`${thing} ${title}`, holder) ? thing : [holder, thing].filter(Boolean).join(' » ')
+  }
   const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened()
   const whole = [above, title].filter(Boolean).join(' » ')
   const isTitled = ({ value }: ApprovalDetail) =>

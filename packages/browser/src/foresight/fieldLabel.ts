@@ -1,5 +1,5 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
-import { labelOf } from '../consequence/fields.ts'
+import { isTicked, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -31,7 +31,17 @@ export function labelOfBox(box: SnapshotElement): string {
 function textBehind(box: SnapshotElement): string {
   const beside = box.parent?.content ?? []
   const next = beside[beside.indexOf(box) + 1]
-  return typeof next === 'string' ? clipText(withoutDrawnSigns(withoutIcons(next)), MAX_LABEL) : ''
+  const isText = typeof next === 'object' && next.role === 'generic' && !isAction(next) && !holdsField(next)
+  const said = typeof next === 'string' ? next : isText ? shownText(next, MAX_LABEL) : ''
+  return clipText(withoutDrawnSigns(withoutIcons(said)), MAX_LABEL)
+}
+
+/** Where several things are changed at once, a box before each field says whether that is changed, too. */
+function labelOfBoxBefore({ parent }: SnapshotElement): string {
+  const [before, field, ...more] = parent?.content ?? []
+  if (typeof before !== 'object' || typeof field !== 'object' || more.length > 0) return ''
+  const [box, ...others] = [...elementsIn(before)].filter(({ role }) => FIELD_ROLES.has(role))
+  return box && isTicked(box) && others.length === 0 ? nameOf(box) || textBehind(box) : ''
 }
 
 /** Some fields have their name only as a text before them. */
@@ -69,6 +79,7 @@ export function labelOfField(field: SnapshotElement): string {
     const group = each.parent.role === 'group' ? each.parent.name : ''
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? group
     label ||= before.map(part => (typeof part === 'string' || !isOffPage(part) ? '' : nameOf(part))).join('')
+    label ||= labelOfBoxBefore(each)
     // What stands before both, such as the title of the page, is the name of neither.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }

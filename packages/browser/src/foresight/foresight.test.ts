@@ -2113,6 +2113,45 @@ ${cell('Oak chair', 150)}
   expect(read(table, { entries })[0]).toBe('7 · Oak chair: stock: 5 (instead of 4)')
 })
 
+test.each([
+  ['the computer that a sensor belongs to', 'sensors?hostid=7&itemid=12', 'cellar » Sensors'],
+  ['the computer whose sensors are listed', 'sensors?filter_hostids[0]=7', 'cellar » Sensors'],
+  ['none that only has the same number', 'sensors?userid=7', 'Sensors'],
+])('names by the link to it %s', (_, address, title) => {
+  const page = `- banner:
+  - heading "Sensors" [level=1]
+- link "Home":
+  - /url: /
+- link "cellar":
+  - /url: /host?action=edit&hostid=7
+- link "Triggers":
+  - /url: /triggers?filter_set=1&filter_hostids[0]=7
+- table:
+  - row:
+    - cell:
+      - heading "With triggers" [level=3]
+- textbox "Name": Heat
+- checkbox "Enabled" [checked]
+- button "Delete" [ref=e1]`
+  const reading = { ...readingOf(page), address: `http://site.example/${address}` }
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }
+  const told = describeStep(asked, reading).filter(({ folds }) => !folds)
+  expect(told.map(({ value }) => value).toSorted()).toEqual(['Heat', title].toSorted())
+})
+
+it('calls a box that is drawn as an icon, and the field below it, by the text beside that', () => {
+  const part = (name: string, icon: string, flag: string, value: string) => `  - generic:
+    - generic:
+      - checkbox "${icon}"${flag}
+      - generic: ${name}
+    - textbox: ${value}`
+  const page = `- main:
+${part('Harbour', 'check_box', ' [checked]', 'Oban')}
+${part('Rent', 'check_box_outline_blank', '', '')}
+  - button "Save" [ref=e1]`
+  expect(read(page)).toEqual(['Harbour: Oban', 'Ticked: Harbour'])
+})
+
 it('leaves out the list that another button beside the selected rows is for', () => {
   const row = (name: string, flag = '') =>
     `    - row:\n      - cell:\n        - checkbox${flag}\n      - cell "${name}"\n      - button "Edit"`

@@ -26,7 +26,7 @@ import { totalOf } from './totalOf.ts'
 
 /** What was entered and chosen for the step, and what it costs. */
 export function givenIn(scene: Scene): Details {
-  const { asked, reading, part, boxes, sent, taken, selected } = scene
+  const { asked, reading, part, boxes, sent, isDeleting, taken, selected } = scene
   const { pressed, isPurchase, opensMenu } = asked
   const isRow = part.kind === 'row'
   const isPriced =
@@ -38,8 +38,8 @@ export function givenIn(scene: Scene): Details {
   const isOfRow = (box: SnapshotElement) => isRow && !part.lines.some(line => isSaidBy(line, labelOfBox(box)))
   const isTold = (box: SnapshotElement) =>
     isOfRow(box) || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
-  // Around a file, the rest only stands there as it always did.
-  const hasEntries = sent.hasNew || reading.files.length > 0
+  // Around a file, or in the form of what is deleted, the rest only stands there as it always did.
+  const hasEntries = sent.hasNew || reading.files.length > 0 || isDeleting
   // What was entered beside it says the same.
   const isSaid = (box: SnapshotElement) => !isOn(box) && asked.unticked?.has(box.ref) === true
   const told = boxes.filter(isTold)

@@ -15,7 +15,7 @@ import {
 import { isTool } from './controls.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
-import { holdsField } from './tablePlace.ts'
+import { holdsField, isDataCell } from './tablePlace.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
@@ -36,8 +36,15 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const everywhere = elements.filter(isHeading)
   const before = new Set(elements.slice(0, Math.max(0, elements.indexOf(pressed))))
   const all = everywhere.filter(each => before.has(each))
+  const around = [...elementsAround(pressed)]
+  // In a cell, it is the name of no more than that, such as one of several filters.
+  const isInOtherCell = (each: SnapshotElement) => {
+    const cell = [...elementsAround(each)].find(isDataCell)
+    return cell !== undefined && !around.includes(cell)
+  }
   // There, it is the name of the site, unless the page has no other.
-  const headings = all.every(isInBanner) ? all : all.filter(each => !isInBanner(each))
+  const [inBanner, others] = [all.filter(isInBanner), all.filter(each => !isInBanner(each))]
+  const headings = inBanner.length > 0 && others.every(isInOtherCell) ? inBanner : others
   // Where the largest heading is the name of the site, the tab begins with the thing: "#3: Gate is open - Garden club".
   const named = tabTitle.split(PARTING).find(part => everywhere.some(each => isSaidBy(part, labelOf(each))))
   if (named) return named.replace(STATE, '')
@@ -45,7 +52,6 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   // Others may be the name of one thing among others.
   const titles = headings.filter(each => ![each, ...elementsAround(each)].some(hasOwnButtons))
   // Below the heading of its own row, a button has nothing to do with another part of the page.
-  const around = [...elementsAround(pressed)]
   const own = headings.findLast(each =>
     [...elementsAround(each)].some(part => hasOwnButtons(part) && around.includes(part)),
   )
