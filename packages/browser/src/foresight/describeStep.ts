@@ -61,7 +61,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
   const earlier = earlierEntries(sent.others, reading, others, entry => openedFor(entry, asked))
 
-  const isNamed = [...before, ...own, ...given, ...earlier].some(isPlain)
+  const isNamed = opened() !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
   // What stands on its tab names many a page that has no heading.
   const name = whole || isNamed || opensMenu ? page : detail('Page', reading.title)
   const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))

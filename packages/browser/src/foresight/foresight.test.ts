@@ -2057,14 +2057,14 @@ it.each([
 })
 
 it.each([
-  ['', 'Opened on', 'Mia Wolf · Graz'],
-  ['- heading "Edit item" [level=1]\n', 'Page', 'Mia Wolf · Graz » Edit item'],
-])('names what a page was opened for in the dialog that asks about it (%j)', (heading, label, value) => {
+  ['dialog', '', 'Opened on', 'Mia Wolf · Graz'],
+  ['generic', '- heading "Edit item" [level=1]\n', 'Page', 'Mia Wolf · Graz » Edit item'],
+])('names what a page was opened for in the %s that asks about it', (role, heading, label, value) => {
   const page = (outline: string) => ({ ...readingOf(outline), address: '/', document: 'one' })
   const row = (name: string, ref: string) => `- row:\n  - link "${name}" [ref=${ref}]\n  - cell "Graz"`
   const list = page([row('Mia Wolf', 'e2'), row('Tom Rees', 'e3')].join('\n'))
   const contact = `${heading}- textbox "Note" [ref=e4]\n- button "Delete" [ref=e5]`
-  const asking = page(`${contact}\n- dialog [ref=e6]:\n  - text: Are you sure?\n  - button "OK" [ref=e1]`)
+  const asking = page(`${contact}\n- ${role} [ref=e6]:\n  - text: Are you sure?\n  - button "OK" [ref=e1]`)
   const chain = new PressChain()
   chain.press(list.elements.get('e2'), list)
   const before = page(contact)
@@ -2075,6 +2075,7 @@ it.each([
   const { openedThing } = chain
   const details = describeStep({ pressed, isPurchase: false, isKey: false, opening, openedThing }, asking)
   expect(details).toContainEqual({ label, value })
+  expect(details.map(each => each.label)).not.toContain('Careful')
 })
 
 it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {
