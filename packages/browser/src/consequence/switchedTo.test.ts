@@ -5,6 +5,7 @@ it('reads from what a page sends whether it switches something on or off', () =>
   const cases = [
     ['on', '42/rooms,["accessory-control",{"set":{"id":"a7","aid":7,"value":true}}]'],
     ['off', '{"type":"call_service","service":"turn_off","service_data":{"entity_id":"light.hall"}}'],
+    ['on', '[3,7,"setState",["garden.light",{"val":true,"ack":false}]]'],
     ['on', 'ON'],
     ['off', '', '/relay/0?turn=off'],
     ['off', '', '/editactive.php?table=alias&id=keys&active=0'],

@@ -29,6 +29,6 @@ function stateOf(name: string, value: Json | undefined): readonly string[] {
   return state ? [state.toLowerCase()] : []
 }
 
-const STATE = /^(?:value|state|on|is_?on|power|active|enabled)$/i
+const STATE = /^(?:val|value|state|on|is_?on|power|active|enabled)$/i
 const COUNTED = /^(?:is_?)?(?:active|enabled|on)$/i
 const ORDER = /^(?:(?:turn|switch|power|set)[ _-]?)?(on|off)$/i

@@ -145,7 +145,9 @@ export class Foreseer {
     const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
     const requests = wanted.map(({ request }) => request)
     const details = withoutKeptBack(question.details ?? [], this.#session.chain.entered.all, requests)
-    const isSwitch = details.some(({ label }) => label === SHOWS)
+    // "Start/stop" doesn't say which of the two. Of what was entered, a form may switch on much.
+    const isOfThing = ({ label, folds }: ApprovalDetail) => folds || label === 'Page' || isSeen(`${label}: `)
+    const isSwitch = details.some(({ label }) => label === SHOWS) || details.every(isOfThing)
     const state = isSwitch ? detail(FROM_NOW_ON, switchedTo(requests)) : []
     return named(
       {

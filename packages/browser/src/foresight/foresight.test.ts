@@ -146,6 +146,33 @@ ${cards(['Ben', 'Clara'], 50)}`
   expect(tell({ pressed: reading.elements.get('e65') })).toEqual(['Family', 'Clara'])
 })
 
+it('names the thing whose value was pressed where several are called the same, whatever stands there', () => {
+  const row = ([name, value]: readonly [string, string], index: number) => `    - generic [ref=e${index}3]:
+      - generic [ref=e${index}4] [box=8,8,90,30]: heating
+      - generic [ref=e${index}5] [box=98,8,0,30]: ${name}
+      - gridcell [ref=e${index}6]:
+        - generic [ref=e${index}7]: ${value}
+      - generic [ref=e${index}8]: "12"
+      - generic [ref=e${index}9]: "%"`
+  const things = [
+    ['Bath Heating', '28'],
+    ['Garden Heating', '35'],
+    ['Cellar Heating', '12'],
+  ] as const
+  const page = `- main [ref=e2]:\n  - generic [ref=e3]:\n${things.map(row).join('\n')}`
+  const before = readingOf(page)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e16'), before)
+  const reading = readingOf(`${page}
+- dialog "Write value" [ref=e90]:
+  - spinbutton "Value" [ref=e91]: 40
+  - button "Set value" [ref=e1]`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const [thing] = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  expect(thing?.value).toBe('heating · Garden Heating · 12 %')
+})
+
 it('takes no page that an entry of a menu led to for the thing of a dialog there', () => {
   const menu = `- navigation [ref=e2]:
 ${['Status', 'Devices', 'Logs', 'Help'].map((name, at) => `  - menuitem "${name}" [ref=e${at + 10}]`).join('\n')}`

@@ -31,7 +31,16 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
   // A cross beside the only group of somebody takes that away, and not them.
   const { parent } = pressed
   if (parent && isChip(parent) && !shownBy(pressed)) return parent
-  return repeatedRow(pressed) ?? around.find(each => isRow(each) && rowText(each, pressed) !== '')
+  return (
+    repeatedRow(pressed) ??
+    around.find(each => isRow(each) && rowText(each, pressed) !== '') ??
+    (isCell(pressed) ? around.find(each => besides(each).filter(holdsCell).length >= MIN_ALIKE) : undefined)
+  )
+}
+
+/** In each row of a table that a page draws itself, another value may stand. */
+function holdsCell({ content }: SnapshotElement): boolean {
+  return content.some(part => typeof part !== 'string' && isCell(part))
 }
 
 /** The first thing around a button beside which others have the same one. */
@@ -156,26 +165,47 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const boxes = [...elementsIn(row)].filter(isTicked).map(({ name }) => name)
   const isChoice = (text: string) => boxes.length > 1 && boxes.includes(text)
   const texts: string[] = []
+  const unseen: string[] = []
   const add = (given: string) => {
     const text = withoutIcons(given)
       .replace(/\s+/g, ' ')
       .replace(/ [·•|]$/, '')
-    if (/[\p{L}\p{N}]/u.test(text) && !isChoice(text) && !texts.some(each => isSaidBy(each, text)))
+    const last = texts.at(-1) ?? ''
+    if (UNIT.test(text) && /^[-+]?\d[\d.,]*$/.test(last)) texts[texts.length - 1] = `${last} ${text}`
+    else if (/[\p{L}\p{N}]/u.test(text) && !isChoice(text) && !texts.some(each => isSaidBy(each, text)))
       texts.push(text)
   }
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed) return
     if (typeof part === 'string') add(part)
-    else if (isUnseen(part)) return
+    else if (isUnseen(part)) unseen.push(...textsIn(part))
     else if (!isAction(part) || around.has(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
       else if (!SILENT.has(part.role) && !(isHint(part) && isInAll(part.name, row))) add(part.name)
     } else if (part.role === 'link' && (part === title || !isCommand(part))) add(ownTextOf(part, row))
   }
   row.content.forEach(visit)
+  // Where others are called the same, the name in a column without room tells more: "heating", of the bath.
+  const [first] = texts
+  if (first && unseen.length > 0 && countBeside(row, first) > 1)
+    texts.splice(1, 0, ...unseen.filter(text => countBeside(row, text) === 1))
   // A list of terms has the name in an element before.
   return texts.join(BETWEEN) || textBefore(row)
 }
+
+/** They stand behind a number, often in an element of their own. */
+const UNIT = /^(?:[%‰]|°[CF]?|\p{Sc})$/u
+
+/** In how many rows of its list a text stands. */
+function countBeside({ parent }: SnapshotElement, text: string): number {
+  if (!parent) return 0
+  const rows = parent.content.filter(part => typeof part !== 'string')
+  const counts = TEXTS.get(parent) ?? countedIn(rows.map(row => new Set(textsIn(row))))
+  TEXTS.set(parent, counts)
+  return counts.get(text) ?? 0
+}
+
+const TEXTS = new WeakMap<SnapshotElement, ReadonlyMap<string, number>>()
 
 function isKnown(label: string): boolean {
   const name = normalizeLabel(label)
