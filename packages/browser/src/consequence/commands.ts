@@ -140,7 +140,7 @@ const ROWS: readonly Row[] = [
       dismiss, acknowledge, ignore, kick, mute, unmute, shutdown, reboot, kill, terminate, abort, void, unlink,
       detach, disconnect, allow, capture, charge, disburse, discard, donate, invite, merge, recover, ship, undo,
       waive, withdraw, unarchive, retry, complete, flush, reindex, recalculate, migrate, convert, vacuum,
-      trigger, launch, deploy, pause, resume, freeze
+      trigger, launch, deploy, exec, pause, resume, freeze
     `,
   },
   { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to one', words: 'set, active, inactive, sync' },
@@ -151,7 +151,7 @@ const ROWS: readonly Row[] = [
     asLink: 'unknown',
     byCode: 'does to named',
     sent: 'unknown',
-    words: 'open, up, down, left, right',
+    words: 'open, up, down, left, right, high, low, half, away, press, power, play, ring, brew, wake, dock',
   },
 
   { cls: 'purchase', ...DOES_IF_TOLD, spoken: 'buys', words: 'pay, buy' },
@@ -248,6 +248,11 @@ const ROWS: readonly Row[] = [
     ...READS,
     sent: 'reads if said',
     words: 'more, is, has, can, completions, catchup, render, seen, connected, spell, headers, resources',
+  },
+  {
+    ...READS,
+    sent: 'unknown',
+    words: 'me, user, account, app, people, team, weather, mail, inbox, menu, news, staff',
   },
   { ...READS, sent: 'reads alone', words: 'changelog, free space, port test' },
   {

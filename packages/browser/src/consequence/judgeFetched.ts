@@ -13,6 +13,7 @@ import {
   isId,
   type LinkAddress,
   PROGRAM,
+  ROOT,
   SETTING,
   TOKEN_NAME,
   wordsOf,
@@ -58,7 +59,9 @@ export function judgeFetched(
   const isReading = isHarmlessCommand(wordsOf(called), setting)
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
-  const isSetting = !isLink && !isReading && (SETTING.test(decoded(told)) || setsValue(address, mayBeWord))
+  const isNamedAlone = mayBeWord && namesOnlyOne(address)
+  const isSetting =
+    !isLink && !isReading && (SETTING.test(decoded(told)) || setsValue(address, mayBeWord) || isNamedAlone)
   // "validate_username=true" asks whether what is typed will do.
   const isLookedUp =
     isText && address.parameters.some(([name]) => isHarmlessCommand(wordsOf(name), { isFilling: true }))
@@ -99,7 +102,37 @@ function isCalledForCommand(address: LinkAddress, isLink: boolean): boolean {
     )
   // "/projects/office-move" is called so.
   const isName = isLink || (words.length > 1 && isThing(before))
-  return does(words[0]) || (!isName && does(words.at(-1)))
+  return does(words[0]) || (!isName && does(words.at(-1))) || (!isLink && beginsWithCommand(address))
+}
+
+/** "/toggle/lamp" and "/run/goodnight". Other programs begin with what they have several of: "/lamps/7". */
+function beginsWithCommand(address: LinkAddress): boolean {
+  const [first = '', ...more] = withoutRoot(address)
+  const [command = '', ...others] = wordsOf(first)
+  const isCommand =
+    !isThing(command) && deedsOf(command).some(({ cls, byCode }) => cls && /^does(?: to one)?$/.test(byCode))
+  return (
+    isCommand && others.length === 0 && more.length === 1 && !more.some(part => isId(part) || isFile(part))
+  )
+}
+
+/**
+ * "/pump" is all that a small device has to be told to do something. Programs ask for one of several things, or for a page that
+ * is known.
+ */
+function namesOnlyOne(address: LinkAddress): boolean {
+  const [only = '', ...more] = withoutRoot(address)
+  const words = wordsOf(only)
+  const mayAct = (word: string) =>
+    !isThing(word) && deedsOf(word).every(({ byCode }) => byCode === 'does to named')
+  const isOnly = more.length === 0 && address.parameters.length === 0
+  return isOnly && words.length > 0 && words.every(mayAct) && !isFile(only) && !isId(only)
+}
+
+/** What stands behind "/api/v1". */
+function withoutRoot({ path }: LinkAddress): readonly string[] {
+  const begin = path.findIndex(part => !ROOT.test(part))
+  return begin < 0 ? [] : path.slice(begin)
 }
 
 /** Longer ones are titles. */

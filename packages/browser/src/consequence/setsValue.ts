@@ -8,10 +8,13 @@ import { phrasesOf } from './phrases.ts'
  * "/gpio/12/1". What is read with a number is a list, as "/orders?page=3" is, or says by the number which part is wanted.
  */
 export function setsValue({ path, parameters }: LinkAddress, mayBeWord: boolean): boolean {
+  const [thing = '', value = ''] = path.slice(-2)
+  const kind = wordsOf(thing).at(-1) ?? ''
+  if (MEASURED.has(kind) && /\d/.test(value)) return true
+  if (CHOSEN.has(kind) && mayBeWord && value !== '') return true
   const end = path.findLast(part => !isId(part)) ?? ''
   const words = wordsOf(end.replace(/\.\w+$/, ''))
   if (words.length === 0 || words.some(shows)) return false
-  const [thing = '', value = ''] = path.slice(-2)
   if (/^\d+$/.test(thing) && /^\d{1,3}$/.test(value)) return true
   const names = parameters.map(([name]) => wordsOf(name))
   if (names.flat().some(word => CHOOSING.has(word))) return false
@@ -37,6 +40,17 @@ export const CHOOSING: ReadonlySet<string> = new Set(
     city, place, country, region, currency, symbol, topic, section, panel, dialog
   `),
 )
+
+/** What is set to a number, and that no program numbers: "/dim/30". */
+export const MEASURED: ReadonlySet<string> = new Set(
+  phrasesOf(`
+    brightness, bri, dim, dimmer, level, volume, vol, speed, temp, temperature, thermostat, setpoint, position, pos,
+    angle, servo, pwm, duty, intensity, color, colour, rgb, hue, saturation, heat, blind, shutter, gpio, zone
+  `),
+)
+
+/** What is set to one of a few names: "/mode/party". */
+export const CHOSEN: ReadonlySet<string> = new Set(phrasesOf('mode, scene, effect, preset, color, colour'))
 
 function shows(word: string): boolean {
   return isThing(word) || deedsOf(word).some(({ cls, asLink }) => !cls || /open|add|show/.test(asLink))

@@ -1,7 +1,14 @@
 import { THING } from '../consequence/addressMeaning.ts'
 import { wordsThat } from '../consequence/commands.ts'
-import { ACTION_NAMES, PAGE_FILE, SETTING, TOKEN_NAME, type wordsOf } from '../consequence/linkAddress.ts'
-import { CHOOSING, NUMBER } from '../consequence/setsValue.ts'
+import {
+  ACTION_NAMES,
+  PAGE_FILE,
+  ROOT,
+  SETTING,
+  TOKEN_NAME,
+  type wordsOf,
+} from '../consequence/linkAddress.ts'
+import { CHOOSING, CHOSEN, MEASURED, NUMBER } from '../consequence/setsValue.ts'
 
 /**
  * Whether asking for an address may do something. Most hold nothing that could, so that only a few have to wait until
@@ -34,8 +41,15 @@ export function mayAct(
   if (!isChoosing && given.some(parameter => (isPart ? new RegExp(names.number) : /=./).test(parameter)))
     return true
   if (/\/\d+\/\d{1,3}$/.test(path)) return true
+  const isRoot = (part: string) => new RegExp(names.root, 'i').test(part)
+  const route = path
+    .split('/')
+    .slice(3)
+    .filter(part => part !== '' && !isRoot(part))
+  const [thing = '', end = ''] = route.slice(-2)
+  // "/pump" and "/dim/30".
+  if (!isPart && (route.length === 1 || split(thing).some(word => names.set.includes(word)))) return true
   // "/slots/7/zap".
-  const [thing = '', end = ''] = path.split('/').filter(Boolean).slice(-2)
   const last = split(end).at(-1) ?? ''
   return /\d/.test(thing) && last !== '' && !names.shown.includes(last) && !new RegExp(names.thing).test(last)
 }
@@ -51,5 +65,8 @@ export const ACTING = {
   /** Only show something at the end of a path. */
   shown: wordsThat(({ asLink }) => /open|add|show/.test(asLink)).words,
   thing: THING.source,
+  /** Stand before a value that they are set to. */
+  set: [...MEASURED, ...CHOSEN],
+  root: ROOT.source,
   file: PAGE_FILE.source,
 }
