@@ -59,7 +59,9 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
   const isSmall = called.some(words => does(words.join(' '), 'does little'))
   return {
-    grave: GRAVITY.find(cls => cls === gravePart || cls === graveWord),
+    grave:
+      GRAVITY.find(cls => cls === gravePart || cls === graveWord) ??
+      (switchesOne(path) ? 'communicate' : undefined),
     isSmall: isSmall && !gravePart && (!graveWord || graveWord === 'communicate'),
     hasToken:
       !isIdle &&
@@ -69,6 +71,19 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
     opens: isCalledSo || [...ended, ...told].some(words => words.some(opens)),
   }
 }
+
+/** "/door/open", "/lamp/turn_off" and "/on", but "/tickets/open" lists those that are. */
+function switchesOne(path: Words): boolean {
+  const [thing = '', end = ''] = [path.at(-2), path.at(-1)]
+  const words = wordsOf(end)
+  const isSwitch = SWITCHES.test(words.at(-1) ?? '') && words.slice(0, -1).every(word => word === 'turn')
+  if (!isSwitch || /[^a-z_-]/i.test(end)) return false
+  return thing === '' ? ALONE.test(words.at(-1) ?? '') : !isThing(wordsOf(thing).at(-1) ?? 's')
+}
+
+const SWITCHES =
+  /^(?:on|off|toggle|open|close|up|down|left|right|arm|disarm|trigger|unlock|stop|reboot|restart)$/
+const ALONE = /^(?:on|off|toggle)$/
 
 function gravePartIn(address: LinkAddress, actions: readonly Words[]): ConsequenceClass | undefined {
   const { path, parameters } = address
