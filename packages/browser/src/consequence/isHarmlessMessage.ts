@@ -11,10 +11,11 @@ import { commandWords, isBare } from './toldCommands.ts'
  */
 export function isHarmlessMessage(
   message: string,
-  { isTyped, tells }: Pick<RequestCause, 'isTyped' | 'tells'>,
+  { isTyped: isCarried, entered = [], tells }: Pick<RequestCause, 'isTyped' | 'entered' | 'tells'>,
 ): boolean {
-  if (GREETING.test(message)) return !isTyped
+  if (GREETING.test(message)) return !isCarried
   const said = saidIn(message)
+  const isTyped = isCarried && !(entered.length > 0 && entered.every(text => standsInNames(text, said)))
   const names = commandsIn(said)
   const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said), isTyped }
   // Whoever listens may say so to leave off: "end" alone names nothing that could end.
@@ -26,6 +27,16 @@ export function isHarmlessMessage(
     isHarmlessCommand(commandWords(name), setting)
   return names.length > 0 && names.every(isKnown)
 }
+
+/** Whoever looks for "light" has the page listen to "house.bath.light", which its site has told it. */
+function standsInNames(text: string, said: Json | undefined): boolean {
+  if (typeof said === 'object' && said !== null)
+    return Object.values(said).every(part => standsInNames(text, part))
+  const [word, value] = [text.toLowerCase(), String(said).toLowerCase()]
+  return !value.includes(word) || (/^\p{L}+$/u.test(word) && value !== word && NAME.test(value))
+}
+
+const NAME = /^[\w-]+(?:[.:/][\w-]+)+$/
 
 /** What a message says it is for, each in its words. */
 export function commandsOf(message: string): readonly (readonly string[])[] {

@@ -376,6 +376,18 @@ it('knows by what a page asked for by itself which of its requests only read', (
   expect(harmless('/orders/7/cancel', ['/orders/3/cancel'])).toBe(false)
 })
 
+it('lets a page listen to what is filtered, and sign nobody up whose address was typed', () => {
+  const isHarmless = (body: string, ...entered: readonly string[]) => {
+    const request = { method: '', url: '', kind: 'message', body }
+    return judgeRequest(request, SHOP, { ...PRESS, isTyped: true, entered }) === HARMLESS
+  }
+  const listens = json([0, 57, 'subscribe', [['house.bath.light', 'house.cellar.light']]])
+  expect(isHarmless(listens, 'Light')).toBe(true)
+  expect(isHarmless(listens, 'light', 'house.bath.light')).toBe(false)
+  expect(isHarmless(json(['subscribe', 'ann']), 'ann')).toBe(false)
+  expect(isHarmless(json(['setState', ['house.bath.light', true]]), 'light')).toBe(false)
+})
+
 it('lets a command to a database run that only reads, and nothing else that is entered with it', () => {
   const isHarmless = (sql: string, { url = '/db.php?sql=', more = '', entered = [sql] } = {}) => {
     const body = `query=${encodeURIComponent(sql)}&limit=50${more}`
