@@ -7,3 +7,14 @@ export function isSaving(name: string): boolean {
   const isDone = ({ asLink }: Deed) => asLink === 'does if told' || (words.length === 1 && asLink === 'adds')
   return GOES_ON(name) || words.flatMap(deedsOf).some(isDone)
 }
+
+/** Whether it takes along what was entered there, as "Delete" doesn't. */
+export function savesEntries(name: string): boolean {
+  return (
+    isSaving(name) &&
+    !name
+      .split(' ')
+      .flatMap(deedsOf)
+      .some(({ cls }) => cls === 'delete')
+  )
+}

@@ -1,8 +1,10 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { isSearchField, labelOf } from '../consequence/fields.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
-import { FIELD_ROLES, isChanged, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { FIELD_ROLES, isAction, isChanged, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
@@ -78,6 +80,8 @@ export interface Scene {
   readonly sent: SentFields
   /** It deletes something, and nothing was entered for that. */
   readonly isDeleting: boolean
+  /** What was entered goes out with another button than the one that is pressed. */
+  readonly isForOther: boolean
   /** The rows that were taken out of its form. */
   readonly taken: readonly string[]
   /** What the presses before it tell of the thing. */
@@ -103,6 +107,10 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const others = isDone
     ? []
     : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
+  const isDelete = consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls === 'delete')
+  const saves = (each: SnapshotElement) => isAction(each) && savesEntries(normalizeLabel(labelOf(each)))
+  // "Save" takes along what was entered, and not "Delete" beside it.
+  const isForOther = isDelete && part.kind !== 'row' && inForm.length > 0 && part.elements.some(saves)
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
   const hasOther = taken.length > 0 || reading.files.length > 0 || boxes.some(isChanged)
@@ -114,8 +122,9 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   // Around what the step itself enters, they only stand there.
   const isBeside = isEntering(asked) && !found.hasNew
   // What is deleted is known by the first of its fields.
-  const isDeleting = !found.hasNew && consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls === 'delete')
-  const told = isBeside ? 0 : isDeleting ? MAX_OF_DELETED : found.entered.length
+  const isDeleting = isDelete && (isForOther || !found.hasNew)
+  const max = isDeleting ? MAX_OF_DELETED : found.entered.length
+  const told = isBeside || (isForOther && found.hasNew) ? 0 : max
   const sent = {
     ...found,
     entered: found.entered.slice(0, told),
@@ -143,7 +152,21 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     titleAt(pressed) ||
     nameOfLinkHere(reading) ||
     (part.kind === 'form' ? sentenceAbove(pressed) : '')
-  return { asked, reading, describe, part, boxes, sent, isDeleting, taken, led, hasThing, selected, title }
+  return {
+    asked,
+    reading,
+    describe,
+    part,
+    boxes,
+    sent,
+    isDeleting,
+    isForOther,
+    taken,
+    led,
+    hasThing,
+    selected,
+    title,
+  }
 }
 
 /** Whether another button stands nearer to a field than the one that is pressed. */

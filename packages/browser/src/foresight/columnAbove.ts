@@ -1,5 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { type Box, isAbove } from '../session/Box.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 
@@ -37,6 +37,8 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
   const { box } = element
   if (!box || box.height > MAX_HEIGHT || box.x !== x || box.width !== width) return false
   const heads = partsOf(element)
+  // They show other parts of a form.
+  if (heads.some(isTab)) return false
   return (
     heads.filter(head => head.box && /\p{L}/u.test(textOf(head))).length >= MIN_HEADS &&
     ![...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role) && role !== 'checkbox')

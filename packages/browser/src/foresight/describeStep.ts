@@ -59,7 +59,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
-  const earlier = earlierEntries(sent.others, reading, others, entry => openedFor(entry, asked))
+  const entries = earlierEntries(sent.others, reading, others, entry => openedFor(entry, asked))
+  const earlier = scene.isForOther ? aside(entries) : entries
 
   const isNamed = opened() !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
   // What stands on its tab names many a page that has no heading.

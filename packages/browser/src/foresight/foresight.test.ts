@@ -2478,3 +2478,40 @@ it('takes no row of a form laid out as a table for what its box selects', () => 
 - button "Save" [ref=e1]`
   expect(read(form)).toEqual(['Name: Rosa', 'Ticked: Active'])
 })
+
+it('tells of “Remove” beside “Save” neither what was entered nor what explains it, and of which folder it is', () => {
+  const head = (state: string, name: string, ref: number) => `  - button [ref=e${ref}]:
+    - heading "${state} ${name}" [level=4] [ref=e${ref + 1}]:
+      - text: ${state}
+      - text: ${name}`
+  const list = [
+    '- main [ref=e1]:',
+    head('Idle', 'Taxes', 10),
+    head('Idle', 'Songs', 20),
+    head('Paused', 'Bills', 30),
+  ]
+  const before = readingOf(list.join('\n'))
+  const dialog = readingOf(`${list.join('\n')}
+- dialog [ref=e40]:
+  - heading "Edit folder" [ref=e41]
+  - textbox [ref=e42]: "*.tmp"
+  - text: "(?i)"
+  - paragraph: Matches without case
+  - checkbox "Laptop" [checked] [ref=e43]
+  - button "Save" [ref=e44]
+  - button "Remove" [ref=e45]`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e10'), before)
+  chain.see(dialog)
+  chain.enter([{ label: '', value: '*.tmp', ref: 'e42' }])
+  const told = (ref: string) => {
+    const pressed = dialog.elements.get(ref)
+    const opening = pressed && chain.openingOf(pressed, dialog)
+    const asked = { pressed, opening, isPurchase: false, isKey: false, entries: chain.entries() }
+    return describeStep(asked, dialog).flatMap(({ label, value, folds }) =>
+      folds ? [] : `${label}: ${value}`,
+    )
+  }
+  expect(told('e45')).toEqual(['Which one: Taxes · Idle', 'Page: Edit folder'])
+  expect(told('e44').join()).toContain('*.tmp')
+})

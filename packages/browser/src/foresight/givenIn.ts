@@ -26,7 +26,7 @@ import { totalOf } from './totalOf.ts'
 
 /** What was entered and chosen for the step, and what it costs. */
 export function givenIn(scene: Scene): Details {
-  const { asked, reading, part, boxes, sent, isDeleting, taken, selected } = scene
+  const { asked, reading, part, boxes, sent, isDeleting, isForOther, taken, selected } = scene
   const { pressed, isPurchase, opensMenu } = asked
   const isRow = part.kind === 'row'
   const isPriced =
@@ -50,7 +50,7 @@ export function givenIn(scene: Scene): Details {
     ),
     ...aside(sentBoxes(told.filter(isSaid), true)),
   ]
-  const ticked = isEntering(asked) ? aside(sentOnes) : sentOnes
+  const ticked = isEntering(asked) || isForOther ? aside(sentOnes) : sentOnes
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
   const choices = part.elements.filter(each => each !== pressed && !isOfList(each))
   const showsChoice = part.kind !== 'section' && !opensMenu

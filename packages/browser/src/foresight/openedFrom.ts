@@ -6,7 +6,7 @@ import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
@@ -17,7 +17,7 @@ import { addsThing, isPicture, isTool, makesNew } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
-import { nameWithoutIcons } from './nameWithoutIcons.ts'
+import { nameOfHead } from './nameOfHead.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'
 import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
@@ -52,7 +52,9 @@ export function leadingTo(
   const selects = isTicked(element) || (selectedNow !== '' && selectedNow !== selectedAround(element, true))
   // What was chosen in a list that opened is told as such.
   const isChoice = element.role === 'option' && opening !== undefined
-  const found = selects || isChoice ? undefined : thingOf(element)
+  // A tab shows another part of the same.
+  const isPart = isTab(element) && opening !== undefined && !opening.isWholePage
+  const found = selects || isChoice || isPart ? undefined : thingOf(element)
   // "Settings" in the menu of a thing is none itself.
   const isEntry = opening !== undefined && !opening.isWholePage && isPlain(opening.part)
   const owner = isEntry && found && !found.row ? leadingTo(opening, describe) : []
@@ -157,7 +159,7 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const said = row ? textOfThing(row, menuIn(row, element) ?? element) : ''
   // A row that only holds a field is called like it.
   const text = FIELD_ROLES.has(element.role) && labelOfField(element) === said ? '' : said
-  const name = isName(element) && !(text && isInEachRow(element, around)) ? nameWithoutIcons(element) : ''
+  const name = isName(element) && !(text && isInEachRow(element, around)) ? nameOfHead(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
   const label = !row && empties(value) ? PRESSED : labelOfThing(row)
   return value ? { details: [{ label, value }], row } : undefined

@@ -1,6 +1,6 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, isFilterField, isSearchField, labelOf } from '../consequence/fields.ts'
-import { isSaving } from '../consequence/isSaving.ts'
+import { isSaving, savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { CLOSES, DECLINES, GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
 import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
@@ -459,7 +459,7 @@ function callsOff(element: SnapshotElement, opening: Opening | undefined): boole
   // "Discard", where "Close" asked about that.
   if (opening?.press.leaves && isDialog(opening.part)) return true
   const closes = (CLOSES(name) || CROSS.test(labelOf(element))) && !rowAround(element)
-  const saves = (each: SnapshotElement) => isSaving(nameOf(each))
+  const saves = (each: SnapshotElement) => savesEntries(nameOf(each))
   return closes && [...partsAround(element)].some(({ actions }) => actions.some(saves))
 }
 

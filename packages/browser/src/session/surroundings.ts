@@ -145,9 +145,9 @@ export function questionAround(element: SnapshotElement): string {
   return text.split('\n').filter(isQuestion).join('\n')
 }
 
-/** Greek ends its questions with a semicolon. */
+/** Greek ends its questions with a semicolon. In "(?i)" and an address, the sign asks nothing. */
 export function isQuestion(line: string): boolean {
-  return /[?？]|\p{sc=Greek}\s*;/u.test(line)
+  return /\?(?![\p{L}\p{N}=:])|？|\p{sc=Greek}\s*;/u.test(line)
 }
 
 /** How deep a heading stands among others. */

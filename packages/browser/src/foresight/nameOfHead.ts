@@ -1,0 +1,30 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { withoutIcons } from '../session/ariaSnapshot.ts'
+import { BETWEEN } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { nameWithoutIcons } from './nameWithoutIcons.ts'
+
+/**
+ * What a folded part of a page is called. Its head may say more than the name, such as "Up to Date" of several folders: then
+ * it begins with what no other says.
+ */
+export function nameOfHead(element: SnapshotElement): string {
+  const name = nameWithoutIcons(element)
+  const pieces = piecesOf(element)
+  const page = [...elementsAround(element)].at(-1)
+  if (pieces.length < 2 || pieces.join(' ') !== name || !page) return name
+  const isAlike = (each: SnapshotElement) => each.role === element.role && each !== element
+  const others = [...elementsIn(page)].filter(isAlike).map(piecesOf)
+  const heads = [pieces, ...others.filter(({ length }) => length === pieces.length)]
+  const isOwn = (_: string, index: number) => new Set(heads.map(head => head[index])).size === heads.length
+  const own = pieces.filter(isOwn)
+  return own.length > 0 && own.length < pieces.length
+    ? [...own, ...pieces.filter(piece => !own.includes(piece))].join(BETWEEN)
+    : name
+}
+
+function piecesOf(element: SnapshotElement): readonly string[] {
+  return [element, ...elementsIn(element)]
+    .flatMap(({ content }) => content)
+    .flatMap(part => (typeof part === 'string' && /\p{L}/u.test(part) ? withoutIcons(part) : []))
+}
