@@ -11,6 +11,17 @@ it('folds what still stands in another field, and not what the page has made a t
   expect(toldWith('""')).toEqual([{ label: 'Entered before', value: 'Tag: Alto' }])
 })
 
+it('tells no box that was ticked to select its row, once the row is told', () => {
+  const row = (name: string) =>
+    `- row:\n  - checkbox "Select ${name}" [checked] [ref=e${name.length}]\n  - cell "${name}"`
+  const { elements } = readingOf([row('Ben'), row('Clara')].join('\n'))
+  const ticked = [...elements.values()].map(box => ({ label: 'Select', value: '', ref: box.ref, box }))
+  const told = [{ label: 'Selected', value: 'Ben' }]
+  expect(earlierEntries(ticked, { elements: new Map() }, told)).toMatchObject([
+    { value: 'Still ticked: Select Clara' },
+  ])
+})
+
 it.each([
   ['leaves out', 'note=Call', 'Town: Graz'],
   ['tells', 'credit=5000&note=Call', 'Mia · Credit: 5000\nTown: Graz'],

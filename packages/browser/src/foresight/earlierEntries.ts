@@ -2,7 +2,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { takesText } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
 import { carriedBy } from '../trial/carriedBy.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { aside, detail } from './detail.ts'
@@ -25,7 +25,9 @@ export function earlierEntries(
 ): readonly ApprovalDetail[] {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
   const isTold = ({ label, value, box }: KnownEntry) => {
-    if (box) return false
+    const row = box && rowAround(box)
+    // What it selects is told by itself.
+    if (box) return row !== undefined && lines.includes(rowText(row, box))
     // A single digit may count something else.
     const about = label && value.length < MIN_TELLING ? lines.filter(line => line.includes(label)) : lines
     return isAmong([...about, ...about.flatMap(line => line.split(/ · |, |: /))], value)

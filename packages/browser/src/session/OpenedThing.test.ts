@@ -12,7 +12,8 @@ const LIST = `- list "Pages" [ref=e1]:
   - row [ref=e6]:
     - link "Tom Rees" [ref=e7]:
       - /url: /contact?edit=people&id=12
-    - cell "Wien"`
+    - cell "Wien"
+    - checkbox "Select" [ref=e8]`
 const RECORD = `- list "Pages" [ref=e1]:
   - link "Overview" [ref=e2]
 - tab "Contact" [ref=e11]
@@ -62,6 +63,15 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
       [
         ['e5', page(RECORD)],
         ['e2', page(OVERVIEW)],
+      ],
+      undefined,
+    ],
+    [
+      'but not by a menu or a tick in its row',
+      [
+        ['e7', page('- menu [ref=e20]:\n  - menuitem "Copy" [ref=e21]')],
+        ['e21', page(LIST)],
+        ['e8', page(LIST.replace('"Select" [ref=e8]', '"Selected" [checked] [ref=e9]'))],
       ],
       undefined,
     ],

@@ -1,7 +1,7 @@
 import { isEditable } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isId } from '../consequence/linkAddress.ts'
-import { isTab, type SnapshotElement } from './ariaSnapshot.ts'
+import { isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
 import type { Press } from './PressChain.ts'
 import { isRow, rowAround } from './rows.ts'
@@ -28,14 +28,15 @@ export function openedBy(
   const ids = added.filter(isId)
   const opener = element ?? linkTo(now.address, ids, before)
   const row = opener && (isRow(opener) ? opener : rowAround(opener))
-  const isOne = opener && !isConsequential && (ids.length > 0 || row)
+  // With its tick, a box may get another name, and so another reference.
+  const isOne = opener && !isConsequential && !isOnOrOff(opener) && (ids.length > 0 || row)
   const thing = isOne ? { opener, from: before.address, parts: ids.length > 0 ? ids : added } : undefined
   // "/payments" is about none yet, "/payments/7" about one, and "/clubs/5/members/7" about one in a list of that club.
   const isOther = ids.length > 0 && (!known?.parts.some(isId) || (thing && row?.role === 'row'))
   if (known && !isOther && known.parts.length > 0 && known.parts.every(part => there.includes(part)))
     return known
   if (now.document !== before.document || ids.length > 0) return thing
-  if (opener && thing && !now.elements.has(opener.ref) && !showsDialog(now)) return thing
+  if (opener && thing && !now.elements.has(opener.ref) && !isCovered(before, now)) return thing
   if (!known || (element && isEditable(element)) || isUnchanged(before, now)) return known
   // Only the tabs that came with the thing are known to lead to more of it, and "Next" may show another.
   return element && isTab(element) && !stoodBeside(known, element) ? known : undefined
@@ -47,11 +48,13 @@ function isUnchanged(before: PageReading, now: PageReading): boolean {
     const { name, text } = now.elements.get(each.ref) ?? { name: '', text: '' }
     return isInMenu(each) || (name === each.name && text === each.text)
   }
-  return showsDialog(now) || [...before.elements.values()].every(isSame)
+  return isCovered(before, now) || [...before.elements.values()].every(isSame)
 }
 
-function showsDialog({ root }: PageReading): boolean {
-  return [...elementsIn(root)].some(isDialog)
+/** A dialog or a menu may hide all that it lies over. */
+function isCovered(before: PageReading, now: PageReading): boolean {
+  const isNewMenu = ({ role, ref }: SnapshotElement) => role === 'menu' && !before.elements.has(ref)
+  return [...elementsIn(now.root)].some(each => isDialog(each) || isNewMenu(each))
 }
 
 function stoodBeside({ opener }: OpenedThing, { ref }: SnapshotElement): boolean {
