@@ -98,7 +98,9 @@ export class Foreseer {
       const last = chain.last()
       const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
       // What was typed last would be lost, too.
-      const asked = { pressed: last?.element, isPurchase: false, isKey: isLeaving, lastPressed }
+      // What else stands around a chosen file isn't sent with it.
+      const opensMenu = modal.fileChooser
+      const asked = { pressed: last?.element, isPurchase: false, isKey: isLeaving, opensMenu, lastPressed }
       const details = last ? withUnnamed(describeStep({ ...asked, ...last }, last.reading), 'input') : []
       const message = modal.dialog?.message ?? ''
       // A shorter one stands on the card already.

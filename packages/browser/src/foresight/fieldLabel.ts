@@ -123,8 +123,8 @@ function headOfRow(field: SnapshotElement): string {
   return typeof head === 'object' && head.role === 'rowheader' ? rowName(head) : ''
 }
 
-/** "YYYY-MM-DD" tells how to write, and not what. */
-const FORMAT = /^(?=.*[dmyh]{2})[dmyhs\W]+$/i
+/** "YYYY-MM-DD" and "Select an item..." tell how to fill a field in, and not what it is for. */
+const FORMAT = /^(?=.*[dmyh]{2})[dmyhs\W]+$|(?:…|\.{3})$/i
 
 /** A single button beside a label may open the address book. */
 const MIN_TOOLS = 2

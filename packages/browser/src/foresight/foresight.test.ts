@@ -2180,6 +2180,19 @@ ${part('Rent', 'check_box_outline_blank', '', '')}
   expect(read(page)).toEqual(['Harbour: Oban', 'Ticked: Harbour'])
 })
 
+it('tells in full what “Yes” answers beside a box, also where the question names no deed', () => {
+  const page = `- main:
+  - group "Do you really want to execute this?":
+    - code: DELETE FROM members WHERE id = 4
+  - group:
+    - checkbox "Check foreign keys"
+    - button "Yes" [ref=e1]
+    - button "No"`
+  expect(read(page)).toEqual([
+    'The page asks: Do you really want to execute this?\nDELETE FROM members WHERE id = 4',
+  ])
+})
+
 it('leaves out the list that another button beside the selected rows is for', () => {
   const row = (name: string, flag = '') =>
     `    - row:\n      - cell:\n        - checkbox${flag}\n      - cell "${name}"\n      - button "Edit"`

@@ -1,6 +1,6 @@
 import { isTicked, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { GRAVE } from '../consequence/words/index.ts'
+import { ASSURES, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { BETWEEN, holderOf, menuIn, repeatedRow, rowAround, textOfThing } from '../session/rows.ts'
 import {
@@ -135,9 +135,14 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
 
 /** The part of a page that only asks about a deed, as dialogs do elsewhere. What others wrote in a mail may ask anything. */
 function askingPart(pressed: SnapshotElement): OwnPart | undefined {
-  const asks = (line: string) => isQuestion(line) && isSentence(line) && GRAVE(normalizeLabel(line))
+  const isYes = ASSURES(normalizeLabel(labelOf(pressed)))
+  // What a group of fields is called is the page's own question, and "Yes" its answer.
+  const isAnsweredIn = (part: SnapshotElement, line: string) =>
+    isYes && [...elementsIn(part)].some(({ role, name }) => role === 'group' && name === line)
+  const asks = (part: SnapshotElement) => (line: string) =>
+    isQuestion(line) && isSentence(line) && (GRAVE(normalizeLabel(line)) || isAnsweredIn(part, line))
   const parts = [...partsAround(pressed)]
-  const found = parts.find(({ text }) => text.split('\n').some(asks))
+  const found = parts.find(({ text, element }) => text.split('\n').some(asks(element)))
   // What else can be answered says nothing of the thing.
   const isAnswer = ({ role }: SnapshotElement) => role === 'button'
   return found?.fields.every(isTicked) ? toldPart('dialog', found.element, isAnswer) : undefined

@@ -81,7 +81,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     }
   }
   endRun()
-  const name = withoutIcons(element.name).replace(/\s+/g, ' ').trim()
+  const name = withoutDrawnSigns(withoutIcons(element.name)).replace(/\s+/g, ' ')
   const isHeadOnly = lines.length === 0 && HEADS.has(role)
   // It shows what it is called.
   const isHeaded = isDialog(element) && [...elementsIn(element)].some(each => each.role === 'heading')

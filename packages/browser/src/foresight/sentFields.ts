@@ -38,7 +38,8 @@ export function sentFields(
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
   // A button like "Today" fills in a field, too.
   const stoodIn = ({ ref }: SnapshotElement) => {
-    const first = unsent.find(page => page.elements.has(ref))?.elements.get(ref)
+    // Several have no reference.
+    const first = ref ? unsent.find(page => page.elements.has(ref))?.elements.get(ref) : undefined
     return first && contentOf(first)
   }
   const isNew = (field: SnapshotElement | undefined) =>

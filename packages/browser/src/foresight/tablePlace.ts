@@ -1,3 +1,4 @@
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
@@ -30,7 +31,7 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   return {
     row: nameOfRow(row, cell),
     // A box there selects all rows.
-    column: head && !holdsField(head) ? labelOf(head) || shownText(head) : '',
+    column: head && !holdsField(head) ? withoutDrawnSigns(labelOf(head) || shownText(head)) : '',
   }
 }
 

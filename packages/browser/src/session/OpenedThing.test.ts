@@ -109,6 +109,11 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
       [[undefined, page(NOTES, 'http://site.example/contact?edit=bills&id=12', 'two')]],
       undefined,
     ],
+    [
+      'or by a number that means something else there',
+      [[undefined, page(NOTES, 'http://site.example/contact?from=12', 'two')]],
+      undefined,
+    ],
   ],
 )('knows what a page was opened for %s', (_, steps, name) => {
   const chain = new PressChain()

@@ -1,6 +1,6 @@
 import { isEditable } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { isId } from '../consequence/linkAddress.ts'
+import { addressOf, isId } from '../consequence/linkAddress.ts'
 import { isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
 import type { Press } from './PressChain.ts'
@@ -68,15 +68,20 @@ function linkTo(
   ids: readonly string[],
   { elements, address: base }: PageReading,
 ): SnapshotElement | undefined {
-  const there = URL.canParse(address) ? new URL(address).searchParams : new URLSearchParams()
+  const there = addressOf(address)
+  const asked = new Map(there.parameters)
   const leadsThere = ({ url }: SnapshotElement) => {
     if (url === null || !URL.canParse(url, base)) return false
-    const { href, origin, pathname, searchParams } = new URL(url, base)
+    const { href, origin, pathname } = new URL(url, base)
+    const { path, parameters } = addressOf(href)
     // "?edit=orders&id=2" is no other page of "?edit=products&id=2", as "?view=edit&id=2" is of "?view=detail&id=2".
-    const isOfOther = [...searchParams].some(
-      ([name, value]) => !isHarmlessName(value) && ![null, value].includes(there.get(name)),
+    const isOfOther = parameters.some(
+      ([name, value = '']) => !isHarmlessName(value) && ![undefined, value].includes(asked.get(name)),
     )
-    const isSame = ids.length > 0 && !isOfOther && ids.every(id => partsOf(href).includes(id))
+    const names = (id: string) =>
+      (path.includes(id) && there.path.includes(id)) ||
+      parameters.some(([name, value]) => value === id && asked.get(name) === id)
+    const isSame = ids.length > 0 && !isOfOther && ids.every(names)
     return href === address || (isSame && address.startsWith(origin + pathname))
   }
   return [...elements.values()].find(leadsThere)
