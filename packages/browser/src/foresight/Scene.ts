@@ -10,7 +10,7 @@ import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { Opening, Press, PressChain } from '../session/PressChain.ts'
-import { isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { isTool, makesNew } from './controls.ts'
@@ -144,6 +144,8 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const around = hasThing ? [] : detail('Selected', chosen)
   const isOfNew = [pressed, opening?.press.element].some(each => each && makesNew(each))
   const selected = isOfNew ? aside(around) : around
+  const isToldAnew = ({ label, value }: ApprovalDetail) =>
+    label === 'Selected' && selected.some(now => areSameRows(value, now.value))
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
@@ -162,11 +164,19 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     isDeleting,
     isForOther,
     taken,
-    led,
+    led: led.filter(each => !isToldAnew(each)),
     hasThing,
     selected,
     title,
   }
+}
+
+/** A list may show other things of its selected rows than of the rest: "Library · 320 B · Books" for "Library · 3 May · Books". */
+function areSameRows(before: string, now: string): boolean {
+  const [known, rows] = [before, now].map(told => told.split('\n').map(row => row.split(BETWEEN)))
+  const isKnown = (row: readonly string[]) =>
+    known?.some(other => row.filter(piece => other.includes(piece)).length > row.length / 2)
+  return rows?.length === known?.length && rows?.every(isKnown) === true
 }
 
 /** Whether another button stands nearer to a field than the one that is pressed. */

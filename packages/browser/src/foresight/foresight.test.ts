@@ -2105,6 +2105,47 @@ it.each([
   expect(details.map(each => each.label)).not.toContain('Careful')
 })
 
+it.each(['dialog', 'generic'])('names in a %s the one thing whose fields are on the page below', role => {
+  const page = (outline: string) => ({ ...readingOf(outline), address: 'http://site.example/boats/3' })
+  const form = `- heading "Edit boat" [level=1]
+- button "Archive" [ref=e2]
+- spinbutton "Rent": "60"
+- textbox "Name": Old Tom
+- textbox "Harbour": North pier`
+  const before = page(form)
+  const asking = page(`${form}\n- ${role} [ref=e3]:\n  - text: Are you sure?\n  - button "OK" [ref=e1]`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e2'), before)
+  chain.see(asking)
+  const pressed = asking.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, asking)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, asking)
+  expect(details).toContainEqual({ label: 'Name', value: 'Old Tom' })
+  expect(details.filter(({ folds }) => !folds).map(({ label }) => label)).not.toContain('Harbour')
+})
+
+it('tells a selected row once, also where the list shows something else of it since', () => {
+  const list = (shown: string) => `- table:
+  - row [selected]:
+    - cell "Library"
+    - cell "${shown}"
+    - link "Books are due"
+  - row:
+    - cell "Ben"
+    - cell "4 May"
+    - link "Lake"
+- button "Move to…" [ref=e2]`
+  const before = readingOf(list('3 May'))
+  const now = readingOf(`${list('320 B')}\n- menu [ref=e3]:\n  - menuitem "Junk" [ref=e1]`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e2'), before)
+  chain.see(now)
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)
+  expect(details.filter(({ label }) => label === 'Selected')).toHaveLength(1)
+})
+
 it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {
   const rights = ['Alter', 'Delete'].map(
     (right, index) => `  - row:

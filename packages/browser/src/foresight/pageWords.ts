@@ -13,6 +13,7 @@ import type { OwnPart } from './ownPart.ts'
 import { dialogTitle, titleOf } from './pageTitle.ts'
 import type { Details, Scene } from './Scene.ts'
 import { shortened } from './shortened.ts'
+import { nameInFields } from './standingFields.ts'
 import { hasSum, lastTotals } from './sums.ts'
 import { openNow } from './thingIn.ts'
 import { isVague } from './unnamed.ts'
@@ -87,12 +88,16 @@ export function dialogIn({ asked: { pressed }, part, title }: Scene): Details {
 }
 
 /** The page that a dialog with a name of its own was opened on, such as the order that is given to somebody else. */
-export function pageBehind({ asked: { opening, openedThing }, reading, part, title }: Scene): Details {
+export function pageBehind({ asked, reading, part, title }: Scene): Details {
+  const { opening, openedThing } = asked
   if (part.kind !== 'dialog' || !opening || opening.isWholePage) return []
   const opener = openerOf(opening)
   const behind = opener ? titleOf(opener, reading.title) : ''
   const above = openedThing ? nameOfOpened(openedThing, behind) : ''
-  return detail('Opened on', [above, behind === title ? '' : behind].filter(Boolean).join(' » '))
+  return [
+    ...nameInFields(asked, opening.press.reading, behind),
+    ...detail('Opened on', [above, behind === title ? '' : behind].filter(Boolean).join(' » ')),
+  ]
 }
 
 /** Whether a dialog asks something. In one with several fields to write in, a question only says what they are for. */

@@ -1,20 +1,19 @@
-import { isEditable, isSearchField, isTicked } from '../consequence/fields.ts'
+import { isEditable, isTicked } from '../consequence/fields.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { rowAround, rowText } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
-import { isAmong } from './earlierEntries.ts'
-import { contentOf, isHidden } from './fieldContent.ts'
+import { contentOf } from './fieldContent.ts'
 import { labelOfBox, labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
 import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
 import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
 import { selectedBeside } from './selectedRows.ts'
-import { sentFields } from './sentFields.ts'
 import { atGlance, shortened } from './shortened.ts'
+import { isStanding, nameInFields, standingIn } from './standingFields.ts'
 import { hasSum } from './sums.ts'
 import { columnOf, isDataCell } from './tablePlace.ts'
 
@@ -73,27 +72,12 @@ function isWrittenIn(row: SnapshotElement): boolean {
 const MAX_STANDING = 2
 
 /** What a link in a form is about, such as "Delete" below what one edits: its fields say it, though it sends none of them. */
-function standingAround({ asked, reading, part, hasThing, selected }: Scene): Details {
-  const { pressed, opensMenu, entries = [] } = asked
-  if (part.kind !== 'section' || pressed.role !== 'link' || opensMenu || hasThing || selected.length > 0)
-    return []
-  // What is chosen there fits many things.
-  const isStanding = (field: SnapshotElement) =>
-    isEditable(field) &&
-    field.role !== 'combobox' &&
-    !isHidden(field) &&
-    !isTool(field) &&
-    !isSearchField(field) &&
-    contentOf(field) !== ''
-  const form = isTool(pressed) ? undefined : formAround(pressed, isStanding)
-  const fields = form ? [...elementsIn(form)].filter(isStanding) : []
-  const { entered, standing } = sentFields(fields, asked, reading, false)
-  return [
-    ...standing,
-    ...entered.filter(({ value }) => !entries.some(entry => isAmong([value], entry.value))),
-  ]
-    .filter(({ value }) => !value.includes('\n'))
-    .slice(0, MAX_STANDING)
+function standingAround({ asked, reading, part, hasThing, selected, title }: Scene): Details {
+  const { pressed, opensMenu } = asked
+  if (part.kind !== 'section' || hasThing || selected.length > 0) return []
+  if (opensMenu) return nameInFields(asked, reading, title)
+  const form = pressed.role === 'link' && !isTool(pressed) ? formAround(pressed, isStanding) : undefined
+  return form ? standingIn(form, asked, reading).slice(0, MAX_STANDING) : []
 }
 
 /** Many a device is a tile with its name and below that its state, and is switched by a press on all of it. */

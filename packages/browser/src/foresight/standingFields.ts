@@ -1,0 +1,44 @@
+import { isEditable, isSearchField } from '../consequence/fields.ts'
+import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import { isSaidBy } from '../session/rows.ts'
+import { elementsIn } from '../session/surroundings.ts'
+import { isTool } from './controls.ts'
+import { isAmong } from './earlierEntries.ts'
+import { contentOf, isHidden } from './fieldContent.ts'
+import { nameOfOpened } from './openedFrom.ts'
+import type { Details, Scene } from './Scene.ts'
+import { sentFields } from './sentFields.ts'
+
+/** What the one thing is called that a page is about, where neither its title nor what led there says it: "Name: Old Tom". */
+export function nameInFields(asked: Scene['asked'], reading: PageReading, title: string): Details {
+  const { openedThing } = asked
+  const isKnown =
+    /[\d"“„«]/.test(title) || (openedThing !== undefined && nameOfOpened(openedThing, title) !== '')
+  if (isKnown || !isAboutOne(addressOf(reading.address))) return []
+  const fields = standingIn(reading.root, asked, reading)
+  const isTold = fields.some(({ value }) => isSaidBy(title, value))
+  return isTold ? [] : fields.filter(({ value }) => /^\p{L}/u.test(value)).slice(0, 1)
+}
+
+/** What stands in the fields of a part of the page, but for what was entered there. */
+export function standingIn(part: SnapshotElement, asked: Scene['asked'], reading: PageReading): Details {
+  const { entered, standing } = sentFields([...elementsIn(part)].filter(isStanding), asked, reading, false)
+  const isNew = (value: string) => asked.entries?.some(entry => isAmong([value], entry.value)) === true
+  return [...standing, ...entered.filter(({ value }) => !isNew(value))].filter(
+    ({ value }) => !value.includes('\n'),
+  )
+}
+
+/** What is chosen there fits many things. */
+export function isStanding(field: SnapshotElement): boolean {
+  return (
+    isEditable(field) &&
+    field.role !== 'combobox' &&
+    !isHidden(field) &&
+    !isTool(field) &&
+    !isSearchField(field) &&
+    contentOf(field) !== ''
+  )
+}
