@@ -34,6 +34,21 @@ function clsOf({ cls, isOpen }: ConsequenceVerdict) {
 }
 
 describe('pressing', () => {
+  it('knows by its question what “Yes” does, though only boxes stand right beside it', () => {
+    const outline = `- generic:
+  - text: Do you want to delete the booking of Rose Lindt?
+  - table:
+    - row "Yes (for good)":
+      - cell "Yes":
+        - button "Yes" [ref=e1]
+      - cell "(for good)":
+        - text: (
+        - checkbox "for good"
+        - text: for good)
+  - button "No"`
+    expect(classifyActivation(element(outline), PAGE).cls).toBe('delete')
+  })
+
   it.each([
     ['Buy now', 'purchase'],
     ['Αγορά', 'purchase'],

@@ -71,6 +71,12 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/shop/', json({ method: 'model.party.fields_view_get', params: [128, 'tree'], id: 7 })],
   ['POST', '/shop/', json({ method: 'model.party.search_count', params: [['party', '=', 3]], id: 7 })],
   ['POST', '/shop/', json({ method: 'model.party.resources', params: [3], id: 7 })],
+  [
+    'POST',
+    '/shop/',
+    json({ method: 'model.sale.line.on_change_quantity', params: [{ quantity: 14 }], id: 7 }),
+  ],
+  ['POST', '/web/dataset/call_kw/sale.order/onchange', json({ method: 'call', params: { args: [[7]] } })],
   ['POST', '/wp/v2/posts/7/autosaves', json({ content: 'Dear' })],
   ['POST', '/?_task=mail', '_action=send&_draft=1&_message=Dear+Ben'],
   ['POST', '/lib/exe/ajax.php', 'call=lock&id=rota&wikitext=Week+5'],

@@ -129,7 +129,8 @@ function isHarmless(
   { isFilling, isTyped, tells = '' }: RequestCause,
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
-  if ([keepsDraft, marksRead, setsLanguage, asksForForm].some(isSo => isSo(saying))) return true
+  if ([keepsDraft, marksRead, setsLanguage, asksForForm, worksOutEntry].some(isSo => isSo(saying)))
+    return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -206,6 +207,20 @@ function asksForForm({ addresses, commands, isForm }: RequestSaying): boolean {
     brought.every(([name, value = '']) => /id$/i.test(name) && isId(value))
   )
 }
+
+/**
+ * Whether a request only asks a kind of record what follows from an entry, before it is saved: "model.order.line.on_change_price",
+ * or "/order.line/onchange".
+ */
+function worksOutEntry({ addresses }: RequestSaying): boolean {
+  const told = addresses.flatMap(({ path, parameters }) => [
+    path.join('/'),
+    ...parameters.map(([, text]) => text),
+  ])
+  return told.some(text => text !== undefined && ON_CHANGE.test(text))
+}
+
+const ON_CHANGE = /(?:^|\/)(?:[a-z_]+\.)+[a-z_]+[./]on_?change(?:_\w+)?$/
 
 /** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
 function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolean {

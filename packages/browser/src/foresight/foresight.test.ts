@@ -2504,6 +2504,22 @@ it('tells what “Yes” answers, and not only the boxes beside it', () => {
   expect(read(page)).toEqual(['The page asks: Are you sure you want to delete the booking of Rose Lindt?'])
 })
 
+it('names a page by the heading below its first buttons, and no row that only lays out its fields', () => {
+  const page = `- main:
+  - button "Delete" [ref=e2]
+  - heading "Booking 7" [level=3]
+  - table:
+    - row:
+      - cell "from"
+      - cell:
+        - textbox: May 3
+      - cell:
+        - button "Change" [ref=e1]`
+  expect(read(page)).toEqual(['Page: Booking 7', 'from: May 3'])
+  const [first, last] = [' [ref=e2]', ' [ref=e1]']
+  expect(read(page.replace(last, '').replace(first, last))).toContain('Page: Booking 7')
+})
+
 it('leaves out lists of which nothing is chosen, unless that was chosen just now', () => {
   const form = `- main:
   - text: "Surname:"

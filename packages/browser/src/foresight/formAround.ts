@@ -20,7 +20,8 @@ export function formAround(
 ): SnapshotElement | undefined {
   const page = [...elementsAround(pressed)].at(-1)
   const form = formOf(pressed)
-  const own = form && page ? [...elementsIn(page)].filter(each => formOf(each) === form) : []
+  const own =
+    form && page ? [...elementsIn(page)].filter(each => !isOnOrOff(each) && formOf(each) === form) : []
   const sent = own.filter(isFilled)
   if (sent.length > 0 && !own.some(isInSelectedRow)) {
     return [...elementsAround(pressed)].find(each => {

@@ -56,7 +56,9 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
     [...elementsAround(each)].some(part => hasOwnButtons(part) && around.includes(part)),
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
-  const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last)
+  // Its first buttons may stand above it.
+  const below = headings.length === 0 && everywhere.length === 1 ? everywhere[0] : undefined
+  const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last ?? below)
   // Without a name, it may hold links and the like: "Edit user ben".
   const name = title ? (title.name && nameWithoutIcons(title)) || shownText(title, 200) : ''
   // "rota [Garden club]"

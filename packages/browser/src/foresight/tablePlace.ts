@@ -27,6 +27,8 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   )
   if (!cell || !row || !rows) return undefined
   const heads = headRow(rows)
+  // It only lays out what stands side by side.
+  if (!heads && rowsIn(rows).length === 1) return undefined
   const head = heads && headAbove(cell, row, heads)
   return {
     row: nameOfRow(row, cell),

@@ -9,6 +9,8 @@ import { nameTextButtons, searchForTexts } from './textButtons.ts'
 import { findSources, keptAmong, piecesOf, textsShown } from './textSources.ts'
 
 const FIELD_ROLES = 'textbox|searchbox|combobox|spinbutton|slider|iframe'
+/** Only the ticked ones go with their form. */
+const BOX_ROLES = 'checkbox|radio|switch'
 /** Whatever may turn out to take a text, to be the label of a box, or to open something. */
 const OTHER_ROLES =
   'generic|document|paragraph|group|region|article|heading|main|listitem|cell|button|menuitem|img|link|checkbox|radio|switch'
@@ -85,7 +87,11 @@ export function factsScript(outline: string, named: readonly string[]): string {
   const search: Search = {
     all: Object.values(SELECTORS).join(', '),
     selectors: SELECTORS,
-    wanted: [...placesIn(outline, FIELD_ROLES), ...there.map(ref => [ref] as const)],
+    wanted: [
+      ...placesIn(outline, FIELD_ROLES),
+      ...placesIn(outline, BOX_ROLES, TICKED),
+      ...there.map(ref => [ref] as const),
+    ],
     others: placesIn(outline, OTHER_ROLES),
     cells: placesIn(outline, 'cell|gridcell'),
     nameless: placesIn(outline, PRESSED_ROLES, '').map(([, place = '']) => place),
@@ -105,6 +111,8 @@ export function factsScript(outline: string, named: readonly string[]): string {
 }
 
 const ANY_NAME = '(?: "(?:[^"\\\\]|\\\\.)*")?'
+
+const TICKED = `${ANY_NAME} \\[checked\\]`
 
 /** The references and places of elements with these roles. */
 function placesIn(outline: string, roles: string, name = ANY_NAME): readonly Place[] {

@@ -132,7 +132,22 @@ function isForm(part: SnapshotElement): boolean {
  */
 export function isRow(element: SnapshotElement): boolean {
   const holdsPage = () => [...elementsIn(element)].some(({ role }) => role === 'table' || role === 'main')
-  return ROW_ROLES.has(element.role) && !namesColumns(element) && !holdsPage()
+  return ROW_ROLES.has(element.role) && !namesColumns(element) && !holdsPage() && !laysOut(element)
+}
+
+/** Whether a row is all that its table has, and only puts the links of a menu or the fields of a form side by side. */
+function laysOut(row: SnapshotElement): boolean {
+  const table = [...elementsAround(row)].find(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
+  if (row.role !== 'row' || !table || row.flags.includes('selected')) return false
+  // Lists are long, and their second row comes soon.
+  for (const each of elementsIn(table)) if (each.role === 'row' && each !== row) return false
+  const inside = [...elementsIn(row)]
+  const isWritten = inside.some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
+  const links = inside.filter(({ role }) => role === 'link')
+  const texts = inside.flatMap(({ role, content }) => (role === 'link' ? [] : content))
+  return (
+    isWritten || (links.length > 2 && !texts.some(text => typeof text === 'string' && /\p{L}/u.test(text)))
+  )
 }
 
 /** Whether a row is the head of a table. It may begin with a box that selects all others. */

@@ -88,6 +88,8 @@ export function isMenu(dialog: SnapshotElement): boolean {
   return actions.length >= MIN_CHOICES && dialog.content.every(isSilent)
 }
 
+const CELLS: ReadonlySet<string> = new Set(['row', 'cell', 'gridcell'])
+
 export function partOf(element: SnapshotElement): PagePart {
   const lines: string[] = []
   const fields: SnapshotElement[] = []
@@ -99,8 +101,9 @@ export function partOf(element: SnapshotElement): PagePart {
     if (isInLine && line !== undefined) lines[lines.length - 1] = `${line} ${text}`
     else lines.push(text)
   }
-  const visit = ({ name, content }: SnapshotElement, isInLine: boolean) => {
-    add(name, isInLine)
+  const visit = ({ role, name, content }: SnapshotElement, isInLine: boolean) => {
+    // What a cell is called is put together from all that stands there, also from its buttons.
+    if (!CELLS.has(role) || content.length === 0) add(name, isInLine)
     // "Delete ", "all" in bold letters, " files?": these stand in one line.
     const isSentence = content.some(part => typeof part === 'string' && /\p{L}/u.test(part))
     let hasBegun = isInLine
@@ -135,7 +138,10 @@ export function isSentence(text: string): boolean {
 
 /** The dialog around a button, or else the nearest part of the page that says anything beside it. */
 export function speakingPart(element: SnapshotElement): PagePart | undefined {
-  const parts = [...partsAround(element)].filter(({ text }) => text)
+  // What stands beside "YES" may only be what its boxes are called.
+  const saysMore = ({ text, fields }: PagePart) =>
+    /[\p{L}\p{N}]/u.test(fields.reduce((rest, { name }) => rest.replace(name, ''), text))
+  const parts = [...partsAround(element)].filter(saysMore)
   return parts.find(part => isDialog(part.element)) ?? parts[0]
 }
 

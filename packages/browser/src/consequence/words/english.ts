@@ -5,7 +5,7 @@ export const ENGLISH: LanguageWords = {
   joints: 'and, or, then',
   harmless: `
     insert link, insert image, insert table, insert row …, insert column …, insert code …, insert template,
-    insert edit …, insert media, insert file,
+    insert edit …, insert media, insert file, income, incomes, expenses, point of sale, rates, prices,
     other, others, * actions, tasks, address book, work week, layout, vertical layout, horizontal layout,
     emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
@@ -16,7 +16,7 @@ export const ENGLISH: LanguageWords = {
     history, notifications, messages, products, categories, groups, show …, hide …, view …, see …, open *,
     read …, browse …, display …, preview …, lookup …, search …, find …, filter …, apply filters, sort …,
     select …, choose …, pick *, toggle *, toggle panel …, expand …, collapse …, zoom …, rotate *, check spelling, check for …,
-    edit …, compose …, write *, new …, manage …, customize …, redo *, copy …, paste …, attach …,
+    edit …, compose …, write *, new …, manage …, customize …, configure …, calculate …, redo *, copy …, paste …, attach …,
     translate …, save draft, save as draft, print …, download …, export …, play *, mute, add to *,
     add … cart, add … basket, add to bag, insert a new …,
     update cart, add address, add image …, add media, add column, add condition, add new, mail, dark mode,
