@@ -323,3 +323,17 @@ it('keeps what was entered where "Close" only asks whether to discard it', () =>
   }
   expect([entriesAfter('e32', EDITED), entriesAfter('e31', FOLDERS)]).toEqual([1, 0])
 })
+
+it('takes no lone button that an order shows once it has been offered for one that the offer opened', () => {
+  const order = (button: string) =>
+    page(`- main [ref=e1]:\n  - textbox "Party" [ref=e2]: Choir\n  - group [ref=e3]:${button}`)
+  const [draft, offer] = [
+    order('\n    - button "Quote" [ref=e4]'),
+    order('\n    - cell [ref=e5]:\n      - button "Confirm" [ref=e6]'),
+  ]
+  const chain = new PressChain()
+  chain.press(draft.elements.get('e4'), draft, { isConsequential: true })
+  chain.see(offer)
+  const confirm = offer.elements.get('e6')
+  expect(confirm && chain.openingOf(confirm, offer)).toBeUndefined()
+})

@@ -3,7 +3,7 @@ import { isEditable, isFilterField, isSearchField, labelOf } from '../consequenc
 import { isSaving, savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { CLOSES, DECLINES, GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
-import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import { boxesGone, turnedBy, untickedBy } from './changedStates.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
@@ -414,6 +414,9 @@ export class PressChain {
     const isWholePage =
       !isOverPage(part, element, reading, press.reading) || (!isInMenu(element) && isOfLink(press.element))
     if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
+    // After "Quote", the order that it was done to may show "Confirm".
+    const isAlone = (part === element || shownText(part) === labelOf(element)) && !isInMenu(element)
+    if (press.isConsequential && isAlone) return undefined
     // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
     const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
     // What one writes in stays there meanwhile, unless the same button was pressed for another thing.

@@ -1,5 +1,5 @@
 import type { Entries, KnownEntry } from '../session/Entries.ts'
-import { carriedBy, isShort } from './carriedBy.ts'
+import { carriedBy, isShort, namesEntry } from './carriedBy.ts'
 import { type Habits, placeOf } from './Habits.ts'
 import type { SentRequest } from './SentRequest.ts'
 
@@ -24,7 +24,8 @@ export class EnteredHere {
   }
 
   in(request: SentRequest): readonly KnownEntry[] {
-    const isUsual = ({ value }: KnownEntry) => this.#usual.get(value)?.includes(placeOf(request)) === true
+    const isUsual = (entry: KnownEntry) =>
+      this.#usual.get(entry.value)?.includes(placeOf(request)) === true && !namesEntry(request, entry)
     const carried = carriedBy(request, this.#entries.all).filter(entry => !isUsual(entry))
     // What was refused may have been entered anew since, and agreed to.
     return [...new Map(carried.map(entry => [`${entry.label}\n${entry.value}`, entry])).values()]

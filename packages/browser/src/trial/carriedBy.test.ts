@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { carriedBy } from './carriedBy.ts'
+import { carriedBy, namesEntry } from './carriedBy.ts'
 
 test('finds a long text again that only lost its end', () => {
   const before = Array.from({ length: 10_000 }, (_, index) => `word${index}`).join(' ')
@@ -8,4 +8,15 @@ test('finds a long text again that only lost its end', () => {
   const sending = (body: string) => ({ method: 'POST', url: 'https://a.example/save', kind: 'xhr', body })
   expect(carriedBy(sending(JSON.stringify({ page: value })), [entry])).toEqual([entry])
   expect(carriedBy(sending(JSON.stringify({ page: value.slice(9) })), [entry])).toEqual([])
+})
+
+test('knows a number that might stand anywhere by the name of its field', () => {
+  const entry = { label: 'Quantity:', value: '21', ref: 'e1' }
+  const sending = (line: unknown) => {
+    return { method: 'POST', url: 'https://a.example/', kind: 'xhr', body: JSON.stringify({ id: 21, line }) }
+  }
+  expect([{ quantity: 21 }, { quantity: 210 }].map(line => namesEntry(sending(line), entry))).toEqual([
+    true,
+    false,
+  ])
 })

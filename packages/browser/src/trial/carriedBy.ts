@@ -24,6 +24,17 @@ function carriedIn({ url, body, rest = '' }: SentRequest, { all, byRun, short }:
   return all.filter(entry => found.has(entry))
 }
 
+/** Whether a request tells what was entered under the name of its field: { "quantity": 21 }. */
+export function namesEntry({ url, body }: SentRequest, { label, value }: KnownEntry): boolean {
+  const wanted = asWords(`${label} ${value}`)
+  return (
+    label !== '' &&
+    asWords(decoded(`${url}\n${body}`))
+      .toLowerCase()
+      .includes(wanted.toLowerCase())
+  )
+}
+
 /** Whether somebody who reads these texts reads what was entered, of which a long text is shown in part. */
 export function isReadIn(texts: readonly string[], entry: KnownEntry): boolean {
   const { byRun } = piecesOf([entry])
