@@ -10,12 +10,15 @@ import { addressOf, wordsOf } from './linkAddress.ts'
 export function arrangesPage({ url, body }: Pick<SentRequest, 'url' | 'body'>): boolean {
   const words = addressOf(url).path.flatMap(wordsOf)
   const said = parseJson(body)
-  if (!words.some(word => USER.test(word)) || !isRecord(said) || Object.keys(said).length === 0) return false
+  if (!isRecord(said) || Object.keys(said).length === 0) return false
+  if (words.some(word => PRESETS.test(word))) return keepsList(said)
+  if (!words.some(word => USER.test(word))) return false
   const isKept = words.some(word => SETTINGS.test(word)) && isArrangement(said, false)
   return isKept || (!words.some(mayWrite) && Object.entries(said).every(tellsWhere))
 }
 
 const SETTINGS = /^(?:settings?|preferences?|prefs)$/
+const PRESETS = /^presets?$/
 const USER = /^(?:users?|me|my|own)$/
 const SHOWN =
   /^(?:views?|dialogs?|menu|sidebars?|panels?|toolbars?|layout|columns?|theme|zoom|tours?|tips|collapsed|expanded)$/
@@ -36,3 +39,12 @@ function tellsWhere([name, value]: readonly [string, Json | undefined]): boolean
     /^\/[^\s?]*$/.test(value)
   )
 }
+
+/** How a list was searched, sorted and laid out last, for one user alone. What has a name there was saved under it by hand. */
+function keepsList(said: Readonly<Record<string, Json | undefined>>): boolean {
+  const isOfList = ([name, value]: readonly [string, Json | undefined]) =>
+    value === null || wordsOf(name).some(word => LISTED.test(word))
+  return Boolean(said.user) && Object.entries(said).every(isOfList)
+}
+
+const LISTED = /^(?:user|collection|icon|layout|search|filters?|sort|query|columns?)$/

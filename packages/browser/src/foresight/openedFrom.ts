@@ -232,7 +232,7 @@ function isName(element: SnapshotElement): boolean {
   return (
     !FIELD_ROLES.has(element.role) &&
     !isIcon(element) &&
-    /\p{L}/u.test(label) &&
+    /\p{L}/u.test(withoutDrawnSigns(label)) &&
     !/(?:…|\.{3})$/.test(label) &&
     !isHarmlessName(label) &&
     !addsThing(label) &&
