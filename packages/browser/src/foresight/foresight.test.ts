@@ -2124,6 +2124,16 @@ it.each(['dialog', 'generic'])('names in a %s the one thing whose fields are on 
   expect(details.filter(({ folds }) => !folds).map(({ label }) => label)).not.toContain('Harbour')
 })
 
+it('takes what stands beside the head of a row for no name of that row', () => {
+  const row = (head: string, ref: string, text: string) =>
+    `  - row:\n    - rowheader "${head}"\n    - cell:\n      - textbox [ref=${ref}]: ${text}`
+  const form = `- table:\n${row('town', 'e2', 'Graz')}\n${row('note', 'e3', 'Call')}\n- button "Save" [ref=e1]`
+  const reading = readingOf(form)
+  const entries = [{ label: 'town', value: 'Graz', ref: 'e2', before: 'Wien' }]
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
+  expect(describeStep(asked, reading)).toContainEqual({ label: 'town', value: 'Graz (instead of Wien)' })
+})
+
 it('tells a selected row once, also where the list shows something else of it since', () => {
   const list = (shown: string) => `- table:
   - row [selected]:

@@ -98,8 +98,14 @@ function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
   return content.filter(part => typeof part !== 'string')
 }
 
-/** Among several rows to write in, each is known by the first words written there. In a single one, they are no name yet. */
+/**
+ * Among several rows to write in, each is known by the first words written there, unless it has a head. In a single one, they
+ * are no name yet.
+ */
 export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
+  const isNamed = (head: SnapshotElement) =>
+    head.role === 'rowheader' && !holdsField(head) && rowName(head) !== ''
+  if (partsIn(row).some(isNamed)) return undefined
   const isWritten = (part: string | SnapshotElement) =>
     typeof part !== 'string' && part.role === row.role && [...elementsIn(part)].some(isEditable)
   if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined
