@@ -73,7 +73,7 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
 }
 
 /** "/door/open", "/lamp/turn_off" and "/on", but "/tickets/open" lists those that are. */
-function switchesOne(path: Words): boolean {
+export function switchesOne(path: Words): boolean {
   const [thing = '', end = ''] = [path.at(-2), path.at(-1)]
   const words = wordsOf(end)
   const isSwitch = SWITCHES.test(words.at(-1) ?? '') && words.slice(0, -1).every(word => word === 'turn')

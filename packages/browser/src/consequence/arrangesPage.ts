@@ -2,6 +2,7 @@ import { isRecord, type Json, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { addressOf, wordsOf } from './linkAddress.ts'
+import { sayingOf } from './toldCommands.ts'
 
 /**
  * Whether a page only keeps for its user how it is shown, such as which panels are open and how far it is zoomed, or where they
@@ -16,6 +17,15 @@ export function arrangesPage({ url, body }: Pick<SentRequest, 'url' | 'body'>): 
   const isKept = words.some(word => SETTINGS.test(word)) && isArrangement(said, false)
   return isKept || (!words.some(mayWrite) && Object.entries(said).every(tellsWhere))
 }
+
+/** Whether it only keeps that a part of the page was closed: "/tips/7" or "/notices/7/dismiss". */
+export function tellsOfPart(request: SentRequest): boolean {
+  const { addresses, commands } = sayingOf(request)
+  const words = [...(addresses[0]?.path ?? []).flatMap(wordsOf), ...commands.flat()]
+  return words.some(word => SHOWN.test(word) || SEEN.test(word))
+}
+
+const SEEN = /^(?:dismiss(?:ed)?|seen|closed|notices?|hints?|popups?|pointers?|announcements?)$/
 
 const SETTINGS = /^(?:settings?|preferences?|prefs)$/
 const PRESETS = /^presets?$/

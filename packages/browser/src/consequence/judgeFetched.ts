@@ -80,7 +80,7 @@ function tellsWhatWasDone(address: LinkAddress): boolean {
  * "/save.php?price=5", "/vote/7" and "/reboot". A link that is called so may lead to a form, but code has no use for that, unless
  * it follows the link.
  */
-function isCalledForCommand(address: LinkAddress, isLink: boolean): boolean {
+export function isCalledForCommand(address: LinkAddress, isLink: boolean): boolean {
   const { path, parameters } = address
   const end = path.findLast(part => !isId(part)) ?? ''
   const words = wordsOf(end.replace(PROGRAM, ''))

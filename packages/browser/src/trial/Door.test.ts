@@ -383,8 +383,16 @@ test.each([
   ['Red', 'GET', '/lamp?color=red', 'wait'],
   ['Red', 'GET', '/shoes?color=red', 'go'],
   ['Edit', 'POST', '/wiki.php?do=edit', 'go'],
+  ['Show', 'GET', '/relay/0/on', 'wait'],
+  ['Open', 'POST', '/door/open', 'wait'],
+  ['Open', 'POST', '/tickets/7', 'go'],
+  ['Mark all as read', 'POST', '/news/mark', 'go'],
+  ['Close', 'POST', '/consents', 'wait'],
+  ['Fermer la bannière', 'POST', '/consents', 'wait'],
+  ['Close', 'POST', '/notices/7/dismiss', 'go'],
+  ['Close', 'GET', '/orders?team=3', 'go'],
 ])(
-  'a press that only names a choice sets nothing to it without a "yes": %s, %s %s',
+  'a name that says nothing of what is sent lets out only what is known to be harmless: %s, %s %s',
   async (name, method, path, decision) => {
     const { door, send } = await begin()
     const told = { ...TYPING, id: name, name }
@@ -406,6 +414,16 @@ test.each([
     expect(await send(path, { body: '{"hidden":[7]}' })).toBe(decision)
     return DONE
   })
+})
+
+test('lets nothing out a while after "Close" that it would have asked about at once', async () => {
+  const { door, send } = await begin()
+  const told = { ...TYPING, id: 'close', name: 'Close' }
+  await door.press({ step: 'close', told, trust: 'harmless', page }, async () => DONE)
+  later(5)
+  expect([await send('/consents'), await send('/tips/7')]).toEqual(['wait', 'go'])
+  later(20)
+  expect(await send('/news')).toBe('go')
 })
 
 test('has what was shown wait quietly for a "yes" to it, and drops it at any other', async () => {
@@ -466,11 +484,11 @@ test('holds back for the next "yes" what may still be for an unknown button, and
   const { door, gate, sent, send, press } = await begin()
   await press('open', async () => {})
   await press('harmless', async () => {}, 'Help')
-  expect([await send('/receipt/on'), await send('/rows/7/delete')]).toEqual(['wait', 'wait'])
+  expect([await send('/receipts'), await send('/rows/7/delete')]).toEqual(['wait', 'wait'])
   expect(door.quiet).toHaveLength(1)
   expect(door.wanted).toMatchObject([{ verdict: { cls: 'delete' } }])
   expect(await door.clear()).toBe(true)
-  expect(sent).toEqual(['/receipt/on'])
+  expect(sent).toEqual(['/receipts'])
   door.refuse()
 
   await door.open(async () => {})
@@ -488,10 +506,10 @@ test('has it recorded first when something goes out that may change anything', a
   const takesEffect = () => void before.push([...sent])
   await door.press({ trust: 'harmless', page, takesEffect }, async () => {
     await send('/rpc', { body: '{"query":"{ seats }"}' })
-    await send('/receipt/on')
+    await send('/receipts')
     return DONE
   })
-  expect([before, sent]).toEqual([[['/rpc']], ['/rpc', '/receipt/on']])
+  expect([before, sent]).toEqual([[['/rpc']], ['/rpc', '/receipts']])
 })
 
 test('lets nothing out that could not be recorded, and has the press fail', async () => {
@@ -500,7 +518,7 @@ test('lets nothing out that could not be recorded, and has the press fail', asyn
     throw new Error('The disk is full.')
   }
   const pressed = door.press({ trust: 'harmless', page, takesEffect }, async () => {
-    expect(await send('/receipt/on')).toBe('refuse')
+    expect(await send('/receipts')).toBe('refuse')
     return DONE
   })
   await expect(pressed).rejects.toThrow('The disk is full.')

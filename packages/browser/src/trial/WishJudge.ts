@@ -8,7 +8,7 @@ import { allows, judgeSent } from './judgeSent.ts'
 import { isJustPast, type KnownPress, type KnownPresses } from './KnownPresses.ts'
 import type { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
-import { trustAtWork, trustLater } from './trustIn.ts'
+import { isBeyond, trustAtWork, trustLater } from './trustIn.ts'
 import type { Caution, Wish } from './Wish.ts'
 
 interface Known {
@@ -87,7 +87,8 @@ export class WishJudge {
 
     const own = isAtWork ? trustAtWork(cause, request, carried) : cause.trust
     const allowed = own === 'open' ? own : (others?.trust ?? own)
-    const isSoon = others?.isSoon ?? presses.isSoon(wish)
+    const isFollowing = isJustPast(cause) && isBeyond(request, cause.told?.name ?? '')
+    const isSoon = isFollowing || (others?.isSoon ?? presses.isSoon(wish))
     const isUnread = unread.length > 0
     const trust = isAtWork ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
     const isUsual = !isUnread && habits.has(request)

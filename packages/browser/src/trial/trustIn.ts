@@ -1,8 +1,12 @@
+import { switchesOne } from '../consequence/addressMeaning.ts'
+import { tellsOfPart } from '../consequence/arrangesPage.ts'
 import { deedsOf } from '../consequence/commands.ts'
-import type { Parameter } from '../consequence/linkAddress.ts'
+import { isCalledForCommand } from '../consequence/judgeFetched.ts'
+import { addressOf, isId, type Parameter, wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
 import { sayingOf } from '../consequence/toldCommands.ts'
+import { CLOSES } from '../consequence/words/index.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { leadsOn } from '../session/PressChain.ts'
 import { isUnsettled } from './EnteredHere.ts'
@@ -29,7 +33,24 @@ export function trustAtWork(
   const name = told?.name ?? ''
   const isWritten = () =>
     leadsOn(name) ? isUnread && savesStep(request, isMessage) : isSaved() || setsChoice(request, name)
-  return trust === 'harmless' && (isSavedOnLeaving || isWritten()) ? 'open' : trust
+  return trust === 'harmless' && (isSavedOnLeaving || isWritten() || isBeyond(request, name)) ? 'open' : trust
+}
+
+/**
+ * Whether a harmless name speaks of something else than what is sent: who closes a part of the page has nothing agreed to by that,
+ * and "Show" or "Open" opens no door.
+ */
+export function isBeyond(request: SentRequest, name: string): boolean {
+  const { method, kind, url, isInside = false } = request
+  if (method === 'GET' && kind === 'document' && !isInside) return false
+  if (leadsOn(name) && isStep(request)) return false
+  if (CLOSES(normalizeLabel(name)) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
+  const address = addressOf(url)
+  const called = wordsOf(name)
+  const isNamed = wordsOf(address.path.findLast(part => !isId(part)) ?? '').some(word =>
+    called.includes(word),
+  )
+  return switchesOne(address.path) || (!isNamed && isCalledForCommand(address, false))
 }
 
 /**
