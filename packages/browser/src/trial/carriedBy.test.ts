@@ -20,3 +20,12 @@ test('knows a number that might stand anywhere by the name of its field', () => 
     false,
   ])
 })
+
+test('takes a text that was refused and is typed again in part for the new one, unless more of it is sent', () => {
+  const [begin, end] = ['The key lies under the stone', ', and the alarm is off until Friday']
+  const refused = { label: 'Note', value: begin + end, ref: 'e1', answer: 'no' } as const
+  const anew = { label: 'Note', value: begin, ref: 'e1' }
+  const sending = (body: string) => ({ method: 'POST', url: 'https://a.example/save', kind: 'xhr', body })
+  expect(carriedBy(sending(begin), [refused, anew])).toEqual([anew])
+  expect(carriedBy(sending(begin + end), [refused, anew])).toEqual([refused, anew])
+})

@@ -19,7 +19,11 @@ function carriedIn({ url, body, rest = '' }: SentRequest, { all, byRun, short }:
   const words = short.length > 0 ? asWords(sent) : ''
   const found = new Set(short.filter(({ value }) => hasWords(words, value)))
   if (byRun.size > 0) {
-    for (const run of runsIn(lettersOf(sent))) for (const entry of byRun.get(run) ?? []) found.add(entry)
+    for (const run of runsIn(lettersOf(sent))) {
+      const holding = byRun.get(run) ?? []
+      // What the user refused, they may since have agreed to in part.
+      for (const entry of holding) if (entry.answer !== 'no' || entry === holding.at(-1)) found.add(entry)
+    }
   }
   return all.filter(entry => found.has(entry))
 }
