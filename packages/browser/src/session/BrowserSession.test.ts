@@ -150,3 +150,31 @@ it('asks no second time where a dialog only asks whether one is sure, and names 
     false,
   ])
 })
+
+it.each([
+  ['Delete the booking “Garden party”?', true],
+  ['Delete the booking “Garden party” and its 12 invoices?', false],
+  ['Delete all bookings?', false],
+])('asks no second time where the page of a link only asks whether one is sure: %s', (question, isAgain) => {
+  const site = 'https://choir.example'
+  const session = new BrowserSession()
+  const list = readingOf('- link "Delete" [ref=e1]:\n  - /url: /bookings/7/delete', {
+    ...NO_FACTS,
+    address: `${site}/bookings`,
+    document: '1',
+  })
+  session.show(list)
+  session.chain.press(list.elements.get('e1'), list, { agreed: { name: 'Delete', things: ['Garden party'] } })
+  session.chain.goesOut()
+  const outline = `- main [ref=f1e1]:\n  - paragraph: ${question}\n  - button "Yes" [ref=f1e2]\n  - link "Cancel" [ref=f1e3]`
+  session.show(
+    readingOf(outline, {
+      ...NO_FACTS,
+      address: `${site}/bookings/7/delete`,
+      document: '2',
+      asksItself: true,
+    }),
+  )
+  const pressed = session.element('f1e2')
+  expect(pressed && session.isAskedAgain(pressed)).toBe(isAgain)
+})

@@ -4,7 +4,9 @@ import type { McpToolResult } from '@velmora/mcp'
 import { asksNoMore } from '../consequence/asksNoMore.ts'
 import type { AddressedLink } from '../consequence/classifyLink.ts'
 import { labelOf } from '../consequence/fields.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import { type ConsequenceVerdict, verdictOf } from '../consequence/verdict.ts'
+import { DECLINES, LEAVES } from '../consequence/words/index.ts'
 import { isBlankPage, sameSite } from './addresses.ts'
 import {
   type AnswerSection,
@@ -23,7 +25,7 @@ import type { KnownEntry } from './Entries.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
-import { isQuestionPage, kindOfAddress } from './questionPages.ts'
+import { isQuestionPage, kindOfAddress, kindOfThing, partAsking } from './questionPages.ts'
 import { elementsAround, isDialog, partOf } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 
@@ -260,13 +262,20 @@ export class BrowserSession implements PageView {
 
   /** Whether a dialog of the page's own has nothing to add, and nothing to fill in. */
   #isDrawnAgain(pressed: SnapshotElement, reading: PageReading | null): boolean {
+    if (!reading) return false
     const dialog = [...elementsAround(pressed)].find(isDialog)
-    const agreed = dialog && reading && this.chain.agreedBefore(pressed, reading)
-    if (!agreed) return false
-    const { text, fields, actions } = partOf(dialog)
+    const agreed = dialog ? this.chain.agreedBefore(pressed, reading) : this.chain.agreedOnWay(pressed)
+    const part = agreed && (dialog ? partOf(dialog) : partAsking(pressed, reading))
+    if (!agreed || !part || part.fields.length > 0) return false
     // What it is about may be a link.
-    const said = [text, ...actions.filter(({ role }) => role === 'link').map(labelOf), labelOf(pressed)]
-    return fields.length === 0 && asksNoMore(said.join('\n'), agreed)
+    const isTold = (each: SnapshotElement) =>
+      each.role === 'link' &&
+      ![LEAVES, DECLINES].some(isOf => isOf(normalizeLabel(labelOf(each)))) &&
+      ![...elementsAround(each)].some(({ role }) => role === 'navigation' || role === 'banner')
+    const links = part.actions.filter(isTold)
+    const said = [part.text, ...links.map(labelOf), labelOf(pressed)]
+    const kinds = dialog ? [] : kindOfThing(reading.address)
+    return asksNoMore(said.join('\n'), { ...agreed, things: [...agreed.things, ...kinds] })
   }
 
   /** From now on, steps are judged by this reading. */

@@ -38,6 +38,8 @@ export interface Press {
   readonly agreed: AgreedStep | undefined
   /** What its page had been opened for. */
   readonly openedThing?: OpenedThing | undefined
+  /** The same, also once something has gone out for it. */
+  readonly read?: AgreedStep | undefined
 }
 
 interface PressKind {
@@ -81,6 +83,8 @@ export class PressChain {
   /** The button that brought the document, and that the user was asked about. */
   #bringer: SnapshotElement | undefined
   #openedThing: OpenedThing | undefined
+  /** What the user agreed to with the link whose address the page has. */
+  #followed: AgreedStep | undefined
   /** The boxes that the page unticked by itself for what was entered beside them, such as "No value". */
   #unticked: ReadonlySet<string> = new Set()
   /** What can be on or off on the page, as it was read last. */
@@ -184,6 +188,11 @@ export class PressChain {
     return since.every(each => each.element?.ref === element.ref) ? press?.agreed : undefined
   }
 
+  /** What the user agreed to with the link that led to this very page, if nothing else was pressed there. */
+  agreedOnWay(element: SnapshotElement): AgreedStep | undefined {
+    return this.#presses.every(each => each.element?.ref === element.ref) ? this.#followed : undefined
+  }
+
   /** What was pressed and shows no change: many a page draws its boxes so that nobody can tell whether they are ticked. */
   unseen(): readonly SnapshotElement[] {
     const silent = this.#unsent.flatMap(({ element, reading }, index) => {
@@ -237,6 +246,7 @@ export class PressChain {
       leaves: isEscape || (element !== undefined && callsOff(element, opening)),
       agreed,
       openedThing: this.#openedThing,
+      read: agreed,
     }
     this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
     this.#unsent = [...this.#unsent, press].slice(-MAX_PRESSES)
@@ -268,11 +278,12 @@ export class PressChain {
     this.#unsent = this.#unsent.filter(press => press.step !== step)
   }
 
-  /** The last press turned out to have consequences. */
-  askedAbout(): void {
+  /** The last press turned out to have consequences, which the user has read of and agreed to. */
+  askedAbout(things: readonly string[] = []): void {
     const last = this.last()
     if (!last) return
-    this.#presses = [...this.#presses.slice(0, -1), { ...last, isConsequential: true }]
+    const read = { name: last.step?.name ?? '', things }
+    this.#presses = [...this.#presses.slice(0, -1), { ...last, isConsequential: true, read }]
     this.#taken = this.#taken.filter(({ by }) => by !== last.element?.ref)
   }
 
@@ -314,6 +325,7 @@ export class PressChain {
     const isOther = reading.document !== before.document
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
     if (isOther) {
+      this.#followed = last && leadsTo(last, reading) ? last.read : undefined
       this.#firstTexts = textsBroughtBack(reading, before, this.#firstTexts)
       const isBringer = last?.isConsequential && last.element && isButton(last.element)
       if (this.#firstTexts.size === 0) this.#bringer = isBringer ? last.element : undefined
@@ -596,6 +608,13 @@ function newPartAround(element: SnapshotElement, { elements }: PageReading): Sna
     part = each
   }
   return part
+}
+
+/** Whether a page is that of a link which was pressed, as its address says. */
+function leadsTo({ element, reading }: Press, { address }: PageReading): boolean {
+  const led = URL.parse(element?.url ?? '', reading.address)?.href
+  const [before, now] = [led, address].map(each => each?.replace(/\/?(?:#.*)?$/s, ''))
+  return element?.url != null && before === now
 }
 
 function isOverPage(

@@ -1,4 +1,6 @@
+import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
+import { isQuestion, type PagePart, partsAround } from './surroundings.ts'
 
 /**
  * The kind of an address: "/bookings/7/delete" and "/bookings/8/delete" are of one. Nothing where it also holds parameters, by
@@ -18,4 +20,16 @@ export function isQuestionPage(url: string, { asksItself, elements }: PageReadin
   const isOfKind = (link: string | null) =>
     link !== null && !link.startsWith('#') && kindOfAddress(URL.parse(link, url)?.href ?? '') === kind
   return asksItself && kind !== undefined && ![...elements.values()].some(each => isOfKind(each.url))
+}
+
+/** The part of such a page that asks, around a button there. */
+export function partAsking(pressed: SnapshotElement, reading: PageReading): PagePart | undefined {
+  if (!isQuestionPage(reading.address, reading)) return undefined
+  return [...partsAround(pressed)].find(({ text }) => isQuestion(text))
+}
+
+/** What the thing is called whose number stands in an address: "booking" in "/bookings/7/delete". */
+export function kindOfThing(url: string): readonly string[] {
+  const [, word = ''] = /.*\/(\p{L}+)\/[^/]*\d/u.exec(URL.parse(url)?.pathname ?? '') ?? []
+  return word ? [word, word.replace(/ies$/, 'y'), word.replace(/e?s$/, ''), word.replace(/s$/, '')] : []
 }

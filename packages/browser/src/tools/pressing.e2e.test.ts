@@ -105,7 +105,7 @@ test('says at once what lies over an element, or that a list lacks an option', a
   expect(await step('click', { ref: details })).toMatchObject({ ok: true, data: { title: 'Opened' } })
 })
 
-test('asks no second time about a link that leads to a question of its page, once it is known to', async () => {
+test('asks once about what a link deletes whose page asks again, from then on only there', async () => {
   const { site, step, opens, reads, ref } = await browse({}, PAGES)
   const follow = async (name: string) => {
     await opens('/bookings')
@@ -116,8 +116,10 @@ test('asks no second time about a link that leads to a question of its page, onc
   expect(first.ok).toBe(false)
   await (await first.again()).approve()
   await reads()
+  expect(site.received).toEqual([])
+  expect(await step('click', { ref: ref('button "Yes"') })).toMatchObject({ ok: true })
+  expect(site.received).toHaveLength(1)
   expect(await follow('Mia Wolf')).toMatchObject({ ok: true, cls: 'input' })
   await reads()
-  expect(site.received).toEqual([])
   expect(await step('click', { ref: ref('button "Yes"') })).toMatchObject({ cls: 'delete' })
 })
