@@ -491,6 +491,23 @@ it('tells what changed in a long text, but not that a site wrote an address anot
   expect(drafted[0]).toEqual({ label: 'Saves, too', value: 'all else that “Recover draft” brought' })
 })
 
+it('lists what a draft changes, as the page showed it that brought the draft', () => {
+  const before = readingOf(`- main:
+  - table:
+    - row:
+      - cell "-"
+      - cell "3 Ben"
+      - cell "+"
+      - cell "3 Ines"
+  - button "Recover draft" [ref=e9]`)
+  const text = ['1 Ben', '2 Clara', '3 Ines'].join('\\n')
+  const outline = `- main:\n  - textbox "Text" [ref=e2]: "${text}"\n  - button "Save" [ref=e1]`
+  expect(read(outline, { bringer: before.elements.get('e9') })).toContain('Changed lines: − 3 Ben\n+ 3 Ines')
+  expect(
+    read(outline.replace('3 Ines', '3 Olga'), { bringer: before.elements.get('e9') }).join(),
+  ).not.toContain('−')
+})
+
 it('begins with the tab where only the site has a heading, and takes no text to write in for a path', () => {
   const reading = readingOf(
     `- banner:

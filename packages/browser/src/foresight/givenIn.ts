@@ -10,7 +10,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isCommand } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
@@ -73,9 +73,37 @@ export function givenIn(scene: Scene): Details {
 
 /** What "Recover draft" put into a text may differ from what is saved, though nobody has changed it since. */
 function broughtIn({ asked: { bringer }, sent }: Scene): Details {
+  if (!bringer) return []
+  const texts = [...sent.entered, ...sent.standing].map(({ value }) => value)
+  const shown = changesShownAround(bringer)
+  const isHere = shown.some(line => line.startsWith('+') && texts.some(text => text.includes(line.slice(2))))
   const isChanged = sent.entered.some(({ label }) => label === CHANGED_LINES)
-  return bringer && isChanged ? detail('Saves, too', `all else that “${labelOf(bringer)}” brought`) : []
+  if (isHere) return detail(isChanged ? 'Saves, too' : CHANGED_LINES, shown.join('\n'))
+  return isChanged ? detail('Saves, too', `all else that “${labelOf(bringer)}” brought`) : []
 }
+
+/** The lines that the page of a button shows as gone or new, each in a cell behind its sign, as wikis do. */
+function changesShownAround(button: SnapshotElement): readonly string[] {
+  const page = [...elementsAround(button)].at(-1)
+  const rows = page ? [...elementsIn(page)].filter(({ role }) => role === 'row') : []
+  return rows.flatMap(({ content }) => {
+    const cells = content
+      .filter(part => typeof part !== 'string')
+      .map(cell => shownText(cell, MAX_LINE) || labelOf(cell))
+    return cells.flatMap((text, index) => {
+      const sign = SIGNS.get(cells[index - 1] ?? '')
+      return sign && text ? `${sign} ${text}` : []
+    })
+  })
+}
+
+const MAX_LINE = 500
+
+const SIGNS: ReadonlyMap<string, string> = new Map([
+  ['+', '+'],
+  ['-', '−'],
+  ['−', '−'],
+])
 
 /** Many a page takes a file at once, and only lists it until the rest is sent. It may be taken out there again. */
 function uploadedFor({ asked: { uploaded = [], opensMenu }, part, reading }: Scene): readonly string[] {
