@@ -200,6 +200,12 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
     json({ query: 'fragment F on Order { id } mutation { pay { ...F } }' }),
   ],
   ['delete', 'POST', '/json', json({ method: 'core.remove_torrent', params: ['7'] })],
+  [
+    'delete',
+    'POST',
+    '/shop/',
+    json([{ method: 'model.sale.line.on_change_price' }, { method: 'model.sale.line.delete' }]),
+  ],
   ['communicate', 'POST', '/rpc', json({ method: 'getOrCreate' })],
   ['communicate', 'POST', '/rpc', json({ method: 'search_index_recount' })],
   ['communicate', '', '', json({ type: 'orders/pay' }), 'message'],

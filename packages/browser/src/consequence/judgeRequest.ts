@@ -212,12 +212,11 @@ function asksForForm({ addresses, commands, isForm }: RequestSaying): boolean {
  * Whether a request only asks a kind of record what follows from an entry, before it is saved: "model.order.line.on_change_price",
  * or "/order.line/onchange".
  */
-function worksOutEntry({ addresses }: RequestSaying): boolean {
-  const told = addresses.flatMap(({ path, parameters }) => [
-    path.join('/'),
-    ...parameters.map(([, text]) => text),
-  ])
-  return told.some(text => text !== undefined && ON_CHANGE.test(text))
+function worksOutEntry({ addresses: [own, ...brought] }: RequestSaying): boolean {
+  const isTold = ({ parameters }: LinkAddress) =>
+    parameters.some(([name, text = '']) => isActionName(name) && ON_CHANGE.test(text))
+  // Among several calls, another may save or delete.
+  return ON_CHANGE.test(own?.path.join('/') ?? '') || (brought.length > 0 && brought.every(isTold))
 }
 
 const ON_CHANGE = /(?:^|\/)(?:[a-z_]+\.)+[a-z_]+[./]on_?change(?:_\w+)?$/
