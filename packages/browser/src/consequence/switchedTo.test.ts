@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { switchedTo } from './switchedTo.ts'
+import { numberSentIn, switchedTo } from './switchedTo.ts'
 
 it('reads from what a page sends whether it switches something on or off', () => {
   const cases = [
@@ -17,4 +17,14 @@ it('reads from what a page sends whether it switches something on or off', () =>
     const request = { method: 'POST', url: `http://home.example${path}`, kind: 'fetch', body }
     expect(switchedTo([request]), body || path).toBe(state)
   }
+})
+
+it('reads from what a page sends to what a slider was moved', () => {
+  const cases = [
+    ['30', '42["widget-change","s1",30]'],
+    ['35', '[3,62,"setState",["garden.heating",{"val":35,"ack":false,"q":0}]]'],
+    ['', '{"id":7,"level":"30"}'],
+    ['', '["dim",3,40]'],
+  ] as const
+  for (const [value, body] of cases) expect(numberSentIn([{ body }]), body).toBe(value)
 })

@@ -9,6 +9,22 @@ export function switchedTo(requests: readonly Pick<SentRequest, 'url' | 'body'>[
   return states.size === 1 ? [...states].join() : ''
 }
 
+/** The number that a page sends for a slider: one that it calls a value, or the only one without a name. Others may be ids. */
+export function numberSentIn(requests: readonly Pick<SentRequest, 'body'>[]): string {
+  const numbers = requests.flatMap(({ body }) => numbersIn('', saidIn(body)))
+  const values = numbers.filter(([name]) => /^val(?:ue)?$/i.test(name))
+  const found = values.length > 0 ? values : numbers.filter(([name]) => name === '')
+  const sent = new Set(found.map(([, number]) => number))
+  return sent.size === 1 ? [...sent].join() : ''
+}
+
+function numbersIn(name: string, said: Json | undefined): readonly (readonly [string, number])[] {
+  if (typeof said === 'number') return [[name, said]]
+  if (typeof said !== 'object' || said === null) return []
+  const isList = Array.isArray(said)
+  return Object.entries(said).flatMap(([key, value]) => numbersIn(isList ? name : key, value))
+}
+
 function statesIn({ url, body }: Pick<SentRequest, 'url' | 'body'>): readonly string[] {
   const parameters = addressOf(url).parameters.flatMap(([name, value = '']) => stateOf(name, value))
   return [...parameters, ...stateOf('', body), ...statesOf('', saidIn(body))]

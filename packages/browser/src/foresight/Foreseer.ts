@@ -11,10 +11,10 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { pause, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
-import { switchedTo } from '../consequence/switchedTo.ts'
+import { numberSentIn, switchedTo } from '../consequence/switchedTo.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { KnownEntry, ToldStep } from '../session/Entries.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
@@ -23,9 +23,10 @@ import type { PressChain } from '../session/PressChain.ts'
 import { enclosingAction } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
-import type { JudgedRequest } from '../trial/SentRequest.ts'
+import { standsIn } from '../trial/carriedBy.ts'
+import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
-import { detail } from './detail.ts'
+import { aside, detail } from './detail.ts'
 import { withoutKeptBack } from './earlierEntries.ts'
 import { deedOf, isSeen, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
@@ -148,9 +149,16 @@ export class Foreseer {
     const requests = wanted.map(({ request }) => request)
     const details = withoutKeptBack(question.details ?? [], this.#session.chain.entered.all, requests)
     // "Start/stop" doesn't say which of the two. Of what was entered, a form may switch on much.
-    const isOfThing = ({ label, folds }: ApprovalDetail) => folds || label === 'Page' || isSeen(`${label}: `)
-    const isSwitch = details.some(({ label }) => label === SHOWS) || details.every(isOfThing)
-    const state = isSwitch ? detail(FROM_NOW_ON, switchedTo(requests)) : []
+    const isOfThing = ({ label, folds }: ApprovalDetail) =>
+      folds || OF_THING.has(label) || isSeen(`${label}: `)
+    const isTold = details.some(({ label }) => label === FROM_NOW_ON)
+    const isSwitch = details.some(({ label }) => label === SHOWS) || (!isTold && details.every(isOfThing))
+    const last = this.#session.chain.last()
+    const pressed = last && wanted.some(({ step }) => step === last.step) ? last.element : undefined
+    const isSlider = pressed?.role === 'slider'
+    const now = isSlider ? numberSentIn(requests) : isSwitch ? switchedTo(requests) : ''
+    const state = detail(FROM_NOW_ON, now)
+    const isSetAlone = isSlider ? now !== '' : pressed && isOnOrOff(pressed) && switchedTo(requests) !== ''
     return named(
       {
         ...question,
@@ -158,7 +166,9 @@ export class Foreseer {
           ...new Map(leaving.map(each => [each.value, each])).values(),
           ...deeds,
           ...state,
-          ...details,
+          ...(isSetAlone
+            ? details.flatMap(each => (isOfThing(each) || isSentWith(each, requests) ? each : aside([each])))
+            : details),
         ],
       },
       causeOf(wanted).cls,
@@ -294,6 +304,14 @@ function causeIn({ verdict, step }: JudgedRequest): ConsequenceVerdict {
 
 function named(question: Question, cls: ActionClass): Question {
   return { ...question, details: withUnnamed(question.details ?? [], cls) }
+}
+
+const OF_THING: ReadonlySet<string> = new Set(['Page', 'Place', 'Instead of', FROM_NOW_ON])
+
+/** A switch that is sent by itself mostly takes along nothing of what was entered beside it. */
+function isSentWith({ value }: ApprovalDetail, requests: readonly SentRequest[]): boolean {
+  const [first = ''] = value.split(/ \(|\n/)
+  return requests.some(request => request.rest || standsIn(request, first))
 }
 
 function withoutAddress(action: ActionDraft): ActionDraft {

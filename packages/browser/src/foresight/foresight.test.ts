@@ -173,6 +173,27 @@ it('names the thing whose value was pressed where several are called the same, w
   expect(thing?.value).toBe('heating · Garden Heating · 12 %')
 })
 
+it('tells in which group a slider or a switch without a name stands, where another has the same', () => {
+  const group = (name: string, ref: string, more = '') => `  - generic:
+    - text: ${name}
+    - generic:
+      - generic:
+        - text: Blinds
+        - slider${ref === 'slider' ? ' [ref=e1]' : ''}${more}
+      - generic:
+        - text: Ceiling light
+        - generic:
+          - checkbox${ref === 'checkbox' ? ' [ref=e1]' : ''}`
+  const place = (ref: string) =>
+    read(`- main:
+${group('Living room', '')}
+${group('Bedroom', ref, '\n        - spinbutton "Exactly": "5"')}`).find(line => line.startsWith('Place: '))
+  expect(['slider', 'checkbox'].map(place)).toEqual([
+    'Place: Bedroom · Blinds',
+    'Place: Bedroom · Ceiling light',
+  ])
+})
+
 it('takes no page that an entry of a menu led to for the thing of a dialog there', () => {
   const menu = `- navigation [ref=e2]:
 ${['Status', 'Devices', 'Logs', 'Help'].map((name, at) => `  - menuitem "${name}" [ref=e${at + 10}]`).join('\n')}`

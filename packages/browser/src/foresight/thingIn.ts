@@ -1,8 +1,8 @@
 import { isEditable, isTicked } from '../consequence/fields.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { rowAround, rowText } from '../session/rows.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
@@ -33,7 +33,7 @@ export function thingIn(scene: Scene): Details {
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...detail(SAYS, (part.above ?? []).join('\n')),
-    ...detail('Place', placeOf(asked)),
+    ...detail('Place', placeOf(scene)),
     ...detail(NEXT_TO, part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? '')),
     ...detail(OPEN_NOW, openNow(scene)),
     ...standingAround(scene),
@@ -124,10 +124,32 @@ function replacedBy(asked: Scene['asked']): Details {
     : detail('Instead of', atGlance(contentOf(pressed)))
 }
 
-/** What a cell is called, or a field of a table that has no name itself: "Groceries: Planned". */
-function placeOf({ pressed, isKey }: AskedStep & { readonly pressed: SnapshotElement }): string {
+/**
+ * What a cell is called, or a field or a box that has no name itself: "Groceries: Planned". Where the page has another of that
+ * name, it begins with the group: "Bedroom · Blinds".
+ */
+function placeOf({ asked: { pressed, isKey }, part }: Scene): string {
   if (isDataCell(pressed)) return labelOfBox(pressed)
-  return !isKey && isEditable(pressed) && !pressed.name ? labelOfField(pressed) : ''
+  // Above a table, a box without a name selects all rows.
+  const isInTable = [...elementsAround(pressed)].some(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
+  const isBox = isTicked(pressed) && part.kind !== 'row' && !isInTable
+  if (isKey || pressed.name || !(isBox || isEditable(pressed))) return ''
+  const name = isBox ? labelOfBox(pressed) : labelOfField(pressed)
+  const group = name && part.kind !== 'row' ? groupOf(pressed, name) : ''
+  return [group, name].filter(Boolean).join(BETWEEN)
+}
+
+/** What the part of a page is called in which a field stands, and none of the others that are called alike. */
+function groupOf(field: SnapshotElement, name: string): string {
+  const isAlike = (each: SnapshotElement) =>
+    each !== field &&
+    each.role === field.role &&
+    (isTicked(each) ? labelOfBox(each) : labelOfField(each)) === name
+  const around = [...elementsAround(field)]
+  const outer = around.findIndex(each => [...elementsIn(each)].some(isAlike))
+  const group = around[outer - 1]
+  const [first] = group ? [group, ...elementsIn(group)].flatMap(textsOf) : []
+  return first && first !== name ? first : ''
 }
 
 export function openNow({ reading, part, hasThing, selected, title }: Scene): string {

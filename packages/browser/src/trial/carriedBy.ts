@@ -28,6 +28,11 @@ function carriedIn({ url, body, rest = '' }: SentRequest, { all, byRun, short }:
   return all.filter(entry => found.has(entry))
 }
 
+/** Whether a request holds a text as such, however its page writes it down. */
+export function standsIn({ url, body }: SentRequest, text: string): boolean {
+  return hasWords(asWords(decoded(`${url}\n${body}`)), text)
+}
+
 /** Whether a request tells what was entered under the name of its field: { "quantity": 21 }. */
 export function namesEntry({ url, body }: SentRequest, { label, value }: KnownEntry): boolean {
   const wanted = asWords(`${label} ${value}`)
