@@ -12,6 +12,7 @@ it('reads from what a page sends whether it switches something on or off', () =>
     ['', '{"id":7,"value":0}'],
     ['', '{"id":7,"archived":true}'],
     ['', '[{"state":"on"},{"state":"off"}]'],
+    ['', JSON.stringify({ enabled: true, folders: Array.from({ length: 20 }, (_, id) => ({ id })) })],
   ] as const
   for (const [state, body, path = '/api'] of cases) {
     const request = { method: 'POST', url: `http://home.example${path}`, kind: 'fetch', body }

@@ -27,7 +27,17 @@ function numbersIn(name: string, said: Json | undefined): readonly (readonly [st
 
 function statesIn({ url, body }: Pick<SentRequest, 'url' | 'body'>): readonly string[] {
   const parameters = addressOf(url).parameters.flatMap(([name, value = '']) => stateOf(name, value))
-  return [...parameters, ...stateOf('', body), ...statesOf('', saidIn(body))]
+  const said = saidIn(body)
+  // A program that sends all of its settings says of each whether it is on.
+  const isOfOne = countIn(said) <= MAX_SAID
+  return [...parameters, ...stateOf('', body), ...(isOfOne ? statesOf('', said) : [])]
+}
+
+const MAX_SAID = 20
+
+function countIn(said: Json | undefined): number {
+  if (typeof said !== 'object' || said === null) return 1
+  return Object.values(said).reduce<number>((sum, part) => sum + countIn(part), 0)
 }
 
 function statesOf(name: string, said: Json | undefined): readonly string[] {

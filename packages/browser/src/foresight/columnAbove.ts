@@ -38,7 +38,7 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
   if (!box || box.height > MAX_HEIGHT || box.x !== x || box.width !== width) return false
   const heads = partsOf(element)
   // They show other parts of a form.
-  if (heads.some(isTab)) return false
+  if ([...elementsIn(element)].some(isTab)) return false
   return (
     heads.filter(head => head.box && /\p{L}/u.test(textOf(head))).length >= MIN_HEADS &&
     ![...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role) && role !== 'checkbox')

@@ -38,6 +38,7 @@ const SELECTORS = {
   rows: 'li, tr, [role=row]',
   marked: 'div[class*=selected i], div[class*=marked i], div[class*=checked i]',
   tabs: 'li > a[href="#"], li > a:not([href])',
+  knownTabs: ['tab', 'pill'].map(kind => `a[data-toggle=${kind}], a[data-bs-toggle=${kind}]`).join(),
   texts: 'textarea, input:not([type=hidden], [type=password])',
   buttons: 'button, [role=button], label',
   named: `a, ${PRESSED_ROLES.split('|')
@@ -400,7 +401,7 @@ function survey(
       .filter(link => !readOne(link, selectors))
       .map(link => [placeOf(link), link.getAttribute('href') ?? ''] as const)
       .filter(([, address]) => !/^\s*(?:$|#|javascript:)/i.test(address)),
-    tabs: tabs.map(placeOf),
+    tabs: [...new Set([...tabs, ...of(selectors.knownTabs)])].map(placeOf),
     preset: of(selectors.preset).map(placeOf),
     hidden: of(selectors.texts)
       .filter(field => field.getClientRects().length === 0 && !field.matches(selectors.pressed))
