@@ -11,7 +11,7 @@ import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { givenIn } from './givenIn.ts'
 import { namedByLink } from './namedByLink.ts'
-import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS } from './openedFrom.ts'
+import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS, underneath } from './openedFrom.ts'
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
 import { atGlance } from './shortened.ts'
@@ -45,7 +45,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     return isSaidBy(`${thing} ${title}`, holder) ? thing : [holder, thing].filter(Boolean).join(' » ')
   }
   const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened()
-  const whole = [above, title].filter(Boolean).join(' » ')
+  const whole = underneath(above, title)
   const isTitled = ({ value }: ApprovalDetail) =>
     [above, title].every(name => value.replaceAll(BETWEEN, ' ').includes(name))
   const page = [...words, ...led].filter(isPlain).some(isTitled)

@@ -2123,11 +2123,14 @@ it.each([
 
 it.each([
   ['dialog', '', 'Opened on', 'Mia Wolf · Graz'],
+  ['dialog', '- heading "Mia Wolf" [level=1]\n', 'Opened on', 'Mia Wolf · Graz'],
   ['generic', '- heading "Edit item" [level=1]\n', 'Page', 'Mia Wolf · Graz » Edit item'],
 ])('names what a page was opened for in the %s that asks about it', (role, heading, label, value) => {
   const page = (outline: string) => ({ ...readingOf(outline), address: '/', document: 'one' })
-  const row = (name: string, ref: string) => `- row:\n  - link "${name}" [ref=${ref}]\n  - cell "Graz"`
-  const list = page([row('Mia Wolf', 'e2'), row('Tom Rees', 'e3')].join('\n'))
+  const row = (name: string, town: string, ref: string) =>
+    `- row:\n  - cell "${ref.slice(1)}"\n  - link "${name}" [ref=${ref}]\n  - cell "${town}"\n  - cell "Member"`
+  const rows = [row('Mia Wolf', 'Graz', 'e2'), row('Mia Wolf', 'Wels', 'e3'), row('Tom Rees', 'Graz', 'e7')]
+  const list = page(rows.join('\n'))
   const contact = `${heading}- textbox "Note" [ref=e4]\n- button "Delete" [ref=e5]`
   const asking = page(`${contact}\n- ${role} [ref=e6]:\n  - text: Are you sure?\n  - button "OK" [ref=e1]`)
   const chain = new PressChain()

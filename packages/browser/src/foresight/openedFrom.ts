@@ -10,7 +10,7 @@ import { FIELD_ROLES, isAction, isTab, type SnapshotElement, shownText } from '.
 import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/PressChain.ts'
-import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, textOfThing } from '../session/rows.ts'
+import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, rowText, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing, isPicture, isTool, makesNew } from './controls.ts'
@@ -183,17 +183,40 @@ function empties(name: string): boolean {
 }
 
 /**
- * What a page was opened for that doesn't say it: as much of its row as tells it from the others. A link in a text says in its
- * own words what the page's title says.
+ * What a page was opened for that doesn't say it: as much of its row as tells it from the others, such as the day of one of
+ * several bookings whose page only names the guest. A link in a text says in its own words what the page's title says.
  */
 export function nameOfOpened({ opener }: OpenedThing, title: string): string {
   const thing = isTool(opener) ? undefined : thingOf(opener)
   if (title && thing?.row?.role !== 'row') return ''
-  const [first = '', ...others] = thing?.details[0]?.value.split(BETWEEN) ?? []
+  const told = thing?.details[0]?.value.split(BETWEEN) ?? []
+  const [first = '', ...others] = told
   // "2 · 2" may be the numbers of an order and of its customer.
   const more = others.find(piece => !/^\d+$/.test(piece)) ?? others[0]
   const pieces = [first, ...(more ? [more] : [])]
-  return pieces.some(piece => isSaidBy(title, piece)) ? '' : pieces.join(BETWEEN)
+  const said = pieces.find(piece => isSaidBy(title, piece))
+  if (!said || !thing?.row) return said ? '' : pieces.join(BETWEEN)
+  const own = onlyIn(thing.row, told, said)
+  return own.length > 0 ? [title, ...own].join(BETWEEN) : ''
+}
+
+/** What tells a row from those that have the same name. Words tell more than a number. */
+function onlyIn(row: SnapshotElement, told: readonly string[], name: string): readonly string[] {
+  const beside = (row.parent?.content ?? []).filter(part => typeof part !== 'string' && part !== row)
+  const texts = beside.map(other => (typeof other === 'string' ? [] : rowText(other).split(BETWEEN)))
+  let alike = texts.filter(text => text.includes(name))
+  const isNumber = (piece: string) => /^\d+$/.test(piece)
+  return [...told.filter(piece => !isNumber(piece)), ...told.filter(isNumber)].filter(piece => {
+    const left = alike.filter(text => text.includes(piece))
+    const tells = left.length < alike.length
+    alike = left
+    return tells
+  })
+}
+
+/** What a page is called, below what it belongs to. */
+export function underneath(above: string, title: string): string {
+  return isSaidBy(above, title) ? above : [above, title].filter(Boolean).join(' » ')
 }
 
 /** A bar that stays while the same button is pressed in one row after the other works on all of them, unless it was pressed again. */

@@ -8,7 +8,7 @@ import { isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
 import { aside, detail } from './detail.ts'
 import { isFieldInList } from './fieldContent.ts'
-import { deedOf, nameOfOpened, openerOf, SAYS } from './openedFrom.ts'
+import { deedOf, nameOfOpened, openerOf, SAYS, underneath } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
 import { dialogTitle, titleOf } from './pageTitle.ts'
 import type { Details, Scene } from './Scene.ts'
@@ -96,7 +96,7 @@ export function pageBehind({ asked, reading, part, title }: Scene): Details {
   const above = openedThing ? nameOfOpened(openedThing, behind) : ''
   return [
     ...nameInFields(asked, opening.press.reading, behind),
-    ...detail('Opened on', [above, behind === title ? '' : behind].filter(Boolean).join(' » ')),
+    ...detail('Opened on', underneath(above, behind === title ? '' : behind)),
   ]
 }
 
