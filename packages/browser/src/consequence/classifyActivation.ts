@@ -20,6 +20,7 @@ import { isInFolderList } from './folderList.ts'
 import { isDrawnHead } from './isDrawnHead.ts'
 import { isHarmlessName, mayMake } from './isHarmlessName.ts'
 import { isOnlyHere } from './keptHere.ts'
+import { leavesCell } from './leavesCell.ts'
 import { isAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import {
@@ -44,8 +45,8 @@ export function classifyActivation(
   page: PageState,
 ): ConsequenceVerdict {
   if (!element) return UNKNOWN
-  if (isEditable(element)) return HARMLESS
-  return mostSevere(pressedWith(element).map(each => triedOrNot(each, page)))
+  const pressed = isEditable(element) ? [] : pressedWith(element)
+  return mostSevere([leavesCell(element, page), ...pressed.map(each => triedOrNot(each, page))])
 }
 
 /** What a click on an element presses. Whoever presses the picture in a button presses the button. */

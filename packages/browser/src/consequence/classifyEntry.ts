@@ -1,14 +1,13 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { elementsAround, type PagePart, partsAround } from '../session/surroundings.ts'
+import { isSavedByButton } from '../session/openCell.ts'
+import { elementsAround } from '../session/surroundings.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyKey } from './classifyKey.ts'
-import { isCredentialField, isSearchField, labelOf, takesText } from './fields.ts'
-import { isSaving } from './isSaving.ts'
-import { normalizeLabel } from './phrases.ts'
+import { isCredentialField, isSearchField, takesText } from './fields.ts'
+import { leavesCell } from './leavesCell.ts'
 import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
-import { LEAVES } from './words/index.ts'
 
 // What entering something into a page is likely to cause: text, the fields of a form, choices.
 
@@ -41,17 +40,17 @@ export function typingVerdict(
     if (pressed.cls !== 'input') return pressed
     return pressesEnter ? OPEN : HARMLESS
   }
-  return (pressesEnter && !isSearchField(element)) || isSavedWhenLeft(element) ? OPEN : HARMLESS
+  const mayAct = (pressesEnter && !isSearchField(element)) || isSavedWhenLeft(element, page)
+  return mayAct ? OPEN : leavesCell(element, page)
 }
 
-/** Whether a field holds something that no button beside it would save or leave as it is: a name that is written over. */
-function isSavedWhenLeft(field: SnapshotElement): boolean {
-  if (!field.text || isSearchField(field) || field.flags.includes('submitted')) return false
+/** Whether a field is a cell, or holds something, that no button beside it would save or leave as it is: a name that is written over. */
+function isSavedWhenLeft(field: SnapshotElement, page: PageState): boolean {
+  const isCell = page.kind === 'page' && page.cell?.field.ref === field.ref
+  if (!(field.text || isCell) || isSearchField(field) || field.flags.includes('submitted')) return false
   // In a list to choose from, a text only searches.
   if ([field, ...elementsAround(field)].some(({ role }) => role === 'combobox')) return false
-  const namesOf = ({ actions }: PagePart) => actions.map(labelOf).filter(Boolean)
-  const [names = []] = [...partsAround(field)].map(namesOf).filter(({ length }) => length > 0)
-  return !names.map(normalizeLabel).some(name => LEAVES(name) || isSaving(name))
+  return !isSavedByButton(field)
 }
 
 export function fieldVerdict(
@@ -62,7 +61,7 @@ export function fieldVerdict(
   if (!element) return UNKNOWN
   if (type === 'textbox' || type === 'slider') {
     if (isCredentialField(element)) return ENTERS_SECRET
-    return isSavedWhenLeft(element) ? OPEN : HARMLESS
+    return isSavedWhenLeft(element, page) ? OPEN : leavesCell(element, page)
   }
   if (type === 'checkbox' || type === 'radio') return classifyActivation(element, page)
   return type === 'combobox' ? classifyChoice(element, [value]) : HARMLESS

@@ -34,6 +34,7 @@ export function classifyKey(
   }
   if (key === 'delete' || key === 'backspace') return isInText ? HARMLESS : DELETES
   const isKnown = modifiers.every(modifier => MODIFIER.includes(modifier))
+  if (leavesCellBy(combination, page)) return OPEN
   if (LEAVING.includes(key) && isKnown) return HARMLESS
   if (MOVING.includes(key) && isKnown) return focused ? classifyAnyChoice(focused) : HARMLESS
   const [only = '', ...more] = modifiers
@@ -45,8 +46,13 @@ export function classifyKey(
 }
 
 /** Whether what a key does depends on where the focus is. */
-export function dependsOnFocus(combination: string): boolean {
-  return !LEAVING.includes(keysOf(combination).key)
+export function dependsOnFocus(combination: string, page: PageState): boolean {
+  return !LEAVING.includes(keysOf(combination).key) || leavesCellBy(combination, page)
+}
+
+/** Whether a key goes on from a cell that is saved with that. */
+function leavesCellBy(combination: string, page: PageState): boolean {
+  return keysOf(combination).key === 'tab' && page.kind === 'page' && page.cell?.isChanged === true
 }
 
 function keysOf(combination: string) {

@@ -10,7 +10,9 @@ import {
 import type { ApprovalDetail } from '@velmora/core/types'
 import { pause, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { labelOf } from '../consequence/fields.ts'
+import { isEditable, labelOf } from '../consequence/fields.ts'
+import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
+import { leavesCell } from '../consequence/leavesCell.ts'
 import { numberSentIn, switchedTo } from '../consequence/switchedTo.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
@@ -225,7 +227,7 @@ export class Foreseer {
     signal: AbortSignal,
   ): Promise<Outlook | { readonly refusal: ToolResult } | undefined> {
     const refs = mapping.refs?.(input) ?? []
-    const usesFocus = mapping.acting?.usesFocus?.(input) === true
+    const usesFocus = mapping.acting?.usesFocus?.(input, this.#session) === true
     const judged = mapping.classify(input)
     const before = this.#session.reading()
     const since = before?.readAt ?? 0
@@ -249,15 +251,30 @@ export class Foreseer {
         : this.#refuse('The element has changed', 'the step was not run')
     }
     const pressed = usesFocus ? view.focused() : buttonOf(view.element(refs.at(-1) ?? ''))
+    const page = this.#session.page()
+    // What the step itself does needs no question.
+    const isLeaving =
+      leavesCell(pressed, page) !== HARMLESS &&
+      pressed !== undefined &&
+      (isEditable(pressed) || isKnownHarmless(pressed))
+    const left = isLeaving && page.kind === 'page' ? view.element(page.cell?.field.ref ?? '') : undefined
     // A password that is only entered sends nothing yet.
     const isConsequential = now.consequential && !now.reversible
     const isOnlyEntered = now.class === 'credential' && now.reversible
     const onto = view.element(textIn(input, 'endRef'))
     const { chain } = this.#session
-    const opening = pressed && chain.openingOf(pressed, reading)
+    const about = left ?? pressed
+    const opening = about && chain.openingOf(about, reading)
     const isPurchase = now.class === 'purchase'
     const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
-    const asked = { pressed, isPurchase, isKey: usesFocus, onto, opening, lastPressed }
+    const asked = {
+      pressed: about,
+      isPurchase,
+      isKey: usesFocus || left !== undefined,
+      onto,
+      opening,
+      lastPressed,
+    }
     const led = {
       entries: chain.entries(),
       unsent: chain.unsent,

@@ -4,7 +4,14 @@ import { isSearchField, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { FIELD_ROLES, isAction, isChanged, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  isChanged,
+  isControl,
+  isOnOrOff,
+  type SnapshotElement,
+} from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
@@ -96,7 +103,8 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const { pressed, isPurchase, opening } = asked
   const counts = fieldsSentBy(asked)
   const way = opening ? leadingTo(opening, describe).filter(each => each !== UNNAMED) : []
-  const opened = opening && belongsTo(opening, way) ? opening.part : undefined
+  const opened =
+    opening && !isCell(opening.part, pressed) && belongsTo(opening, way) ? opening.part : undefined
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
@@ -187,6 +195,12 @@ function hasOwnButton(field: SnapshotElement, pressed: SnapshotElement): boolean
 
 function isNamedButton(element: SnapshotElement): boolean {
   return element.role === 'button' && labelOf(element) !== '' && !isTool(element)
+}
+
+/** Whether a part that a press opened is nothing but a field, which then belongs to its row. */
+function isCell(part: SnapshotElement, pressed: SnapshotElement): boolean {
+  const isOther = (each: SnapshotElement) => each !== pressed && isControl(each) && each.role !== 'combobox'
+  return FIELD_ROLES.has(pressed.role) && ![part, ...elementsIn(part)].some(isOther)
 }
 
 /** Enough to tell one thing from others. */

@@ -1,7 +1,7 @@
 import { isEditable, isTicked } from '../consequence/fields.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
+import { BETWEEN, isCell, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
@@ -55,7 +55,8 @@ function nameBefore(row: SnapshotElement, { lastPressed }: AskedStep): string {
   }
   const pressed = lastPressed?.(element => rowBefore(element) !== undefined)
   const before = pressed && rowBefore(pressed)
-  return before ? rowText(before, pressed) : ''
+  // A cell is a part of what its row says, and a button isn't.
+  return before ? rowText(before, pressed && isCell(pressed) ? undefined : pressed) : ''
 }
 
 /** With its content, a row's reference changes, too. */

@@ -130,7 +130,7 @@ export class Presses {
     const call = (name: string, args: ToolInput) => this.#server.call(name, args, { signal, timeoutMs })
     const agreed = requestsOf(held)
     const typed = mapping.acting?.enters?.(input, look.view).map(({ value }) => value) ?? []
-    const target = mapping.acting?.usesFocus?.(input)
+    const target = mapping.acting?.usesFocus?.(input, look.view)
       ? look.view.focused()
       : look.view.element(mapping.refs?.(input).at(-1) ?? '')
     const isFilling = mapping.acting?.isFilling?.(input) === true

@@ -22,6 +22,7 @@ import {
 } from './answerSections.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
+import type { OpenCell } from './openCell.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
@@ -43,6 +44,8 @@ export type PageState =
       readonly reading?: PageReading
       /** What it showed before the presses that led to this. */
       readonly earlier?: readonly PageReading[]
+      /** Where one writes in a row that is saved as soon as its field is left. */
+      readonly cell?: OpenCell
       /** The kinds of addresses that lead to a question of their own. */
       readonly asking?: ReadonlySet<string>
     }
@@ -108,8 +111,10 @@ export class BrowserSession implements PageView {
 
   page(): PageState {
     if (this.#page.kind !== 'page') return this.#page
+    const cell = this.#reading && this.chain.openCellIn(this.#reading)
     return {
       ...this.#page,
+      ...(cell && { cell }),
       ...(this.chain.entries().length > 0 && { isWrittenOn: true }),
       ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
       asking: this.#asking,
@@ -161,6 +166,10 @@ export class BrowserSession implements PageView {
     return this.#modal
   }
 
+  hasTakenEntry(): boolean {
+    return this.#reading !== null && this.chain.hasTakenEntry(this.#reading)
+  }
+
   lastPressed(): SnapshotElement | undefined {
     return this.chain.last()?.element
   }
@@ -188,6 +197,7 @@ export class BrowserSession implements PageView {
       savesHere: () => savesIn(later),
       foundFor: step => this.foundFor(step),
       modalState: () => this.#modal,
+      hasTakenEntry: () => this.chain.hasTakenEntry(later),
       lastPressed: () => this.lastPressed(),
       isAskedAgain: pressed => (pressed ? this.#isDrawnAgain(pressed, later) : this.isAskedAgain()),
       tabUrl: index => this.tabUrl(index),

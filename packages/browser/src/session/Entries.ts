@@ -5,6 +5,8 @@ import type { Entry } from './Entry.ts'
 
 /** What was entered or chosen, and what became of it. */
 export interface KnownEntry extends Entry {
+  /** What stood around its field, from the nearest outward, by reference. */
+  readonly around?: readonly string[]
   /** It was chosen among others by a press: "Percentage off". */
   readonly isChoice?: true
   /** It is no text, but a box that was ticked or unticked, and went with what it stood in. */

@@ -32,6 +32,8 @@ export interface PageView {
   /** Whether the site may save something in the browser first, and send it whenever it likes. */
   savesHere(): boolean
   modalState(): ModalState | null
+  /** Whether the last step wrote in a field that its page has taken away since, with what was written. */
+  hasTakenEntry(): boolean
   /** What was pressed last, about which a dialog asks. */
   lastPressed(): SnapshotElement | undefined
   /** Whether a dialog only asks once more for what the user has agreed to: that around an element, or else the browser's own. */

@@ -337,3 +337,30 @@ it('takes no lone button that an order shows once it has been offered for one th
   const confirm = offer.elements.get('e6')
   expect(confirm && chain.openingOf(confirm, offer)).toBeUndefined()
 })
+
+it('forgets what was written in the cells of a new row once that is saved, though the row stays, and what it never took', () => {
+  const table = (cells: string) =>
+    page(`- main [ref=e1]:
+  - generic [ref=e2]:
+    - generic [ref=e3]:
+${cells.replace(/^/gm, '      - ')}
+    - button "Add" [ref=e9]
+  - textbox "Note" [ref=e10]: Call Ann`)
+  const chain = new PressChain()
+  const write = (label: string, ref: string, value: string, field: PageReading, left: PageReading) => {
+    chain.press(undefined, field)
+    chain.enter([{ label, value, ref }])
+    chain.see(left)
+  }
+  chain.press(undefined, table('text: "0.00"'))
+  const payee = table('textbox [ref=e4]: Bakery\ntext: "0.00"')
+  write('Payee', 'e4', 'Bakery', payee, table('text: "0.00"'))
+  expect(chain.entries()).toEqual([])
+  chain.enter([{ label: 'Note', value: 'Call Ann', ref: 'e10' }])
+  write('Sum', 'e5', '42.5', table('textbox [ref=e5]: "42.5"'), table('text: "42.50"'))
+  const full = table('text: "42.50"')
+  expect(chain.entries()).toHaveLength(2)
+  chain.press(full.elements.get('e9'), full, { isConsequential: true })
+  chain.see(table('text: "0.00"'))
+  expect(chain.entries()).toMatchObject([{ label: 'Note' }])
+})

@@ -1,5 +1,5 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
-import { isEditable, isFilterField, isSearchField, labelOf } from '../consequence/fields.ts'
+import { isEditable, isFilterField, isSearchField, labelOf, takesText } from '../consequence/fields.ts'
 import { isSaving, savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { CLOSES, DECLINES, GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
@@ -7,10 +7,12 @@ import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement, shownText } fro
 import { boxesGone, turnedBy, untickedBy } from './changedStates.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
+import { goneSince } from './goneEntries.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { type MarkedRow, markedAfter } from './MarkedRow.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
-import type { PageReading } from './PageReading.ts'
+import { type OpenCell, openCellIn } from './openCell.ts'
+import { focusIn, type PageReading } from './PageReading.ts'
 import { rowAround } from './rows.ts'
 import { secretsOn, signInOn } from './signIn.ts'
 import { elementsAround, elementsIn, isDialog, isInMenu, partsAround } from './surroundings.ts'
@@ -98,6 +100,24 @@ export class PressChain {
   /** The page as it was before each of them. */
   get readings(): readonly PageReading[] {
     return this.#presses.map(({ reading }) => reading)
+  }
+
+  /** The field in a row that a page saves as soon as it is left, if one writes there. */
+  openCellIn(reading: PageReading): OpenCell | undefined {
+    return openCellIn(reading, this.#presses, this.entries())
+  }
+
+  /** Whether the step before this reading wrote in a field that is gone, and no other text has the focus. */
+  hasTakenEntry(reading: PageReading): boolean {
+    const { element, step } = this.#presses.findLast(each => each.reading !== reading) ?? {}
+    const focused = focusIn(reading)
+    return (
+      element !== undefined &&
+      takesText(element) &&
+      step?.tool !== 'browser_press_key' &&
+      !reading.elements.has(element.ref) &&
+      !(focused && takesText(focused))
+    )
   }
 
   /** The page as it was before each press that nothing was sent for since. */
@@ -220,7 +240,16 @@ export class PressChain {
     const firstIn = (entry: Entry) =>
       this.entries().find(({ ref, answer }) => ref === entry.ref && answer !== 'yes') ?? entry
     const added = entries.filter(entry => !isSearched(entry))
-    const known = added.map(entry => ({ ...entry, before: firstIn(entry).before, step }))
+    const aroundIn = ({ ref }: Entry) => {
+      const field = this.#seen?.elements.get(ref)
+      return field ? [...elementsAround(field)].flatMap(each => each.ref || []) : []
+    }
+    const known = added.map(entry => ({
+      ...entry,
+      before: firstIn(entry).before,
+      around: aroundIn(entry),
+      step,
+    }))
     this.entered.leave(isAnew)
     this.entered.add(known)
   }
@@ -348,6 +377,8 @@ export class PressChain {
     // What was entered in a dialog or a form goes with it when that is left, or has been agreed to.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
     const isOver = last?.isConsequential && last.element && !reading.elements.has(last.element.ref)
+    const isGoneNow = isNext(last?.element) ? undefined : goneSince(this.#presses, reading)
+    if (isGoneNow) this.entered.leave(isGoneNow)
     if (last?.leaves) this.#callOff(last, reading)
     else if (isOver) this.entered.leave(isLeft)
     else if (last?.element && !last.isConsequential) {

@@ -34,13 +34,32 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
   return (
     repeatedRow(pressed) ??
     around.find(each => isRow(each) && rowText(each, pressed) !== '') ??
-    (isCell(pressed) ? around.find(each => besides(each).filter(holdsCell).length >= MIN_ALIKE) : undefined)
+    (isCell(pressed)
+      ? around.find(each => besides(each).filter(holdsCell).length >= MIN_ALIKE)
+      : undefined) ??
+    (FIELD_ROLES.has(pressed.role) && !isTicked(pressed) ? rowOfCells(pressed) : undefined)
   )
 }
 
 /** In each row of a table that a page draws itself, another value may stand. */
 function holdsCell({ content }: SnapshotElement): boolean {
   return content.some(part => typeof part !== 'string' && isCell(part))
+}
+
+/** As far as a row reaches around one of its cells. */
+const MAX_LEVELS = 3
+
+/** A cell that turned into a field has none like it in other rows, which have the same buttons beside their cells. */
+function rowOfCells(field: SnapshotElement): SnapshotElement | undefined {
+  const buttonsIn = (row: SnapshotElement) =>
+    isForm(row) ? [] : [...elementsIn(row)].filter(isAction).map(kindOf)
+  return [...elementsAround(field)].slice(0, MAX_LEVELS).find(row => {
+    const own = new Set([...elementsIn(row)].filter(isAction).map(kindOf))
+    const alike = besides(row)
+      .map(buttonsIn)
+      .filter(others => others.length > 0 && [...own].every(kind => others.includes(kind)))
+    return own.size > 0 && alike.length >= MIN_ALIKE
+  })
 }
 
 /** The first thing around a button beside which others have the same one. */

@@ -90,7 +90,7 @@ export interface ActingTool extends AnyTool {
   /** Whether the step only fills in fields, and leaves them. */
   isFilling?(input: ToolInput): boolean
   /** Whether the step goes to whatever has the focus. */
-  usesFocus?(input: ToolInput): boolean
+  usesFocus?(input: ToolInput, view: PageView): boolean
   /** What was kept back may be a part of the step: once that is sent, it runs again for the rest. */
   readonly hasParts?: boolean
   /** It answers a dialog or a file chooser, and is nothing without one. */
@@ -174,7 +174,7 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
   const { name, readOnly } = spec
   const acting = spec.judge ? spec : undefined
   const stepOf = (input: ToolInput, view: PageView) => {
-    const focused = acting?.usesFocus?.(input) ? view.focused()?.ref : undefined
+    const focused = acting?.usesFocus?.(input, view) ? view.focused()?.ref : undefined
     return JSON.stringify([name, spec.toServerArgs(input, view), focused])
   }
   const judge = (input: ToolInput, view: PageView): ConsequenceVerdict => {
@@ -193,7 +193,7 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
     resources: () => [BROWSER_RESOURCE],
     stepOf,
     trustIn: (input, view) => {
-      const pressed = acting?.usesFocus?.(input)
+      const pressed = acting?.usesFocus?.(input, view)
         ? view.focused()
         : view.element(spec.refs?.(input).at(-1) ?? '')
       const { isOpen, isAgreed } = judge(input, view)

@@ -174,7 +174,10 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): ActingTool {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    judge: (input, view) => classifyKey(textIn(input, 'key'), focusFor(input, view), view.page()),
+    judge: (input, view) =>
+      isInVain(input, view)
+        ? HARMLESS
+        : classifyKey(textIn(input, 'key'), focusFor(input, view), view.page()),
     describe: (input, view, verdict) => {
       const page = view.page()
       const key = textIn(input, 'key')
@@ -190,13 +193,24 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): ActingTool {
         ],
       }
     },
-    usesFocus: input => dependsOnFocus(textIn(input, 'key')),
+    usesFocus: (input, view) => dependsOnFocus(textIn(input, 'key'), view.page()),
     toServerArgs: ({ key }) => ({ key }),
-    act: (input, { act }) => act(keyScript(textIn(input, 'key'))),
+    act: async (input, { view, act }) =>
+      isInVain(input, view) ? failure(ENTRY_TAKEN) : await act(keyScript(textIn(input, 'key'))),
   }
 }
 
+/** Whether "Enter" is meant for a field that is gone with its entry. It would press whatever has the focus since. */
+function isInVain(input: ToolInput, view: PageView): boolean {
+  return textIn(input, 'key') === 'Enter' && view.hasTakenEntry()
+}
+
+const ENTRY_TAKEN = advised(
+  'The page has taken the entry already and closed its field, so Enter was not pressed.',
+  'Take a new snapshot to see how things are.',
+)
+
 /** Where the key goes, if that matters. */
 function focusFor(input: ToolInput, view: PageView): SnapshotElement | undefined {
-  return dependsOnFocus(textIn(input, 'key')) ? view.focused() : undefined
+  return dependsOnFocus(textIn(input, 'key'), view.page()) ? view.focused() : undefined
 }

@@ -1,0 +1,62 @@
+import { isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import type { KnownEntry } from './Entries.ts'
+import type { PageReading } from './PageReading.ts'
+import type { Press } from './PressChain.ts'
+import { elementsIn, isDialog } from './surroundings.ts'
+
+/** Which entries are over since the last press: saved or called off with it, or never taken by their page. */
+export function goneSince(
+  presses: readonly Press[],
+  now: PageReading,
+): ((entry: KnownEntry) => boolean) | undefined {
+  const last = presses.at(-1)
+  const isNew = (each: SnapshotElement) => isDialog(each) && !last?.reading.elements.has(each.ref)
+  // What lies over the page may hide the rest, and ask whether to discard it.
+  if (!last || [...elementsIn(now.root)].some(isNew)) return undefined
+  if (last.leaves || last.isConsequential) {
+    const pages = [last.reading, ...(last.opening ? [last.opening.press.reading] : [])]
+    // A row for new entries may stay, and be empty again.
+    return entry => pages.some(page => shows(page, entry)) && !shows(now, entry)
+  }
+  if (last.element && isAction(last.element)) return undefined
+  return entry => last.reading.elements.has(entry.ref) && isNotTaken(entry, presses, now)
+}
+
+/** Whether a page shows an entry: in its field, or in the cell that this was. */
+function shows(page: PageReading, entry: KnownEntry): boolean {
+  const { ref, value, before = '', isChoice, box } = entry
+  const field = page.elements.get(ref)
+  if (field) return isChoice || box !== undefined || (field.text !== '' && field.text !== before)
+  const near = nearIn(page, entry)
+  // A list may say more of what is chosen there: "Gift 25.49".
+  const shown = isChoice ? value.replace(/[^\p{L}]+$/u, '') : value
+  return near !== undefined && signsOf(shownText(near, MAX_NEAR)).includes(signsOf(shown))
+}
+
+/** Whether a cell says nothing else than before one wrote there: many a list takes only what is chosen from it. */
+function isNotTaken(entry: KnownEntry, presses: readonly Press[], now: PageReading): boolean {
+  const near = now.elements.has(entry.ref) ? undefined : nearIn(now, entry)
+  const isBefore = ({ reading: { elements } }: Press) =>
+    !elements.has(entry.ref) && elements.has(near?.ref ?? '')
+  const before = near && presses.findLast(isBefore)?.reading.elements.get(near.ref)
+  if (!before) return false
+  const known = new Set(wordsOf(before))
+  return wordsOf(near).every(word => known.has(word))
+}
+
+/** As far as a row reaches around one of its cells. */
+const NEAR = 3
+const MAX_NEAR = 2_000
+
+function nearIn({ elements }: PageReading, { around = [] }: KnownEntry): SnapshotElement | undefined {
+  return around.slice(0, NEAR).flatMap(ref => elements.get(ref) ?? [])[0]
+}
+
+function wordsOf(element: SnapshotElement): readonly string[] {
+  return shownText(element, MAX_NEAR).split(/\s+/)
+}
+
+/** A sum of 42.5 may show as 42.50. */
+function signsOf(text: string): string {
+  return text.replace(/[^\p{L}\p{N}]+/gu, '').toLowerCase()
+}

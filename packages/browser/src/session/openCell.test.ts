@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
+import { classifyKey } from '../consequence/classifyKey.ts'
+import { type PageReading, readingOf } from './PageReading.ts'
+import { PressChain } from './PressChain.ts'
+
+/** Bookings in a table that its page draws, with a row above them for new ones. */
+function bookings(notes: string, added = 'Add' as string): PageReading {
+  const buttons = added ? `\n  - button "Cancel" [ref=e8]\n  - button "${added}" [ref=e9]` : ''
+  return readingOf(`- main [ref=e1]:
+  - generic [ref=e2]:
+    - gridcell "2 May" [ref=e3]${notes}
+    - gridcell "Food" [ref=e5]${buttons}
+- textbox "Find" [ref=e7]`)
+}
+
+const FIELD = (text: string) => `\n    - textbox [active] [ref=e4]: ${text}`
+
+/** After a press on the day of the booking had opened its note, and something was written there. */
+function written(text: string, buttons = '') {
+  const chain = new PressChain()
+  const pages = [
+    bookings('', buttons),
+    bookings(FIELD('""'), buttons),
+    bookings(FIELD(text), buttons),
+  ] as const
+  chain.press(pages[0].elements.get('e3'), pages[0])
+  chain.press(pages[1].elements.get('e4'), pages[1])
+  chain.see(pages[2])
+  const [, empty, full] = pages
+  const pageOf = (reading: PageReading) => {
+    const cell = chain.openCellIn(reading)
+    return {
+      kind: 'page',
+      url: 'http://a.example/',
+      title: '',
+      httpStatus: null,
+      ...(cell && { cell }),
+    } as const
+  }
+  return { chain, empty, full, pageOf }
+}
+
+it('knows that a cell is saved as soon as it is left, unless a button beside it does that', () => {
+  const typed = { text: 'Ink', submit: false, slowly: false }
+  const judge = (buttons: string) => {
+    const { empty, full, pageOf } = written('Ink', buttons)
+    const [before, after] = [pageOf(empty), pageOf(full)]
+    return [
+      typingVerdict(empty.elements.get('e4'), before, typed),
+      classifyKey('Tab', full.elements.get('e4'), after),
+      fieldVerdict(full.elements.get('e7'), after, { ref: 'e7', type: 'textbox', value: 'Tea' }),
+      classifyKey('Escape', full.elements.get('e4'), after),
+    ].map(({ isOpen }) => isOpen === true)
+  }
+  expect(judge('')).toEqual([true, true, true, false])
+  expect(judge('Add')).toEqual([false, false, false, false])
+})
