@@ -61,7 +61,9 @@ function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdi
   const reading = page.kind === 'page' ? page.reading : undefined
   if (verdict.mayStay) return verdict
   const isUnknown = verdict.isOpen && verdict.cls === 'communicate' && !isTicked(element)
-  if (isUnknown && reading && isDrawnHead(element)) return { ...verdict, mayStay: true }
+  // "Payment" names what stands below it.
+  const mayName = verdict.cls === 'purchase' && !labelsOf(element).some(label => GRAVE(normalizeLabel(label)))
+  if ((isUnknown || mayName) && reading && isDrawnHead(element)) return { ...OPEN, mayStay: true }
   const isLosing = isUnknown && reading && isOnlyHere(element, reading)
   if (!isLosing) return verdict
   // Beside what was written on the page, it may just as well save that.
