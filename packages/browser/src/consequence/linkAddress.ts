@@ -74,7 +74,9 @@ export function addressOf(url: string): LinkAddress {
   const base = 'https://page.invalid'
   if (!URL.canParse(url, base)) return { path: [], parameters: [] }
   const { pathname, search, hash } = new URL(url, base)
-  const [route = '', asked = ''] = ROUTE.test(hash) ? hash.replace(ROUTE, '').split(/\?(.*)/s) : []
+  // As "#office/model/party/7;name=Parties" does, too.
+  const isRoute = /^#!?[\w.-]*\//.test(hash)
+  const [route = '', asked = ''] = isRoute ? hash.replace(/^#!?\/?/, '/').split(/[?;](.*)/s) : []
   const parameters = `${search}&${asked}`.split(/[?&;]/).filter(Boolean)
   return {
     path: `${pathname}${route}`.split('/').filter(Boolean).map(decoded),

@@ -107,6 +107,48 @@ ${dialog}`
   expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Ticked: Hide it'])
 })
 
+it('takes the menu of an open tab for that of the selected rows, or of the record that stands there', () => {
+  const told = (shown: string, address: string) => {
+    const chain = new PressChain()
+    const page = (more = '') =>
+      readingOf(
+        `- tablist:
+  - tab "Close Sales":
+    - generic "Sales"
+- tabpanel [ref=e2]:
+  - generic [ref=e3]:
+    - button "Sales" [ref=e4]
+${more}
+${shown}`,
+        { ...NO_FACTS, address },
+      )
+    const menu = '    - menu [ref=e5]:\n      - menuitem "Delete" [ref=e6]'
+    for (const [ref, reading] of [
+      ['e4', page()],
+      ['e6', page(menu)],
+    ] as const)
+      chain.press(reading.elements.get(ref), reading)
+    const reading = page('  - dialog [ref=e7]:\n    - text: Delete it?\n    - button "OK" [ref=e1]')
+    const pressed = reading.elements.get('e1')
+    const opening = pressed && chain.openingOf(pressed, reading)
+    const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+    return details.map(({ label, value }) => `${label}: ${value}`)
+  }
+  const row = (name: string, isOn = false) => `    - row:
+      - checkbox${isOn ? ' [checked]' : ''}
+      - cell "${name}"`
+  const list = `  - table:\n${[row('Ann'), row('Ben', true), row('Clara')].join('\n')}`
+  const record = '  - generic:\n    - textbox "Name:": Dora'
+  expect(told(list, 'https://shop.example/#club/sale;name=Sales')).toEqual([
+    'Selected: Ben',
+    'The page asks: Delete it?',
+  ])
+  expect(told(record, 'https://shop.example/#club/sale/7;name=Sales')).toEqual([
+    'Name: Dora',
+    'The page asks: Delete it?',
+  ])
+})
+
 it('tells of somebody new nothing of those whose list the button stands above, and a cross beside a group as that', () => {
   const cards = (names: readonly string[], at: number) =>
     names

@@ -69,18 +69,31 @@ export function leadingTo(
   const isOfOne = !thing || pressedAlike.length < 2 || isSaidBy(shownText(part, 2_000), name)
   const chosen = isOfOne ? [] : chosenBy(pressedAlike)
   if (chosen.length > 0) return detail('Selected', chosen.join('\n'))
-  if (thing) {
+  // What a menu does, it does with what its button belongs to.
+  const isOfMenu = !selects && isPlain(part)
+  // "Sales" opens the menu of what is selected in a list, or open, on the tab "Sales".
+  if (thing && !(isOfMenu && isOnTab(element))) {
     return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
   }
   if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
   const around = detail('Selected', selectedAround(selects ? part : element, true))
   const selected = makesNew(element) ? aside(around) : around
-  // What a menu does, it does with what its button belongs to.
-  const isOfMenu = !selects && isPlain(part)
   if (selects || selected.length > 0) return selected
   const told = describe({ ...asked, entries: [], opensMenu: true }, reading)
   // Of what a dialog is about, the sum beside its button tells the most.
-  return told.filter(({ label, value }) => (isOfMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)))
+  const isAbout = ({ label, value }: ApprovalDetail) =>
+    isOfMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)
+  const about = told.filter(isAbout)
+  return about.length > 0 ? about : (thing?.details ?? [])
+}
+
+/** Whether a button is called like a tab of its page. */
+function isOnTab(element: SnapshotElement): boolean {
+  const label = labelOf(element)
+  const page = [...elementsAround(element)].at(-1) ?? element
+  return [...elementsIn(page)].some(
+    each => isTab(each) && [each, ...elementsIn(each)].some(part => labelOf(part) === label),
+  )
 }
 
 /** Whether an entry of a menu leads to a page of its name, such as "Devices", which is no thing. */
