@@ -103,6 +103,28 @@ test('lets a page send what it likes until somebody acts on it', async () => {
   expect(sent).toEqual(['/visit', '/other'])
 })
 
+test('keeps a page whose empty form would open it anew while its message waits for the user', async () => {
+  for (const [path, decision] of [
+    ['/seats?', 'refuse'],
+    ['/seats/7/book?', 'wait'],
+  ] as const) {
+    const { gate, press } = await begin()
+    const ask = async (kind: string, method: string, url: string) => {
+      const request = { method, url, kind, body: kind === 'message' ? '["setState","lamp",{"val":1}]' : '' }
+      const { id } = await gate.ask({ pages: [`${page.url}?day=2#list`], owner: 'own', request })
+      return id
+    }
+    let form = 0
+    const { wanted } = await press('open', async () => {
+      await ask('message', '', '')
+      form = await ask('document', 'GET', SITE + path)
+    })
+    expect(wanted, path).toHaveLength(decision === 'wait' ? 2 : 1)
+    const soon = new Promise(resolve => setTimeout(resolve, 200, { decision: 'wait' }))
+    expect(await Promise.race([gate.decisionOn(form), soon]), path).toMatchObject({ decision })
+  }
+})
+
 test('sends once what the page asked for three times, and the newest of them', async () => {
   const { door, sent, send, press } = await begin()
   const held = await press('open', () => send('/seats/7/book'))

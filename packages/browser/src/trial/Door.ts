@@ -348,7 +348,11 @@ export class Door {
       others,
     })
     if (ruling === 'refuse') return this.refuseAtOnce(wish.request)
-    if (ruling !== 'go') return this.#waiting.add(id, ruling)
+    if (ruling !== 'go') {
+      const later = this.#waiting.add(id, ruling)
+      this.#stayForMessage(wish)
+      return later
+    }
     // Its page has sent it after all.
     this.#waiting.forget(({ request }) => isSameRequest(request, wish.request))
     return GO
@@ -358,6 +362,22 @@ export class Door {
   refuseAtOnce({ kind }: SentRequest): Decision {
     this.#isCutOff ||= kind === 'message'
     return REFUSE
+  }
+
+  /**
+   * Many a field has its page tell something by Enter, and its form, which has nothing to send, then opens the page anew. That
+   * would take the message along before the user has decided.
+   */
+  #stayForMessage({ pages }: Wish): void {
+    const { all } = this.#waiting
+    const hasMessage = (step: JudgedRequest['step']) =>
+      all.some(each => each.request.kind === 'message' && each.step === step)
+    const opensAnew = ({ request: { kind, method, url }, step }: JudgedRequest) =>
+      kind === 'document' &&
+      method === 'GET' &&
+      pages.some(page => url === page.replace(/[?#].*|$/s, '?')) &&
+      hasMessage(step)
+    this.#waiting.refuse(all.filter(opensAnew))
   }
 
   /** The user has been asked about it. */
