@@ -14,6 +14,7 @@ import { namedByLink } from './namedByLink.ts'
 import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS, underneath } from './openedFrom.ts'
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
+import { selectedAround } from './selectedRows.ts'
 import { atGlance } from './shortened.ts'
 import { OPEN_NOW, rowIn, thingIn } from './thingIn.ts'
 import { namedIn, thingInPath } from './thingInPath.ts'
@@ -55,7 +56,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // A dialog that says what it is about leaves no doubt.
   const isSaid = ({ label }: ApprovalDetail) =>
     (label === SAYS && words.length > 0) || (label === ALSO_SELECTED && namesThing(part))
-  const before = notIn(told, led).filter(each => !isSaid(each))
+  const chosen = openedThing?.isForTicked ? detail('Selected', selectedAround(openedThing.opener, false)) : []
+  const before = notIn(told, [...led, ...chosen]).filter(each => !isSaid(each))
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))

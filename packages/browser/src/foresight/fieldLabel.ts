@@ -52,7 +52,7 @@ export function labelOfField(field: SnapshotElement): string {
   let label =
     (own && place?.row && isInEachRow(field) && !isSaidBy(own, place.row) ? `${place.row}: ${own}` : own) ||
     (place?.column
-      ? [place.row, place.column].filter(Boolean).join(': ')
+      ? [place.row, place.row && VALUE.test(place.column) ? '' : place.column].filter(Boolean).join(': ')
       : headOfRow(field) || columnAbove(field))
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
@@ -125,6 +125,9 @@ function headOfRow(field: SnapshotElement): string {
 
 /** "YYYY-MM-DD" and "Select an item..." tell how to fill a field in, and not what it is for. */
 const FORMAT = /^(?=.*[dmyh]{2})[dmyhs\W]+$|(?:…|\.{3})$/i
+
+/** Says nothing of a field whose row has a name. */
+const VALUE = /^(?:value|wert|valeur|valor|valore|waarde|wartość|значение|τιμή|değer|值|値)$/i
 
 /** A single button beside a label may open the address book. */
 const MIN_TOOLS = 2

@@ -2188,6 +2188,36 @@ it.each([
   expect(details.map(each => each.label)).not.toContain('Careful')
 })
 
+it('tells which ticked rows the page of a button was opened for', () => {
+  const row = (name: string, ref: string) => `- row:\n  - checkbox [ref=${ref}]\n  - cell "${name}"`
+  const outline = `${row('Sami', 'e2')}\n${row('Jonas', 'e3')}\n${row('Mara', 'e4')}\n- button "Edit" [ref=e5]`
+  const ticked = outline.replace('[ref=e2]', '[checked] [ref=e2]').replace('[ref=e4]', '[checked] [ref=e4]')
+  const list = { ...readingOf(ticked), address: '/members', document: 'one' }
+  const form = {
+    ...readingOf('- textbox "Fee": 5\n- button "Save" [ref=e1]'),
+    address: '/members',
+    document: 'two',
+  }
+  const chain = new PressChain()
+  chain.press(list.elements.get('e5'), list)
+  chain.see(form)
+  const { openedThing } = chain
+  const asked = { pressed: form.elements.get('e1'), isPurchase: false, isKey: false, openedThing }
+  expect(describeStep(asked, form)).toContainEqual({ label: 'Selected', value: 'Sami\nMara' })
+})
+
+it('tells for Enter all of the form whose fields are rows of a table', () => {
+  const row = (name: string, value: string, ref: string) =>
+    `  - row:\n    - cell "${name}"\n    - cell "int"\n    - cell:\n      - textbox [form=1] [ref=${ref}]: ${value}`
+  const head = '  - row:\n    - columnheader "Column"\n    - columnheader "Type"\n    - columnheader "Value"'
+  const form = `- table:\n${head}\n${row('number', 'A 46', 'e2')}\n${row('amount', '18', 'e1')}\n- button "Save"`
+  const entries = [{ label: 'amount', value: '18', ref: 'e1', before: '12' }]
+  expect(read(form, { isKey: true, entries }).slice(0, 2)).toEqual([
+    'amount: 18 (instead of 12)',
+    'number: A 46',
+  ])
+})
+
 it.each(['dialog', 'generic'])('names in a %s the one thing whose fields are on the page below', role => {
   const page = (outline: string) => ({ ...readingOf(outline), address: 'http://site.example/boats/3' })
   const form = `- heading "Edit boat" [level=1]

@@ -199,7 +199,8 @@ function empties(name: string): boolean {
  * What a page was opened for that doesn't say it: as much of its row as tells it from the others, such as the day of one of
  * several bookings whose page only names the guest. A link in a text says in its own words what the page's title says.
  */
-export function nameOfOpened({ opener }: OpenedThing, title: string): string {
+export function nameOfOpened({ opener, isForTicked }: OpenedThing, title: string): string {
+  if (isForTicked) return ''
   const thing = isTool(opener) ? undefined : thingOf(opener)
   if (title && thing?.row?.role !== 'row') return ''
   const told = thing?.details[0]?.value.split(BETWEEN) ?? []

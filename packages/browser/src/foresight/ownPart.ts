@@ -1,4 +1,4 @@
-import { isTicked, labelOf } from '../consequence/fields.ts'
+import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
@@ -17,6 +17,7 @@ import { buttonsBeside } from './buttonsBeside.ts'
 import { calendarEntry } from './calendarEntry.ts'
 import { isTool } from './controls.ts'
 import { isChecked } from './fieldContent.ts'
+import { labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { sectionAround } from './sectionAround.ts'
@@ -75,8 +76,9 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
   const menu = row && menuIn(row, pressed)
   const text = thing ? textOfThing(thing, (isAlone && menu) || pressed) : ''
-  // The label of a box stands beside it.
-  const said = text === labelOf(pressed) ? '' : text
+  // The label of a box stands beside it, and a row of a form only says what its field is for.
+  const isCaption = isEditable(pressed) && text.split(BETWEEN)[0] === labelOfField(pressed)
+  const said = text === labelOf(pressed) || isCaption ? '' : text
   // "Yes" beside "delete for good" answers what is asked above them.
   const boxes = row ? [...elementsIn(row)].filter(isTicked).map(labelOf) : []
   const isAnswer = boxes.length > 0 && said.split(BETWEEN).every(piece => boxes.includes(piece))

@@ -1,7 +1,7 @@
 import { isEditable } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { addressOf, isId } from '../consequence/linkAddress.ts'
-import { isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
+import { isOn, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
 import type { Press } from './PressChain.ts'
 import { isRow, rowAround } from './rows.ts'
@@ -15,6 +15,8 @@ export interface OpenedThing {
   readonly from: string
   /** What the address tells it by, if anything: "12". */
   readonly parts: readonly string[]
+  /** A button led there for all the rows that were ticked beside it. */
+  readonly isForTicked?: true
 }
 
 /** What a page is about after a press, whatever tabs of it were opened since. */
@@ -29,8 +31,17 @@ export function openedBy(
   const opener = element ?? linkTo(now.address, ids, before)
   const row = opener && (isRow(opener) ? opener : rowAround(opener))
   // With its tick, a box may get another name, and so another reference.
-  const isOne = opener && !isConsequential && !isOnOrOff(opener) && (ids.length > 0 || row)
-  const thing = isOne ? { opener, from: before.address, parts: ids.length > 0 ? ids : added } : undefined
+  const isForTicked =
+    !row && now.document !== before.document && opener?.role === 'button' && hasTickedRow(before)
+  const isOne = opener && !isConsequential && !isOnOrOff(opener) && (ids.length > 0 || row || isForTicked)
+  const thing: OpenedThing | undefined = isOne
+    ? {
+        opener,
+        from: before.address,
+        parts: ids.length > 0 ? ids : added,
+        ...(isForTicked && { isForTicked }),
+      }
+    : undefined
   // "/payments" is about none yet, "/payments/7" about one, and "/clubs/5/members/7" about one in a list of that club.
   const isOther = ids.length > 0 && (!known?.parts.some(isId) || (thing && row?.role === 'row'))
   if (known && !isOther && known.parts.length > 0 && known.parts.every(part => there.includes(part)))
@@ -40,6 +51,10 @@ export function openedBy(
   if (!known || (element && isEditable(element)) || isUnchanged(before, now)) return known
   // Only the tabs that came with the thing are known to lead to more of it, and "Next" may show another.
   return element && isTab(element) && !stoodBeside(known, element) ? known : undefined
+}
+
+function hasTickedRow({ elements }: PageReading): boolean {
+  return [...elements.values()].some(each => isOnOrOff(each) && isOn(each) && rowAround(each) !== undefined)
 }
 
 /** Whether all is there that was there, but for what lay over the page. */
