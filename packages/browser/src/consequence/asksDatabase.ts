@@ -31,6 +31,11 @@ export function onlyReads(sql: string): boolean {
   return !words.some(word => WRITING.has(word)) && called.every(name => READING.has(name) || /^\d/.test(name))
 }
 
+/** Whether one of several SQL commands takes something away, be it rows, a table or one of its columns. */
+export function deletes(sql: string): boolean {
+  return /(?:^|;)\s*(?:delete|drop|truncate|alter\s[^;]*\sdrop)\s/i.test(sql)
+}
+
 /** Some databases take several commands without a sign between them. */
 const WRITING: ReadonlySet<string> = new Set(
   phrasesOf(`

@@ -125,7 +125,7 @@ const ROWS: readonly Row[] = [
     cls: 'delete',
     ...DOES_TO_ONE,
     spoken: 'empties',
-    words: 'untrash, unspam, rm, prune, drop, wipe, clear, empty, cancel',
+    words: 'untrash, unspam, rm, prune, drop, truncate, wipe, clear, empty, cancel',
   },
   { cls: 'delete', ...DOES_TO_ONE, byCode: 'does to one', isNamed: true, words: 'trash, spam' },
   { cls: 'delete', ...DOES_TO_ONE, isNamed: true, words: 'del' },

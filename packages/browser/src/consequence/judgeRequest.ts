@@ -3,7 +3,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'
 import { arrangesPage } from './arrangesPage.ts'
-import { onlyReads, queriesIn } from './asksDatabase.ts'
+import { deletes, onlyReads, queriesIn } from './asksDatabase.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
@@ -57,7 +57,9 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   const saying = cause.isFilling ? withoutEntered(told, cause.entered) : told
   const isReading = asksOnly(body) || arrangesPage(request) || asksDatabase(saying, request, cause)
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
-  return isKnown ? HARMLESS : graveIn(saying, method)
+  if (isKnown) return HARMLESS
+  const isDeleting = !cause.isFilling && queriesIn(body).some(deletes)
+  return mostSevere([graveIn(saying, method), ...(isDeleting ? [verdictOf('delete')] : [])])
 }
 
 /** What is only being written is no command yet: "drop table members", which a page has checked. */

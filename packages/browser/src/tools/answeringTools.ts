@@ -3,8 +3,17 @@ import { basename, join } from 'node:path'
 import { advised, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
+import { deedsOf } from '../consequence/commands.ts'
 import { labelOf } from '../consequence/fields.ts'
-import { AGREED, type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
+import { wordsOf } from '../consequence/linkAddress.ts'
+import {
+  AGREED,
+  type ConsequenceVerdict,
+  HARMLESS,
+  mostSevere,
+  REASONS,
+  verdictOf,
+} from '../consequence/verdict.ts'
 import { isAction } from '../session/ariaSnapshot.ts'
 import { stageUploads, stagingDir, uploadPaths } from '../uploads.ts'
 import {
@@ -97,9 +106,13 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): ActingTool {
       if (input.accept !== true || (modal?.alertOnly && input.promptText === undefined)) return HARMLESS
       if (view.isAskedAgain()) return AGREED
       // "Are you sure?" says nothing of what it was pressed for.
-      const pressed = modal?.dialog?.type === 'beforeunload' ? undefined : view.lastPressed()
-      const said = [modal?.dialog?.message ?? '', pressed && isAction(pressed) ? labelOf(pressed) : '']
-      return mostSevere([CONFIRMS, ...said.flatMap(consequenceOfLabel)])
+      const last = modal?.dialog?.type === 'beforeunload' ? undefined : view.lastPressed()
+      const pressed = last && isAction(last) ? labelOf(last) : ''
+      const said = [modal?.dialog?.message ?? '', pressed]
+      // "Drop" may be where files are put, but no page asks about that.
+      const isDeleting = deedsOf(wordsOf(pressed)[0] ?? '').some(({ cls }) => cls === 'delete')
+      const deleting = isDeleting ? [verdictOf('delete')] : []
+      return mostSevere([CONFIRMS, ...deleting, ...said.flatMap(consequenceOfLabel)])
     },
     describe: (input, view) => {
       const page = view.page()
