@@ -92,6 +92,12 @@ export function bringsToken({ parameters }: LinkAddress): boolean {
   return parameters.some(isToken)
 }
 
+export function withoutToken(url: string): string {
+  const address = new URL(url)
+  for (const each of [...address.searchParams].filter(isToken)) address.searchParams.delete(each[0])
+  return address.href
+}
+
 /** The parameters of an address that don't say what to do. */
 export function besideActions({ parameters }: LinkAddress): readonly string[] {
   return parameters.filter(each => !holdsAction(each)).map(String)

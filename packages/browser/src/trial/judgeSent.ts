@@ -1,5 +1,7 @@
 import { addressSent, whyAsked } from '@velmora/core/tools'
+import { deedsOf } from '../consequence/commands.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
+import { isToken, withoutToken, wordsOf } from '../consequence/linkAddress.ts'
 import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS } from '../consequence/verdict.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
 import type { Press, Trust } from './Press.ts'
@@ -19,11 +21,12 @@ export function judgeSent(
   const own = page.kind === 'page' ? page.url : ''
   const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
   const followed = request.method === 'GET' ? links?.get(url) : undefined
+  const shown = followsLink(request, links) ? { ...request, url: withoutToken(url) } : request
   // The user has agreed to follow the link, or nothing is told by it.
   const isKnown = isPlain || (followed !== undefined && trust === 'agreed')
   const verdict = isKnown
     ? HARMLESS
-    : (followed ?? judgeRequest(request, page, { isFilling, isText, isTyped, entered, tells }))
+    : (followed ?? judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells }))
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
     to: hostnameOf(url || to || own) ?? '',
@@ -37,6 +40,24 @@ export function judgeSent(
   if (leaves && !leaves.isAgreed) return { cls: 'communicate', reason: whyAsked(leaves).words, leaves }
   // Who wants a text to be written there isn't asked about each part of it.
   return leaves && isOnlyWritten ? HARMLESS : verdict
+}
+
+/** Whether a page's code asks for what a harmless link leads to, and adds only how it wants that, and by what its site knows it. */
+function followsLink({ method, url }: SentRequest, links: Press['links']): boolean {
+  const asked = URL.parse(url)
+  const leadsThere = (link: string) => {
+    const { origin, pathname, searchParams } = new URL(link)
+    if (origin !== asked?.origin || pathname !== asked.pathname) return false
+    const added = [...asked.searchParams].filter(([name, value]) => searchParams.get(name) !== value)
+    const tells = (text: string) => wordsOf(text).some(word => deedsOf(word).some(({ cls }) => cls))
+    return (
+      [...searchParams.keys()].every(name => asked.searchParams.get(name) === searchParams.get(name)) &&
+      !added.some(each => !isToken(each) && !/ajax|xhr/i.test(each[0]) && each.some(tells))
+    )
+  }
+  return (
+    method === 'GET' && [...(links ?? [])].some(([link, { cls }]) => cls === HARMLESS.cls && leadsThere(link))
+  )
 }
 
 /** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */
