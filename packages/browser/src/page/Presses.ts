@@ -230,9 +230,10 @@ export class Presses {
       this.#session.chain.askedAbout(thingsIn(ctx.approved?.details ?? []))
       await call(REST_A_MOMENT)
       const wanted = this.#last ? this.#wantedFor(this.#last) : []
-      return wanted.length > 0
-        ? this.#ask(step, 'agreed', { question: held.question, wanted, hasSent: true })
-        : resultsOf(mapping, input)(await call(NOTHING))
+      if (wanted.length > 0)
+        return this.#ask(step, 'agreed', { question: held.question, wanted, hasSent: true })
+      const result = resultsOf(mapping, input)(await call(NOTHING))
+      return this.#door.isUnheard(held.wanted) ? sentInstead(result) : result
     }
     if (requestsOf(held).length === 0) return this.#gaveUp('The connection was closed', held)
     const look = await this.#foreseer.lastLook(mapping, input, undefined, signal)
@@ -263,8 +264,7 @@ export class Presses {
         data: pageData(this.#session.page()),
       }
     }
-    const result = resultsOf(mapping, input)(await call(NOTHING))
-    return { ...result, content: [{ type: 'text', text: SENT_INSTEAD }, ...result.content] }
+    return sentInstead(resultsOf(mapping, input)(await call(NOTHING)))
   }
 
   #gaveUp(change: string, held?: HeldStep): ToolResult {
@@ -278,6 +278,10 @@ export class Presses {
     const next = 'Open it anew with browser_navigate, then repeat the step if it still applies.'
     return { ...failure(advised(fact, next)), data: pageData(page) }
   }
+}
+
+function sentInstead(result: ToolResult): ToolResult {
+  return { ...result, content: [{ type: 'text', text: SENT_INSTEAD }, ...result.content] }
 }
 
 /** Other things that are entered, pages write down in many ways. */

@@ -22,6 +22,22 @@ const PAGES: Pages = {
   '/patient': () => ['Patient', book('AbortSignal.timeout(1500)')],
   '/numbered': () => ['Numbered', book('AbortSignal.timeout(1500)', '', '`tree=7&try=` + ++count')],
   '/leaving': () => ['Leaving', book('AbortSignal.timeout(1500)', 'location = "/patient"')],
+  '/retrying': () => [
+    'Retrying',
+    `${book('AbortSignal.timeout(1500)', 'document.body.hidden = true')}<script>
+      const plain = fetch
+      const tryAgain = (url, given) => plain(url, { ...given, body: given.body + '&try=' + ++count })
+      fetch = (...given) => tryAgain(...given).catch(() => tryAgain(...given))
+    </script>`,
+  ],
+  '/reloading': () => [
+    'Reloading',
+    `${book(
+      'AbortSignal.timeout(1500)',
+      'location.reload()',
+      '(localStorage.left = JSON.stringify({ tree: 7 }))',
+    )}<script>if (localStorage.left) book()</script>`,
+  ],
   '/late': () => [
     'Late',
     `<button onclick="setTimeout(book, 4000)">Row 7</button>${book('AbortSignal.timeout(1500)')}`,
@@ -80,6 +96,21 @@ test.each([
     {},
   ])
   await pause(2_000)
+  expect(site.received).toEqual([`/orchard ${sent}`])
+})
+
+test.each([
+  ['tries again by a function of its own', '/retrying', 'tree=7&try=1'],
+  ['opens itself anew and tries again', '/reloading', '{"tree":7}'],
+])('does nothing before the user has agreed, and then once, though its page %s', async (_, path, sent) => {
+  const { site, step, opens, reads, ref } = await browse({}, PAGES)
+  await opens(path)
+  await reads()
+  const { approve } = await (await step('click', { ref: ref('button "Orchard 7"') })).again()
+  await pause(14_000)
+  expect(site.received).toEqual([])
+  expect(await approve()).toMatchObject({ ok: true })
+  await pause(4_000)
   expect(site.received).toEqual([`/orchard ${sent}`])
 })
 

@@ -46,7 +46,13 @@ async function begin() {
   const entered = new Entries()
   const [door, other] = ['own', 'other'].map(owner => gatekeeper.doorFor(owner, entered))
   if (!door || !other) throw new Error('There are no doors.')
-  const gate = askDoor(line)
+  const asking = askDoor(line)
+  const left = new Set<number>()
+  const giveUp = (id: number) => {
+    left.add(id)
+    asking.giveUp(id)
+  }
+  const gate = { ...asking, giveUp }
   const sent: string[] = []
   /** Gives what became of it at first; what is let out later has an outcome, too. */
   const send = async (
@@ -73,7 +79,8 @@ async function begin() {
       const { decision, sharedBy } = await gate.decisionOn(first.id)
       if (decision === 'go' && sharedBy === undefined) {
         if (!isGone) sent.push(path)
-        await gate.tell({ kind: 'outcome', id: first.id, isSent: !isGone })
+        const status = left.has(first.id) ? 200 : undefined
+        await gate.tell({ kind: 'outcome', id: first.id, isSent: !isGone, status })
       }
     }
     if (first.decision === 'go') sent.push(path)
@@ -215,12 +222,47 @@ test('sends once in place of its page what the user agreed to too late, whatever
   gate.giveUp(1)
   await expect.poll(() => door.isEmpty).toBe(true)
   later(20)
-  expect([await door.release(held), await door.sendInstead(held)]).toEqual([false, 0])
+  expect([await door.release(held), await door.sendInstead(held)]).toEqual([false, 200])
   expect([await book(), sent]).toEqual(['refuse', ['/seats/7/book']])
   await door.open(async () => door.noteEnd(page.url))
   expect([await book(), sent]).toEqual(['refuse', ['/seats/7/book']])
   later(60)
   expect(await press('open', book)).toMatchObject({ wanted: [{}] })
+})
+
+test('sends nothing twice where its page stops waiting for the answer and tries again', async () => {
+  const { door, gate, sent, send, press } = await begin()
+  const book = (at: number) => send('/seats/7/book', { body: `at=${new Date(at).toISOString()}` })
+  const held = await press('open', () => book(Date.now() - 5_001))
+  expect([await door.release(held), door.isUnheard(held.wanted)]).toEqual([true, false])
+  gate.giveUp(1)
+  await expect.poll(() => door.isUnheard(held.wanted)).toBe(true)
+  expect([await book(Date.now()), sent]).toEqual(['refuse', ['/seats/7/book']])
+})
+
+test('has a page wait that was opened anew and tries by itself what the user is asked about', async () => {
+  const { door, gate, sent, send, press } = await begin()
+  const held = await press('open', () => send('/seats/7/book'))
+  gate.giveUp(1)
+  door.noteEnd(page.url)
+  expect([await send('/seats/7/book'), await send('/visit'), sent]).toEqual(['wait', 'go', ['/visit']])
+  expect([await door.release(held), sent]).toEqual([true, ['/visit', '/seats/7/book']])
+})
+
+test('asks about what a field held in the words of its step, though its page sends that once the next is filled', async () => {
+  const { door, entered, sent, send } = await begin()
+  const fill = async (id: string, value: string, act: () => Promise<unknown>) => {
+    const told = { ...TYPING, id }
+    entered.add([{ label: id, value, ref: id, step: told }])
+    await door.press({ step: id, told, trust: 'open', page, isFilling: true, typed: [value] }, async () => {
+      await act()
+      return DONE
+    })
+    return told
+  }
+  const told = await fill('Blinds', '40', async () => {})
+  await fill('Heating', '20', () => send('/change', { body: '["s1",40]' }))
+  expect([door.wanted, sent]).toMatchObject([[{ step: told }], []])
 })
 
 test('keeps to a "no" to what its page had given up by then', async () => {

@@ -109,6 +109,11 @@ export class Door {
     return this.#held
   }
 
+  /** Whether something went out, and its page never heard what came of it. */
+  isUnheard(wanted: readonly JudgedRequest[]): boolean {
+    return wanted.some(({ request }) => this.#refusals.hasGone(request))
+  }
+
   /** Whether a "yes" still sends what the page has given up. */
   canSendInstead(wanted: readonly JudgedRequest[]): boolean {
     return this.#waiting.hasLeft(wanted) && this.#presses.last?.isElsewhere !== true
@@ -239,7 +244,6 @@ export class Door {
     const status = await this.#letOut(wanted, SENDING_MS)
     if (status === undefined) return undefined
     for (const { request } of wanted) this.#entered.noteSent(request)
-    this.#refusals.addGone(wanted, this.#stepOf(wanted))
     return status
   }
 
@@ -329,10 +333,13 @@ export class Door {
     this.#trustAgain()
   }
 
-  /** Whoever wanted to send something no longer waits for an answer. */
+  /** Whoever wanted to send something no longer waits for an answer, perhaps after it went out. */
   noteGivenUp(id: number): void {
-    const gone = this.#waiting.giveUp(id)
-    if (gone) this.#givenUp.add(gone)
+    const left = this.#waiting.giveUp(id)
+    if (left) this.#givenUp.add(left)
+    const gone = this.#waiting.goneAs(id)
+    // Nobody waits for an answer to a message.
+    if (gone && gone.request.kind !== 'message') this.#refusals.addGone([gone], this.#stepOf([gone]))
   }
 
   noteOutcome(id: number, outcome: Outcome): void {
@@ -340,11 +347,13 @@ export class Door {
   }
 
   decide(id: number, wish: Wish, others?: Caution): Decision | Later {
+    const wanted = [...this.#waiting.all, ...(this.#held?.wanted ?? [])]
     const ruling = this.#judge.judge(wish, {
       doing: this.#doing,
       pressedAt: this.#pressedAt,
       isDistrusted: this.#distrusted !== undefined,
-      undecided: [...this.#waiting.all, ...(this.#held?.wanted ?? []), ...this.#givenUp.all],
+      undecided: [...wanted, ...this.#givenUp.all],
+      asked: [...wanted, ...this.#givenUp.untold].filter(({ isQuiet }) => !isQuiet),
       others,
     })
     if (ruling === 'refuse') return this.refuseAtOnce(wish.request)
@@ -409,8 +418,10 @@ export class Door {
   /** Gives the gravest status of what went out in place of a page, 0 for all else, and nothing where nothing went out. */
   async #letOut(requests: readonly JudgedRequest[], patienceMs: number): Promise<number | undefined> {
     let gravest: number | undefined
-    const noteSent = ({ status = 0 }: Outcome) => {
-      gravest = Math.max(gravest ?? 0, status)
+    const noteSent = ({ status }: Outcome, as: JudgedRequest) => {
+      gravest = Math.max(gravest ?? 0, status ?? 0)
+      const tries = requests.filter(each => isTriedAgain(each, as))
+      if (status !== undefined) this.#refusals.addGone([...tries, as], this.#stepOf(tries))
     }
     // A page that has given way to another doesn't say what became of its messages.
     await Promise.race([this.#waiting.letOut(requests, noteSent), pause(patienceMs)])

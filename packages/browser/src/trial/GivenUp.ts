@@ -24,6 +24,11 @@ export class GivenUp {
     return this.#gone.map(({ judged }) => judged)
   }
 
+  /** The user may still be asked about it. */
+  get untold(): readonly JudgedRequest[] {
+    return this.#gone.flatMap(({ judged, isTold }) => (isTold ? [] : judged))
+  }
+
   get lastAt(): number {
     return this.#lastAt
   }

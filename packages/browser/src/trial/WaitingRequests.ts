@@ -38,6 +38,8 @@ export class WaitingRequests {
   #left: readonly Waiting[] = []
   /** Let out, and not yet known to have gone. */
   readonly #leaving = new Map<number, Waiting>()
+  /** What went out last. Their pages may yet stop waiting for the answer. */
+  #gone: readonly Waiting[] = []
 
   get all(): readonly JudgedRequest[] {
     return this.#waiting
@@ -86,15 +88,25 @@ export class WaitingRequests {
 
   /** Whether it went out, or whoever wanted to send it has given up. */
   noteOutcome(id: number, outcome: Outcome): void {
-    this.#leaving.get(id)?.outcome.resolve(outcome)
+    const known = this.#leaving.get(id)
+    known?.outcome.resolve(outcome)
+    if (known && outcome.isSent) this.#gone = [...this.#gone, known].slice(-MAX_LEFT)
     this.#leaving.delete(id)
+  }
+
+  /** What went out under a number. */
+  goneAs(id: number): JudgedRequest | undefined {
+    return this.#gone.find(each => each.id === id)
   }
 
   /**
    * Lets out each thing that was told, once: the latest try that its page still waits for, whose answer the others get, or else
    * what its page has given up.
    */
-  async letOut(told: readonly JudgedRequest[], noteSent: (outcome: Outcome) => void): Promise<void> {
+  async letOut(
+    told: readonly JudgedRequest[],
+    noteSent: (outcome: Outcome, as: JudgedRequest) => void,
+  ): Promise<void> {
     for (const [index, each] of told.entries()) {
       if (told.slice(0, index).some(other => isTriedAgain(other, each))) continue
       const isTold = (other: Waiting) => isTriedAgain(each, other)
@@ -108,7 +120,7 @@ export class WaitingRequests {
         latest.decide({ decision: 'go' })
         const outcome = await latest.outcome.promise
         if (!outcome.isSent) continue
-        noteSent(outcome)
+        noteSent(outcome, latest)
         for (const other of tries.splice(0)) other.decide({ decision: 'go', sharedBy: latest.id })
       }
     }

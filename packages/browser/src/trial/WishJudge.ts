@@ -26,6 +26,8 @@ interface Moment {
   readonly isDistrusted: boolean
   /** What the user has yet to decide about, also if its page has given it up by now. */
   readonly undecided: readonly JudgedRequest[]
+  /** What of that they are asked about, or will be before the next step. */
+  readonly asked: readonly JudgedRequest[]
   readonly others: Caution | undefined
 }
 
@@ -52,8 +54,11 @@ export class WishJudge {
     const press = presses.for(wish)
     const unread = entered.in(request).filter(isUnsettled)
     // A page may save a text in the very moment of a press that has nothing to do with it.
-    const isOwnSaving = wish.isByClock && unread.length > 0 && press?.trust === 'harmless'
-    const isAtWork = moment.doing === 'press' && press !== undefined && !isOwnSaving
+    const isUnread = unread.length > 0
+    const isOwnSaving = wish.isByClock && isUnread && press?.trust === 'harmless'
+    // Many a page sends what a field holds only once the next one is filled.
+    const isOfField = press?.isFilling === true && isUnread && unread.every(({ step }) => step !== press.told)
+    const isAtWork = moment.doing === 'press' && press !== undefined && !isOwnSaving && !isOfField
     // What was entered belongs to the step that entered it, whatever was pressed since.
     const cause = isAtWork ? press : (presses.ofStep(unread) ?? press)
     if (!cause) return this.#judgeFree(request, moment)
@@ -66,15 +71,20 @@ export class WishJudge {
 
   /**
    * A page that nobody has acted on sends what it likes, but tries in vain what the user refused, what went out in its place,
-   * and what they have yet to decide about where that is known to be grave.
+   * and what they have yet to decide about where that is known to be grave. Else, that waits for them: the page may have been
+   * opened anew to try it again.
    */
   #judgeFree(request: SentRequest, moment: Moment): Ruling {
     const isGrave = (each: JudgedRequest) =>
       each.verdict.reason !== REASONS.unsure && isSameRequest(each.request, request)
     const isDecided = this.hasRefused(request) || this.#known.refusals.hasGone(request)
     const isKeptBack = isDecided || moment.undecided.some(isGrave)
+    const isSame = (each: JudgedRequest) => isSameRequest(each.request, request)
+    const asked = request.kind === 'message' ? undefined : moment.asked.find(isSame)
     // What it needs to begin may be among that.
-    return isKeptBack && !this.#known.habits.isFree(request) ? 'refuse' : this.#letGo(request, moment, true)
+    if (this.#known.habits.isFree(request)) return this.#letGo(request, moment, true)
+    if (isKeptBack) return 'refuse'
+    return asked ? { ...asked, request, lateAt: Date.now() } : this.#letGo(request, moment, true)
   }
 
   /** Judges what is sent for a press, while that is at work or later. */

@@ -8,12 +8,29 @@ const post = (url: string, body = '') => ({
   body,
 })
 
+/** By a page's clock, and never at a full minute. */
+const stamp = (agoMs: number) => new Date(hour(0) + 1_234 - agoMs).toISOString()
+const hour = (later: number) => (Math.floor(Date.now() / 3_600_000) + later) * 3_600_000
+
 test.each([
   ['the same', post('/book', 'seat=7'), post('/book', 'seat=7'), true],
   ['another thing', post('/book', 'seat=7'), post('/book', 'seat=8'), false],
   ['another place', post('/rows/7/book'), post('/rows/8/book'), false],
   ['a new token', post('/book', 'csrf_token=a1b2&seat=7'), post('/book', 'csrf_token=c3&seat=7'), true],
   ['a later time', post(`/book?_=${Date.now() - 60_000}`), post(`/book?_=${Date.now()}`), true],
+  [
+    'a later time in words',
+    post('/book', `{"seat":7,"at":"${stamp(60_000)}"}`),
+    post('/book', `{"seat":7,"at":"${stamp(0)}"}`),
+    true,
+  ],
+  ['another time that was chosen', post('/book', `at=${hour(1)}`), post('/book', `at=${hour(2)}`), false],
+  [
+    'another time that was chosen, in words',
+    post('/book', `at=${new Date(hour(1)).toISOString()}`),
+    post('/book', `at=${new Date(hour(2)).toISOString()}`),
+    false,
+  ],
   [
     'a later call',
     post('/json', '{"method":"remove","params":[7],"id":12}'),

@@ -28,7 +28,7 @@ export function isSameRequest(
     parts.every((part, place) => {
       const known = old[place] ?? ''
       if (part === known || MADE_ANEW.test(parts[place - 2] ?? '')) return true
-      return (isNow(known) && isNow(part)) || mayDiffer(known, part, place)
+      return areStamps(known, part) || mayDiffer(known, part, place)
     })
   )
 }
@@ -68,16 +68,31 @@ function textOf({ url, body }: SentRequest): string {
   const call = parseJson(body)
   // Calls of a server's functions are numbered, beside what they say.
   const isCall = isRecord(call) && 'method' in call && 'id' in call
-  return `${url}\nbody\n${isCall ? JSON.stringify({ ...call, id: 0 }) : body}`
+  const text = `${url}\nbody\n${isCall ? JSON.stringify({ ...call, id: 0 }) : body}`
+  return text.replace(WRITTEN_TIME, (written, day: string, time: string, more = '') => {
+    const at = Date.parse(`${day}T${time.replace(/%3a/gi, ':')}${more}`)
+    return Number.isNaN(at) ? written : String(at)
+  })
 }
+
+/** As most pages write one down, with its seconds. */
+const WRITTEN_TIME =
+  /(\d{4}-\d\d-\d\d)(?:T|\+|%20| )(\d\d(?::|%3a)\d\d(?::|%3a)\d\d)(\.\d{1,9})?(?:Z|[+-]\d\d:?\d\d)?/gi
 
 /** Words and numbers, each with what stands before the next. */
 function partsOf(text: string): readonly string[] {
   return text.split(/([^\p{L}\p{N}_]+)/u)
 }
 
-/** Whether a number is a time of these days, in seconds, milliseconds or microseconds. */
-function isNow(text: string): boolean {
-  if (!/^\d{10,16}$/.test(text)) return false
-  return [1_000, 1, 0.001].some(unit => Math.abs(Number(text) * unit - Date.now()) < 2 * DAY_MS)
+/** Whether a page wrote down twice what time it was. One that somebody chose, such as that of a booking, has no seconds. */
+function areStamps(before: string, now: string): boolean {
+  const times = [timeIn(before), timeIn(now)]
+  return !times.includes(undefined) && times.some(at => at !== undefined && at % 60_000 >= 1)
+}
+
+/** A time of these days, in milliseconds, from a number of seconds, milliseconds or microseconds. */
+function timeIn(text: string): number | undefined {
+  if (!/^\d{10,16}$/.test(text)) return undefined
+  const times = [1_000, 1, 0.001].map(unit => Number(text) * unit)
+  return times.find(at => Math.abs(at - Date.now()) < 2 * DAY_MS)
 }

@@ -65,8 +65,18 @@ export async function holdRequests(
       // Whoever asked has given up.
       () => false,
     )
+    if (isAwaited && interceptResponse) unanswered.set(requestId, id)
     const status = isAwaited ? undefined : await resender.send(paused, from)
     await door.tell({ kind: 'outcome', id, isSent: isAwaited || status !== undefined, status })
+  }
+  /** What the user agreed to went out, and its page still waits for the answer. */
+  const unanswered = new Map<string, number>()
+  /** Who has stopped waiting may try the same again, though the site has it. */
+  const findUnheard = async () => {
+    for (const [requestId, id] of unanswered) {
+      if (!(await isGivenUp(requestId)) || !unanswered.delete(requestId)) continue
+      await door.tell({ kind: 'gaveUp', id })
+    }
   }
   /** In place of what a page has given up. */
   const sendInstead = ({ requestId }: PausedRequest, { before, noteSending }: Resent) => {
@@ -88,6 +98,7 @@ export async function holdRequests(
   }
   const takeAnswer = async (paused: PausedRequest) => {
     const { requestId, responseStatusCode, responseHeaders = [] } = paused
+    unanswered.delete(requestId)
     const read = await session.send('Fetch.getResponseBody', { requestId }).catch(() => undefined)
     const body = read?.base64Encoded ? read.body : Buffer.from(read?.body ?? '').toString('base64')
     awaited.get(requestId)?.({ responseCode: responseStatusCode ?? 502, responseHeaders, body })
@@ -96,12 +107,13 @@ export async function holdRequests(
   }
 
   /** A page doesn't tell when it gives up a request. But then, the browser knows it no longer. */
+  const isGivenUp = async (requestId: string) => {
+    const { message = '' } = await session.send('Fetch.getResponseBody', { requestId }).catch(error => error)
+    return message.includes('Invalid InterceptionId')
+  }
   const decisionOn = async (id: number, requestId: string) => {
     const look = async () => {
-      const { message = '' } = await session
-        .send('Fetch.getResponseBody', { requestId })
-        .catch(error => error)
-      if (!message.includes('Invalid InterceptionId')) return
+      if (!(await isGivenUp(requestId))) return
       clearInterval(timer)
       door.giveUp(id)
     }
@@ -122,6 +134,7 @@ export async function holdRequests(
     const kind = resourceType.toLowerCase()
     const isInside = resourceType === 'Document' && tabs.isPart(frameId)
     const wish = { method, url, kind, body: begin, rest, isPlain: !isActing(paused), isInside }
+    await findUnheard()
     const first = await door.ask({ ...origin, isByClock: takeClock(origin.owner), request: wish })
     const isWaiting = first.decision === 'wait'
     const { decision, sharedBy } = isWaiting ? await decisionOn(first.id, requestId) : first

@@ -1,6 +1,6 @@
 import type { Origin } from './askDoor.ts'
 import type { Tabs } from './followTabs.ts'
-import type { GatedBrowser, PausedRequest } from './serverBrowser.ts'
+import type { GatedBrowser, GatedPage, PausedRequest } from './serverBrowser.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
 // is given, and these types.
@@ -43,6 +43,20 @@ export function sendAnew(browser: GatedBrowser, { ownerOf }: Pick<Tabs, 'ownerOf
     !/^(?:user-agent|referer|origin|cookie|host|connection|content-length|dnt|priority|cache-control|pragma|upgrade-.*|sec-.*|accept-.*)$/i.test(
       name,
     )
+  /** Where the page's own code isn't known: many a page has put a `fetch` in its place that tries again, or adds things. */
+  const evaluateBeside = async (page: GatedPage, run: (given: Sending) => unknown, given: Sending) => {
+    const own = await browser.newCDPSession(page)
+    try {
+      const { frameTree } = await own.send('Page.getFrameTree', {})
+      const { executionContextId } = await own.send('Page.createIsolatedWorld', {
+        frameId: frameTree.frame.id,
+      })
+      const expression = `(${run})(${JSON.stringify(given)})`
+      await own.send('Runtime.evaluate', { contextId: executionContextId, expression, awaitPromise: true })
+    } finally {
+      own.detach().catch(() => {})
+    }
+  }
   return {
     take: paused => {
       const name = expected.size > 0 ? nameOf(paused) : ''
@@ -78,7 +92,7 @@ export function sendAnew(browser: GatedBrowser, { ownerOf }: Pick<Tabs, 'ownerOf
         const status = await new Promise<number | undefined>(resolve => {
           expected.set(name, { before: paused, noteSending: resolve })
           const end = () => resolve(undefined)
-          page.evaluate(run, { ...given, credentials, until: Date.now() + patienceMs }).then(end, end)
+          evaluateBeside(page, run, { ...given, credentials, until: Date.now() + patienceMs }).then(end, end)
           setTimeout(end, patienceMs)
         })
         expected.delete(name)

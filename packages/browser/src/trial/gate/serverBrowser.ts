@@ -80,6 +80,7 @@ export interface DevSession {
     command: Command,
     given?: DevCommands[Command][0],
   ): Promise<DevCommands[Command][1]>
+  detach(): Promise<void>
 }
 
 interface DevEvents {
@@ -103,6 +104,11 @@ interface DevCommands {
   ]
   'Page.enable': [object, unknown]
   'Page.getFrameTree': [object, { readonly frameTree: FrameTree }]
+  'Page.createIsolatedWorld': [{ readonly frameId: string }, { readonly executionContextId: number }]
+  'Runtime.evaluate': [
+    { readonly contextId: number; readonly expression: string; readonly awaitPromise: true },
+    unknown,
+  ]
   'Target.getTargetInfo': [
     { readonly targetId: string },
     { readonly targetInfo: { readonly url: string; readonly openerId?: string } },
