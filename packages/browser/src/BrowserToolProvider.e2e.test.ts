@@ -326,6 +326,18 @@ test('fills in the rest of a form once the user has agreed to what one field sen
   expect(await reads()).toMatch(/"Word to Ann".*: Ready/)
 })
 
+test('asks at once about a number that its page sends when its field is left', async () => {
+  const send = "fetch('/dimmed', { method: 'POST', body: this.value })"
+  const dimmer = `<input type="range"><input type="number" aria-label="Dimmer" onblur="${send}"><button>Help</button>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/dimmer': () => ['Dimmer', dimmer] })
+  await opens('/dimmer')
+  await reads()
+  const typed = await step('type', { ref: ref('spinbutton "Dimmer"'), text: '40' })
+  expect([typed, site.received]).toMatchObject([{ judgeAgain: true }, []])
+  expect(await (await typed.again()).approve()).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/dimmed 40'])
+})
+
 test('asks about what a page wants to send only after a while before its page is left, or at the end', async () => {
   const { provider, site, step, opens, reads, ref } = await browse()
   await opens('/hives')

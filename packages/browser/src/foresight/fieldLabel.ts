@@ -59,7 +59,8 @@ export function labelOfField(field: SnapshotElement): string {
     const { content } = each.parent
     const before = content.slice(0, content.indexOf(each))
     // What stands before another field or several buttons is about those.
-    const isAnothers = (part: SnapshotElement) => holdsField(part) || countActions(part) >= MIN_TOOLS
+    const isAnothers = (part: SnapshotElement) =>
+      (holdsField(part) && !isSliderOf(part, field)) || countActions(part) >= MIN_TOOLS
     const last = before.findLastIndex(part => typeof part !== 'string' && isAnothers(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
@@ -84,6 +85,11 @@ export function labelOfField(field: SnapshotElement): string {
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
   return clipText(withoutIcons(label || name || labelOfPair(field)), MAX_LABEL)
+}
+
+/** Both set the same number. */
+function isSliderOf({ role, name }: SnapshotElement, field: SnapshotElement): boolean {
+  return role === 'slider' && name === '' && field.role === 'spinbutton'
 }
 
 /** A date has its time in a second field, and only one name stands before both: "From". */

@@ -1481,6 +1481,20 @@ it('tells a new price without what is chosen in the fields beside it', () => {
   expect(told.map(({ value }) => value)).toEqual(['Teapot', '25 €'])
 })
 
+it('calls a number beside a slider by what stands before both', () => {
+  const reading = readingOf(`- generic:
+  - generic:
+    - text: Blinds
+    - slider
+    - spinbutton: "40"
+  - generic:
+    - text: Heating
+    - slider
+    - spinbutton [ref=e1]: "20"`)
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }
+  expect(describeStep(asked, reading)).toContainEqual({ label: 'Place', value: 'Heating' })
+})
+
 it('tells in a few words what stands beside a button', () => {
   const facts = ['Method · card', 'Number · o4xr4sr3si', 'Details · none', 'Sent · 12 May', 'Seen · 13 May']
   const order = `- main:

@@ -76,6 +76,7 @@ function isWholeDate(value: string): boolean {
 
 /** Many a list of suggestions belongs to a box around the field. */
 function isPlainText(field: SnapshotElement | undefined): boolean {
+  if (field?.role === 'spinbutton') return true
   return field?.role === 'textbox' && ![...elementsAround(field)].some(({ role }) => role === 'combobox')
 }
 
