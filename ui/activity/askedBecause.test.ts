@@ -11,7 +11,11 @@ test.each<[DecisionCause | undefined, Partial<Action>, string]>([
     { class: 'write_local' },
     'Velmora asks before it saves this file.',
   ],
-  [{ kind: 'class', class: 'purchase' }, { class: 'purchase' }, 'Velmora always asks before it buys.'],
+  [
+    { kind: 'class', class: 'purchase' },
+    { class: 'purchase' },
+    'Velmora always asks before it buys or moves money.',
+  ],
   [
     { kind: 'outside_grants', targets: SITE },
     { class: 'navigate' },

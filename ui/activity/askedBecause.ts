@@ -36,7 +36,7 @@ const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
   execute: 'Velmora asks before it runs a program.',
   communicate: 'Velmora always asks before something that may reach others.',
   publish: 'Velmora always asks before it publishes.',
-  purchase: 'Velmora always asks before it buys.',
+  purchase: 'Velmora always asks before it buys or moves money.',
   install: 'Velmora always asks before it installs.',
   security: 'Velmora always asks before it changes security settings.',
   credential: 'Velmora always asks before it uses a password or key.',

@@ -2178,19 +2178,24 @@ it.each([
 })
 
 it.each([
-  ['dialog', '', 'Opened on', 'Mia Wolf · Graz'],
-  ['dialog', '- heading "Mia Wolf" [level=1]\n', 'Opened on', 'Mia Wolf · Graz'],
-  ['generic', '- heading "Edit item" [level=1]\n', 'Page', 'Mia Wolf · Graz » Edit item'],
-])('names what a page was opened for in the %s that asks about it', (role, heading, label, value) => {
+  ['dialog', 'e2', '', 'Opened on', 'Mia Wolf · Graz'],
+  ['dialog', 'e2', '- heading "Mia Wolf" [level=1]\n', 'Opened on', 'Mia Wolf · Graz'],
+  ['dialog', 'e7', '- heading "K89KA8VV" [level=1]\n', 'Opened on', 'K89KA8VV · Tom Rees'],
+  ['generic', 'e2', '- heading "Edit item" [level=1]\n', 'Page', 'Mia Wolf · Graz » Edit item'],
+])('names what a page was opened for in the %s that asks about it', (role, opener, heading, label, value) => {
   const page = (outline: string) => ({ ...readingOf(outline), address: '/', document: 'one' })
   const row = (name: string, town: string, ref: string) =>
     `- row:\n  - cell "${ref.slice(1)}"\n  - link "${name}" [ref=${ref}]\n  - cell "${town}"\n  - cell "Member"`
-  const rows = [row('Mia Wolf', 'Graz', 'e2'), row('Mia Wolf', 'Wels', 'e3'), row('Tom Rees', 'Graz', 'e7')]
+  const rows = [
+    row('Mia Wolf', 'Graz', 'e2'),
+    row('Mia Wolf', 'Wels', 'e3'),
+    row('K89KA8VV', 'Tom Rees', 'e7'),
+  ]
   const list = page(rows.join('\n'))
   const contact = `${heading}- textbox "Note" [ref=e4]\n- button "Delete" [ref=e5]`
   const asking = page(`${contact}\n- ${role} [ref=e6]:\n  - text: Are you sure?\n  - button "OK" [ref=e1]`)
   const chain = new PressChain()
-  chain.press(list.elements.get('e2'), list)
+  chain.press(list.elements.get(opener), list)
   const before = page(contact)
   chain.press(before.elements.get('e5'), before)
   chain.see(asking)

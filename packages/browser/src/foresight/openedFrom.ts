@@ -3,7 +3,7 @@ import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { wordsOf } from '../consequence/linkAddress.ts'
+import { isId, wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
@@ -206,11 +206,13 @@ export function nameOfOpened({ opener, isForTicked }: OpenedThing, title: string
   const told = thing?.details[0]?.value.split(BETWEEN) ?? []
   const [first = '', ...others] = told
   // "2 · 2" may be the numbers of an order and of its customer.
-  const more = others.find(piece => !/^\d+$/.test(piece)) ?? others[0]
+  const more = others.find(piece => !isId(piece)) ?? others[0]
   const pieces = [first, ...(more ? [more] : [])]
   const said = pieces.find(piece => isSaidBy(title, piece))
   if (!said || !thing?.row) return said ? '' : pieces.join(BETWEEN)
-  const own = onlyIn(thing.row, told, said)
+  // A code says nothing to those who know the order by its customer.
+  const known = isId(said) ? pieces.filter(piece => piece !== said && /^\p{L}/u.test(piece)) : []
+  const own = known.length > 0 ? known : onlyIn(thing.row, told, said)
   return own.length > 0 ? [title, ...own].join(BETWEEN) : ''
 }
 
