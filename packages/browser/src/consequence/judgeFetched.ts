@@ -31,6 +31,8 @@ interface FetchedFrom {
   readonly maySet: boolean
   /** Somebody only types. */
   readonly isText: boolean
+  /** It opens a connection, which mostly begins with a proof of who does, and says by numbers what it is for. */
+  readonly isConnection: boolean
 }
 
 /**
@@ -40,11 +42,13 @@ interface FetchedFrom {
  */
 export function judgeFetched(
   url: string,
-  { asked, isLink, maySet, isText }: FetchedFrom,
+  { asked, isLink, maySet, isText, isConnection }: FetchedFrom,
 ): ConsequenceVerdict {
   if (asked.includes(url)) return HARMLESS
-  const proofs = new Set(asked.flatMap(parameterNames).filter(name => TOKEN_NAME.test(name)))
-  const told = withoutParameters(url, proofs)
+  const known = isConnection ? [...asked, url] : asked
+  const proofs = new Set(known.flatMap(parameterNames).filter(name => TOKEN_NAME.test(name)))
+  const plain = withoutParameters(url, proofs)
+  const told = isConnection ? plain.replace(JOINING, '') : plain
   const address = addressOf(told)
   const verdict = classifyLink({ url: told, labels: [] })
   if (tellsWhatWasDone(address)) return HARMLESS
@@ -53,7 +57,7 @@ export function judgeFetched(
   if (asked.some(other => kindOf(withoutParameters(other, proofs)) === kindOf(told))) return HARMLESS
   const actions = unknownActionIn(address, new Set()).split(',').filter(Boolean)
   const setting = { isSaid: true, isOnlyAsked: true, isAboutOne: isAboutThing(address) }
-  const isKnown = actions.every(action => isHarmlessCommand(action.split(' '), setting))
+  const isKnown = isConnection || actions.every(action => isHarmlessCommand(action.split(' '), setting))
   // "Switch.GetStatus" switches nothing.
   const called = address.path.at(-1)?.replace(PROGRAM, '').split('.').at(-1) ?? ''
   const isReading = isHarmlessCommand(wordsOf(called), setting)
@@ -61,7 +65,9 @@ export function judgeFetched(
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
   const isNamedAlone = mayBeWord && namesOnlyOne(address)
   const isSetting =
-    !isLink && !isReading && (SETTING.test(decoded(told)) || setsValue(address, mayBeWord) || isNamedAlone)
+    !isLink &&
+    !isReading &&
+    (SETTING.test(decoded(told)) || (!isConnection && setsValue(address, mayBeWord)) || isNamedAlone)
   // "validate_username=true" asks whether what is typed will do.
   const isLookedUp =
     isText && address.parameters.some(([name]) => isHarmlessCommand(wordsOf(name), { isFilling: true }))
@@ -69,6 +75,9 @@ export function judgeFetched(
     (bringsToken(address) && !isLookedUp) || isSetting || (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
+
+/** All that a connection does by itself: "/rooms/7/join". */
+const JOINING = /\/(?:connect|join|listen|subscribe|follow)(?=$|[/?])/g
 
 /** "/recent-documents?action=publish" lists what was published. */
 function tellsWhatWasDone(address: LinkAddress): boolean {
@@ -120,7 +129,7 @@ function beginsWithCommand(address: LinkAddress): boolean {
  * "/pump" is all that a small device has to be told to do something. Programs ask for one of several things, or for a page that
  * is known.
  */
-function namesOnlyOne(address: LinkAddress): boolean {
+export function namesOnlyOne(address: LinkAddress): boolean {
   const [only = '', ...more] = withoutRoot(address)
   const words = wordsOf(only)
   const mayAct = (word: string) =>

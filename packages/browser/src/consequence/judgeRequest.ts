@@ -91,7 +91,8 @@ function judgeAsked(
       page.kind === 'page' && URL.canParse(link, page.url) && new URL(link, page.url).href === url
     const isLink = links?.links.some(link => leadsThere(link.url)) === true
     const maySet = !isText && tells === undefined && /^(?:fetch|xhr|eventsource)$/.test(kind)
-    return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet, isText })
+    const isConnection = kind === 'websocket'
+    return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet, isText, isConnection })
   }
   if (kind !== 'document') return fetched()
   // The address may hold what was entered on the page.

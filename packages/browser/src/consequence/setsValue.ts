@@ -37,7 +37,7 @@ export const CHOOSING: ReadonlySet<string> = new Set(
     page, pages, per, limit, offset, skip, take, cursor, start, end, index, count, size, width, height, length, min, max,
     date, day, week, month, year, time, from, to, since, until, before, after, lat, lon, lng, zoom,
     fields, include, exclude, with, filter, sort, order, by, q, query, search, term, format, lang, language, locale,
-    city, place, country, region, currency, symbol, topic, section, panel, dialog
+    city, place, country, region, currency, symbol, topic, section, panel, dialog, eio, transport, sid
   `),
 )
 

@@ -73,6 +73,13 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
           const wish = { ...(await origin), request }
           return said.isSent ? await door.tell({ kind: 'sent', ...wish }) : await door.ask(wish)
         }
+        case 'connection': {
+          const url = said.to.replace(/^ws/, 'http')
+          return await door.ask({
+            ...(await origin),
+            request: { method: 'GET', url, kind: 'websocket', body: '' },
+          })
+        }
         case 'decision': {
           // Where the same went out already, nothing more is said.
           waiting.set(said.id, { page, place })

@@ -7,8 +7,13 @@ let said: PageSaid[] = []
 let press = () => {}
 let goOnline = () => {}
 
+const opened: unknown[] = []
+
 class Connection {
   readyState = 1
+  constructor(url?: string) {
+    opened.push(url)
+  }
   addEventListener() {}
   send(data: unknown) {
     sent.push(data)
@@ -28,6 +33,7 @@ class Asked {
 beforeEach(() => {
   vi.useFakeTimers()
   sent.length = 0
+  opened.length = 0
   said = []
   const { setTimeout, setInterval, clearTimeout, clearInterval } = globalThis
   vi.stubGlobal('self', {
@@ -55,7 +61,7 @@ beforeEach(() => {
 })
 
 declare const self: {
-  readonly WebSocket: new () => Connection
+  readonly WebSocket: new (url?: string) => Connection
   readonly XMLHttpRequest: new () => Asked
   readonly setTimeout: typeof setTimeout
   readonly setInterval: typeof setInterval
@@ -76,8 +82,8 @@ test('says over a connection what it likes until somebody presses', async () => 
 })
 
 test('says what a message held when the page sent it', async () => {
-  press()
   const connection = new self.WebSocket()
+  press()
   const bytes = new Uint8Array([0])
   for (const each of [1, 2, 6]) {
     bytes[0] = each
@@ -88,13 +94,25 @@ test('says what a message held when the page sent it', async () => {
 })
 
 test('says nothing over a connection that has closed meanwhile, and tells so', async () => {
-  press()
   const connection = new self.WebSocket()
+  press()
   connection.send('late')
   connection.readyState = 3
   await vi.advanceTimersByTimeAsync(1)
   expect(sent).toEqual([])
   expect(said).toContainEqual({ kind: 'outcome', id: 7, isSent: false })
+})
+
+test('opens a connection for a press only once that is decided, and stands for it until then', async () => {
+  const place = 'wss://house.example'
+  new self.WebSocket(`${place}/news`)
+  press()
+  const connection = new self.WebSocket(`${place}/relay?on`)
+  new self.WebSocket(`${place}/news?again`)
+  expect([opened, connection.readyState]).toEqual([[`${place}/news`, `${place}/news?again`], 0])
+  await vi.advanceTimersByTimeAsync(1)
+  expect([opened.at(-1), connection.readyState]).toEqual([`${place}/relay?on`, 1])
+  expect(said).toContainEqual({ kind: 'connection', to: `${place}/relay?on` })
 })
 
 test('tells how long it takes to do what was put off', async () => {

@@ -9,6 +9,8 @@ export type PageSaid =
   | { readonly kind: 'untilPressed' }
   /** Something is to go out over an open connection, or went out while nobody acted. */
   | { readonly kind: 'message'; readonly text: string; readonly to: string; readonly isSent?: true }
+  /** Somebody has acted on the page, and it opens a connection to a place of which it had none yet. */
+  | { readonly kind: 'connection'; readonly to: string }
   /** What was decided about one that had to wait, and what became of it. */
   | { readonly kind: 'decision'; readonly id: number }
   | { readonly kind: 'outcome'; readonly id: number; readonly isSent: boolean }
@@ -24,7 +26,7 @@ export type PageSaid =
 /** The answers to those, in their order. */
 interface PageVoice {
   (said: { readonly kind: 'isFree' }): Promise<boolean>
-  (said: Extract<PageSaid, { readonly kind: 'message' | 'decision' }>): Promise<MessageAnswer>
+  (said: Extract<PageSaid, { readonly kind: 'message' | 'connection' | 'decision' }>): Promise<MessageAnswer>
   (said: PageSaid): Promise<unknown>
 }
 
@@ -38,7 +40,7 @@ interface Connection {
   readonly url?: string
   readonly readyState: number | string
   send(data: unknown): void
-  addEventListener(event: 'close', listener: () => void): void
+  addEventListener(event: string, listener: (event: Event) => void): void
 }
 
 type Work = (...given: readonly unknown[]) => void
@@ -64,7 +66,8 @@ declare const self: Timers & {
   readonly navigator?: { readonly onLine: boolean }
   readonly Navigator?: { readonly prototype: { sendBeacon(...given: readonly unknown[]): unknown } }
   readonly WorkerGlobalScope?: { readonly prototype: Timers }
-  readonly WebSocket?: { readonly prototype: Connection }
+  WebSocket?: { new (...given: readonly unknown[]): Connection; readonly prototype: Connection }
+  readonly location?: { readonly href: string }
   readonly RTCDataChannel?: { readonly prototype: Connection }
   addEventListener(event: string, listener: () => void, isFirst: boolean): void
 }
@@ -142,6 +145,77 @@ export function watchPage(say: PageVoice): void {
       }
     }
   }
+
+  const { WebSocket } = self
+  const placeOf = (url: unknown) => String(url).replace(/[?#].*/s, '')
+  const known = new Set<string>()
+  /** Its address may itself tell the site to do something: until that is decided, another stands for the connection. */
+  const standFor = (open: () => Connection, to: string, prototype: object): object => {
+    let own: Connection | undefined
+    const events = ['open', 'message', 'error', 'close']
+    const stand = new EventTarget()
+    // An event is heard once only.
+    const hear = (event: Event) =>
+      stand.dispatchEvent(Reflect.construct(event.constructor, [event.type, event]))
+    const kept: Record<string, unknown> = { url: to, readyState: 0, binaryType: 'blob', bufferedAmount: 0 }
+    const property = (name: string) => ({
+      get: () => (own ? Reflect.get(own, name) : kept[name]),
+      set: (value: unknown) => {
+        kept[name] = value
+        if (own) Reflect.set(own, name, value)
+      },
+    })
+    const end = () => {
+      kept.readyState = 3
+      for (const name of ['error', 'close']) stand.dispatchEvent(new Event(name))
+    }
+    Object.setPrototypeOf(stand, prototype)
+    for (const name of ['url', 'readyState', 'binaryType', 'bufferedAmount', 'protocol', 'extensions'])
+      Object.defineProperty(stand, name, property(name))
+    for (const name of events) {
+      const listener = `on${name}`
+      Object.defineProperty(stand, listener, { value: null, writable: true })
+      stand.addEventListener(name, event => Reflect.get(stand, listener)?.call(stand, event))
+    }
+    const send = (data: unknown) => {
+      if (!own) throw new DOMException('The connection is not open yet.', 'InvalidStateError')
+      own.send(data)
+    }
+    const close = (...given: unknown[]) => {
+      if (own) Reflect.get(own, 'close').apply(own, given)
+      else if (kept.readyState === 0) end()
+    }
+    Object.defineProperties(stand, { send: { value: send }, close: { value: close } })
+    const decide = async () => {
+      const first = await say({ kind: 'connection', to })
+      const isWaiting = first.decision === 'wait'
+      const { decision } = isWaiting ? await say({ kind: 'decision', id: first.id }) : first
+      const isOpened = decision === 'go' && kept.readyState === 0
+      if (isWaiting) await say({ kind: 'outcome', id: first.id, isSent: isOpened })
+      if (!isOpened) return kept.readyState === 0 ? end() : undefined
+      own = open()
+      Reflect.set(own, 'binaryType', kept.binaryType)
+      for (const name of events) own.addEventListener(name, hear)
+    }
+    decide().catch(end)
+    return stand
+  }
+  if (WebSocket)
+    self.WebSocket = new Proxy(WebSocket, {
+      construct: (kind, given, target) => {
+        const open = () => Reflect.construct(kind, given, target)
+        const place = placeOf(given[0])
+        // What a page opens for itself, it opens before anybody presses.
+        if (pressedAt === 0 || known.has(place)) {
+          known.add(place)
+          return open()
+        }
+        const to = new URL(String(given[0]), self.location?.href).href.replace(/^http/, 'ws')
+        return standFor(open, to, target.prototype)
+      },
+    })
+  // Nobody could read what goes out over these. Pages that know them do without.
+  for (const kind of ['WebSocketStream', 'WebTransport']) Reflect.deleteProperty(self, kind)
 
   // Many a page saves only after a moment, or once nobody took it back.
   const [leastMs, mostMs, longestMs, pressMs, countedMs] = [100, 30_000, 120_000, 2_500, 10_000]
