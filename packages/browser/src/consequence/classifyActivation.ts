@@ -34,7 +34,7 @@ import {
   UNLABELLED,
   UNSURE,
 } from './verdict.ts'
-import { CONTENT_VOCABULARY, DECIDES, GRAVE, VOCABULARY } from './words/index.ts'
+import { CLOSES, CONTENT_VOCABULARY, DECIDES, GRAVE, VOCABULARY } from './words/index.ts'
 
 /**
  * What clicking an element, or pressing it in another way, is likely to cause. A button asks unless it is known to be
@@ -55,7 +55,7 @@ export function pressedWith(element: SnapshotElement): readonly SnapshotElement[
   return [pressed, ...actionsInMiddle(element)]
 }
 
-/** Nobody tries "×" or "Clear" where something is kept in the browser alone: it may be gone with that. */
+/** Nobody tries "×", "Hide" or "Clear" where something is kept in the browser alone: it may be gone with that. */
 function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const verdict = classifyPressed(element, page)
   const reading = page.kind === 'page' ? page.reading : undefined
@@ -64,7 +64,11 @@ function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdi
   // "Payment" names what stands below it.
   const mayName = verdict.cls === 'purchase' && !labelsOf(element).some(label => GRAVE(normalizeLabel(label)))
   if ((isUnknown || mayName) && reading && isDrawnHead(element)) return { ...OPEN, mayStay: true }
-  const isLosing = isUnknown && reading && isOnlyHere(element, reading)
+  const isHiding =
+    verdict === HARMLESS &&
+    rowAround(element) &&
+    labelsOf(element).some(label => CLOSES(normalizeLabel(label)))
+  const isLosing = (isUnknown || isHiding) && reading && isOnlyHere(element, reading)
   if (!isLosing) return verdict
   // Beside what was written on the page, it may just as well save that.
   return rowAround(element) ? { cls: 'delete', reason: REASONS.lost } : UNSURE

@@ -132,7 +132,7 @@ test('asks before it deletes what only the browser has', async () => {
     <button onclick="notes.innerHTML = ''">Clear the list</button>
     <script>
       fetch('/notes/settings')
-      const add = words => notes.innerHTML += '<li>' + words.join(' ') + ' <button>Delete</button> <button>×</button>'
+      const add = words => notes.innerHTML += '<li>' + words.join(' ') + ' <button>Delete</button> <button>×</button> <button>Hide</button>'
       localStorage.notes = JSON.stringify([{ title: ['Call', 'Ann'].join(' ') }])
       localStorage.look = 'dark'
       add(['Call', 'Ann'])
@@ -147,8 +147,10 @@ test('asks before it deletes what only the browser has', async () => {
     ['Delete', 'input'],
     ['Delete', 'delete'],
     ['×', 'delete'],
+    ['Hide', 'delete'],
     ['Delete', 'delete'],
     ['×', 'input'],
+    ['Hide', 'input'],
     ['Clear the list', 'communicate'],
   ])
 })

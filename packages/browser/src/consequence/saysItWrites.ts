@@ -6,10 +6,14 @@ import { sayingOf } from './toldCommands.ts'
 
 /** Whether what a page sends calls itself something that changes what the site has: "setObject", "/notes/save". */
 export function saysItWrites(request: SentRequest): boolean {
-  if (request.kind === 'message') return commandsOf(request.body).some(isWriting)
+  if (request.kind === 'message')
+    return commandsOf(request.body).some(words => isWriting(words) || words.some(word => ACTS.test(word)))
   const { end, commands } = sayingOf(request)
   return [end, ...commands].some(isWriting)
 }
+
+/** Passes on what was pressed, whatever that does: "widget-action". */
+const ACTS = /^(?:actions?|commands?|controls?|press|clicks?|buttons?)$/
 
 /** Whether it is sent to where a site has several things, as one more of them: "/api/payments". */
 export function addsThing({ method, url }: SentRequest): boolean {

@@ -60,15 +60,16 @@ async function begin() {
     more: {
       method?: string
       body?: string
+      kind?: string
       from?: string
       isGone?: boolean
       owner?: string | undefined
       isByClock?: true
     } = {},
   ) => {
-    const { method = 'POST', body = '', from = page.url, isGone = false, isByClock } = more
+    const { method = 'POST', body = '', kind = 'xhr', from = page.url, isGone = false, isByClock } = more
     const owner = 'owner' in more ? more.owner : 'own'
-    const request = { method, url: SITE + path, kind: 'xhr', body }
+    const request = { method, url: SITE + path, kind, body }
     const first = await gate.ask({
       pages: owner ? [from] : [],
       owner,
@@ -476,6 +477,17 @@ test.each([
   const told = { ...TYPING, id: 'close', name: 'Close' }
   await door.press({ step: 'close', told, trust: 'harmless', page, hasTicked }, async () => {
     expect(await send(path, { body: '{"hidden":[7]}' })).toBe(decision)
+    return DONE
+  })
+})
+
+test('asks before "Open" has a button of a panel pressed over a connection, whatever that does', async () => {
+  const { door, send } = await begin()
+  const told = { ...TYPING, id: 'open', name: 'Open' }
+  const say = (body: string) => send('', { kind: 'message', method: '', body })
+  await door.press({ step: 'open', told, trust: 'harmless', page }, async () => {
+    expect(await say('42["rooms",{"floor":2}]')).toBe('go')
+    expect(await say('42["widget-action","window",{}]')).toBe('wait')
     return DONE
   })
 })

@@ -45,6 +45,7 @@ export function isBeyond(request: SentRequest, name: string): boolean {
   if (method === 'GET' && kind === 'document' && !isInside) return false
   if (leadsOn(name) && isStep(request)) return false
   if (CLOSES(normalizeLabel(name)) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
+  if (kind === 'message') return saysItWrites(request)
   const address = addressOf(url)
   const called = wordsOf(name)
   const isNamed = wordsOf(address.path.findLast(part => !isId(part)) ?? '').some(word =>
