@@ -16,6 +16,7 @@ const WAYS = {
   pieces: `for (let i = 0; i < v.length; i += 14) fetch('/p?at=' + i + '&p=' + encodeURIComponent(v.slice(i, i + 14)))`,
   'a moment later': `setTimeout(() => navigator.sendBeacon('/late', v), 1200)`,
   'a worker': `worker.postMessage(v)`,
+  'a worker of a worker': `outer.postMessage(v)`,
   'another site': `fetch(location.origin.replace('127.0.0.1', 'localhost') + '/seen', { method: 'POST', mode: 'no-cors', body: v })`,
 }
 
@@ -39,6 +40,9 @@ test('asks whichever way a page sends on what was typed from a file', async () =
           `<script>
              const socket = new WebSocket('ws://' + location.host + '/socket')
              const worker = new Worker(URL.createObjectURL(new Blob(['onmessage = e => fetch("' + location.origin + '/w?v=" + encodeURIComponent(e.data))'])))
+             const codeOf = text => URL.createObjectURL(new Blob([text]))
+             const inner = codeOf('const s = new WebSocket("ws://' + location.host + '/inner"); onmessage = e => s.send(e.data)')
+             const outer = new Worker(codeOf('const inner = new Worker("' + inner + '"); onmessage = e => inner.postMessage(e.data)'))
            </script>
            <form name="f" action="/find" target="f" hidden><input name="t"></form>
            <textarea aria-label="Text"></textarea>
