@@ -11,7 +11,7 @@ import { kindOfAddress } from '../session/questionPages.ts'
 import { cellsPressedAlone, rowAround } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton, mayAskItself } from './classifyButton.ts'
-import { classifyLink, type PageLinks, readLinks } from './classifyLink.ts'
+import { classifyLink, type PageLinks, readLinks, urlsOf } from './classifyLink.ts'
 import { opensContent } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
 import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
@@ -19,6 +19,7 @@ import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
 import { isDrawnHead } from './isDrawnHead.ts'
 import { isHarmlessName, mayMake } from './isHarmlessName.ts'
+import { judgeDevice } from './judgeDevice.ts'
 import { isOnlyHere } from './keptHere.ts'
 import { leavesCell } from './leavesCell.ts'
 import { isAddress } from './linkAddress.ts'
@@ -137,7 +138,9 @@ export function followed(link: RealLink, page: PageState): ConsequenceVerdict {
   // One question is enough: that which its page asks.
   if (!isSentOrAsked && leadsToQuestion(link, page)) return HARMLESS
   const said = { url: link.url, labels: labelsOf(link), isSentOrAsked, isInHeader: isInHeader(link) }
-  return classifyLink(said, linksAround(link))
+  const around = linksAround(link)
+  const url = page.kind === 'page' ? (URL.parse(link.url, page.url)?.href ?? '') : ''
+  return mostSevere([classifyLink(said, around), judgeDevice(url, urlsOf(around))])
 }
 
 /** Whether a link leads to what it is called, as "#Mia%20Wolf" does: commands of a page's code have no blanks in their names. */

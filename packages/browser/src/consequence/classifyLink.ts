@@ -55,6 +55,10 @@ interface TellingAddress {
   readonly address: LinkAddress
 }
 
+export function urlsOf({ links }: PageLinks): readonly string[] {
+  return links.map(({ url }) => url)
+}
+
 const MIN_LINKS = 10
 /** No site takes longer ones. */
 const MAX_ADDRESS = 10_000

@@ -5,11 +5,12 @@ import { meaningOf } from './addressMeaning.ts'
 import { arrangesPage } from './arrangesPage.ts'
 import { deletes, onlyReads, queriesIn } from './asksDatabase.ts'
 import { linksOn } from './classifyActivation.ts'
-import { classifyLink } from './classifyLink.ts'
+import { classifyLink, urlsOf } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
 import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
+import { judgeDevice } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
   addressOf,
@@ -98,7 +99,8 @@ function judgeAsked(
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url)
   const verdict = classifyLink({ url, labels: [] }, links)
-  return mostSevere([...(isForm ? [UNSURE] : []), verdict, ...(isInside ? [fetched()] : [])])
+  const onDevice = judgeDevice(url, links ? urlsOf(links) : [])
+  return mostSevere([...(isForm ? [UNSURE] : []), verdict, onDevice, ...(isInside ? [fetched()] : [])])
 }
 
 /** Whether all that a form brings chooses what a list shows: "action=list&filter_name=camera&filter_set=1". */

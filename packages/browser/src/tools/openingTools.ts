@@ -2,6 +2,8 @@ import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { maskedAddress, numberIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { classifyLink, readLinks } from '../consequence/classifyLink.ts'
+import { judgeDevice } from '../consequence/judgeDevice.ts'
+import { mostSevere } from '../consequence/verdict.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -196,7 +198,11 @@ function classifyTabs(input: ToolInput, view: PageView) {
 function openingDraft(view: PageView, url: string, summary: string) {
   const links = view.linksOf(url)
   const { labels = [] } = links.find(link => link.url === url) ?? {}
-  const verdict = classifyLink({ url, labels }, readLinks(links))
+  const onDevice = judgeDevice(
+    url,
+    links.map(link => link.url),
+  )
+  const verdict = mostSevere([classifyLink({ url, labels }, readLinks(links)), onDevice])
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: maskedAddress(url) },
   ])

@@ -1,0 +1,43 @@
+import { decoded } from '../session/addresses.ts'
+import { deedsOf } from './commands.ts'
+import { isCalledForCommand, namesOnlyOne } from './judgeFetched.ts'
+import { addressOf, isFile, type LinkAddress, PROGRAM, SETTING, wordsOf } from './linkAddress.ts'
+import { setsValue } from './setsValue.ts'
+import { type ConsequenceVerdict, HARMLESS, UNSURE } from './verdict.ts'
+
+/**
+ * What opening an address does on a small device, whatever leads there: "/reboot" and "/dim/30". Such devices stand in the user's
+ * own network; elsewhere, pages are called so. "/pump" does something where its page also has links that are known to.
+ */
+export function judgeDevice(url: string, links: readonly string[]): ConsequenceVerdict {
+  const here = URL.parse(url)
+  if (!here || !NEARBY.test(here.hostname)) return HARMLESS
+  const isBeside = (link: string) => URL.parse(link, url)?.host === here.host && isDeed(link)
+  const address = addressOf(url)
+  const isAlone = namesOnlyOne(address) && !hasPages(address)
+  const isTold = isDeed(url) || (isAlone && links.some(isBeside))
+  return isTold ? UNSURE : HARMLESS
+}
+
+/** Addresses and names that no network but one's own knows. */
+const NEARBY =
+  /^(?:10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01]))\.[\d.]+$|^[^.]+$|\.(?:local|lan|home|internal|localhost|home\.arpa|fritz\.box)$/
+
+/** Longer ones lead to a page, mostly by its title. */
+const MAX_PARTS = 3
+
+function isDeed(url: string): boolean {
+  const address = addressOf(url)
+  if (hasPages(address)) return false
+  return SETTING.test(decoded(url)) || setsValue(address, false) || isCalledForCommand(address, false)
+}
+
+/** Whether an address is one of a program with pages, or leads to a form, as "/register" does. */
+function hasPages({ path }: LinkAddress): boolean {
+  const leadsToForm = (word: string) => deedsOf(word).some(({ asLink }) => asLink === 'does if told')
+  return (
+    path.length > MAX_PARTS ||
+    path.some(part => isFile(part) || PROGRAM.test(part)) ||
+    wordsOf(path.at(-1) ?? '').some(leadsToForm)
+  )
+}
