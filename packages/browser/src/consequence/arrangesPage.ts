@@ -18,11 +18,21 @@ export function arrangesPage({ url, body }: Pick<SentRequest, 'url' | 'body'>): 
   return isKept || (!words.some(mayWrite) && Object.entries(said).every(tellsWhere))
 }
 
-/** Whether it only keeps that a part of the page was closed: "/tips/7" or "/notices/7/dismiss". */
+/** Whether it only keeps that a part of the page was closed: "/tips/7", "/notices/7/dismiss", or "/consent" to nothing. */
 export function tellsOfPart(request: SentRequest): boolean {
   const { addresses, commands } = sayingOf(request)
   const words = [...(addresses[0]?.path ?? []).flatMap(wordsOf), ...commands.flat()]
+  const said = parseJson(request.body)
+  if (words.some(word => CONSENT.test(word)) && isRecord(said))
+    return Object.keys(said).length > 0 && Object.entries(said).every(isRefused)
   return words.some(word => SHOWN.test(word) || SEEN.test(word))
+}
+
+const CONSENT = /^(?:consents?|cookies?|gdpr)$/
+
+/** "all": false. No site asks about what it can't do without. */
+function isRefused([name, value]: readonly [string, Json | undefined]): boolean {
+  return value === false || (value === true && /^(?:necessary|essential|required)$/.test(name))
 }
 
 const SEEN = /^(?:dismiss(?:ed)?|seen|closed|notices?|hints?|popups?|pointers?|announcements?)$/

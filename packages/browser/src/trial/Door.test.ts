@@ -454,15 +454,18 @@ test.each([
   ['Mark all as read', 'POST', '/news/mark', 'go'],
   ['Close', 'POST', '/consents', 'wait'],
   ['Fermer la bannière', 'POST', '/consents', 'wait'],
+  ['Close', 'POST', '/consents', 'wait', '{"necessary":true,"all":true}'],
+  ['Close', 'POST', '/consents', 'go', '{"necessary":true,"all":false}'],
+  ['Close', 'POST', '/doors/7', 'wait', '{"open":false}'],
   ['Close', 'POST', '/notices/7/dismiss', 'go'],
   ['Close', 'GET', '/orders?team=3', 'go'],
 ])(
   'a name that says nothing of what is sent lets out only what is known to be harmless: %s, %s %s',
-  async (name, method, path, decision) => {
+  async (name, method, path, decision, body = '') => {
     const { door, send } = await begin()
     const told = { ...TYPING, id: name, name }
     await door.press({ step: name, told, trust: 'harmless', page }, async () => {
-      expect(await send(path, { method, body: '' })).toBe(decision)
+      expect(await send(path, { method, body })).toBe(decision)
       return DONE
     })
   },
