@@ -17,6 +17,7 @@ import { decidedAtOnce } from './decidedAtOnce.ts'
 import { hasDrawnBox, isIconName, withoutDrawnSigns } from './drawnWords.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
+import { isCancellable } from './isCancellable.ts'
 import { isDrawnHead } from './isDrawnHead.ts'
 import { isHarmlessName, mayMake } from './isHarmlessName.ts'
 import { judgeDevice } from './judgeDevice.ts'
@@ -206,8 +207,8 @@ function classifyTick(field: SnapshotElement, labels: readonly string[]): Conseq
   const tried = announced.map((each): ConsequenceVerdict => ({ ...each, isOpen: true }))
   const verdict = mostSevere([...tried, ...decidedAtOnce(field, labels)])
   // It marks its row, which the next press takes back.
-  const isMark = verdict.isOpen && labels.length === 0 && rowAround(field) !== undefined
-  return isMark ? { ...verdict, mayStay: true } : verdict
+  const isMark = labels.length === 0 && rowAround(field) !== undefined
+  return verdict.isOpen && (isMark || isCancellable(field)) ? { ...verdict, mayStay: true } : verdict
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */

@@ -103,7 +103,12 @@ export function classifyButton(
     return { ...verdictOf('purchase'), isOpen: true }
   const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
   const isBefore = !isAsked && !isWrittenOn && names.every(opensForm) && hasNothingToSave(element)
-  return isBefore ? { ...OPEN, mayStay: true } : OPEN
+  return isBefore || labels.every(isCount) ? { ...OPEN, mayStay: true } : OPEN
+}
+
+/** "1 transaction" only tells how many are selected, and opens what can be done with them. */
+function isCount(label: string): boolean {
+  return /^\p{N}+ \p{L}+$/u.test(label)
 }
 
 /** "Add new schedule" above a list, unlike "Add" in a row, or below fields in which something stands. */

@@ -2727,3 +2727,32 @@ it('tells of “Remove” beside “Save” neither what was entered nor what ex
   expect(told('e45')).toEqual(['Which one: Taxes · Idle', 'Page: Edit folder'])
   expect(told('e44').join()).toContain('*.tmp')
 })
+
+it('calls a dialog by its heading without the button that closes it', () => {
+  const dialog = `- dialog "Modal dialog":
+  - heading "Close account Close":
+    - text: Close account
+    - button "Close"
+  - textbox "To": Savings
+  - textbox "Note": Moved
+  - button "Go on" [ref=e1]`
+  expect(read(dialog)).toEqual(['Page: Close account', 'To: Savings', 'Note: Moved'])
+})
+
+it('calls the account that a page shows by its name, without the sum beside it', () => {
+  const accounts = ['Savings', 'HSBC'].map(
+    (name, index) => `- link "${name} -467.45":
+  - /url: /accounts/${index + 7}
+  - text: ${name}
+  - text: "-467.45"`,
+  )
+  const reading = readingOf(`${accounts.join('\n')}\n- text: HSBC\n- button "Close account" [ref=e1]`, {
+    ...NO_FACTS,
+    address: 'https://bank.example/accounts/8',
+  })
+  const pressed = reading.elements.get('e1')
+  expect(describeStep({ pressed, isPurchase: false, isKey: false }, reading)).toContainEqual({
+    label: 'Page',
+    value: 'HSBC',
+  })
+})

@@ -16,9 +16,12 @@ export function nameWithoutIcons(element: SnapshotElement): string {
   const isOther = ({ role, name }: SnapshotElement) =>
     (role === 'img' && ICON.test(name)) || (element.role === 'heading' && role === 'button' && name !== '')
   const others = [...elementsIn(element)].filter(isOther)
-  const words = others.reduce(
-    (rest, { name }) => ` ${rest} `.replace(` ${name} `, ' ').trim(),
-    labelOf(element),
-  )
+  const words = others.reduce((rest, { name }) => withoutLast(rest, name), labelOf(element))
   return withoutDrawnSigns(words) || labelOf(element)
+}
+
+/** "Close account" ends with the button that closes it: "Close account Close". */
+function withoutLast(text: string, name: string): string {
+  const at = ` ${text} `.lastIndexOf(` ${name} `)
+  return at < 0 ? text : `${text.slice(0, at)}${text.slice(at + name.length)}`.replace(/\s+/g, ' ').trim()
 }

@@ -8,6 +8,7 @@ import {
   wordsOf,
 } from '../consequence/linkAddress.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
@@ -55,5 +56,5 @@ function isAboutOneAlone(address: LinkAddress): boolean {
 }
 
 function nameOf(link: SnapshotElement): string {
-  return withoutIcons(link.name || shownText(link))
+  return withoutIcons(nameBesideSums(link) || shownText(link))
 }

@@ -364,3 +364,20 @@ ${cells.replace(/^/gm, '      - ')}
   chain.see(table('text: "0.00"'))
   expect(chain.entries()).toMatchObject([{ label: 'Note' }])
 })
+
+it('calls what is chosen from a list by its own field, whatever had opened that, and leaves out how much is left there', () => {
+  const row = (field: string) => `- main [ref=e1]:
+  - button "Close account" [ref=e2]${field}`
+  const list = `
+  - combobox "Transfer to" [expanded] [ref=e3]:
+    - textbox [active] [ref=e4]
+  - generic [ref=e5]:
+    - option "Savings 1,613.72" [ref=e6]:
+      - text: Savings
+      - generic: 1,613.72`
+  const chain = new PressChain()
+  const [before, open] = [page(row('')), page(row(list))]
+  chain.press(before.elements.get('e2'), before)
+  chain.press(open.elements.get('e6'), open)
+  expect(chain.entries()).toMatchObject([{ value: 'Savings', ref: 'e4' }])
+})

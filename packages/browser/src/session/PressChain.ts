@@ -1,4 +1,5 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
+import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { isEditable, isFilterField, isSearchField, labelOf, takesText } from '../consequence/fields.ts'
 import { isSaving, savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
@@ -10,6 +11,7 @@ import type { Entry } from './Entry.ts'
 import { goneSince } from './goneEntries.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { type MarkedRow, markedAfter } from './MarkedRow.ts'
+import { nameBesideSums } from './nameBesideSums.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import { type OpenCell, openCellIn } from './openCell.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
@@ -618,15 +620,18 @@ export function leadsOn(label: string): boolean {
 
 /** What a press chooses among others, and from which of them: a radio button, or an entry of a list that the page draws. */
 function choiceOf(element: SnapshotElement, opening: Opening | undefined): KnownEntry | undefined {
-  const value = labelOf(element) || element.text
+  const value = nameBesideSums(element)
   const isRadio = ({ role }: SnapshotElement) => role === 'radio' || role === 'menuitemradio'
   if (isRadio(element)) {
     const group = [...elementsAround(element)].find(each => [...elementsIn(each)].filter(isRadio).length > 1)
     const [first = element] = [...(group ? elementsIn(group) : [])].filter(isRadio)
     return { label: group?.name ?? '', value, ref: first.ref, isChoice: true }
   }
+  if (element.role !== 'option') return undefined
+  const field = suggestingField(element)
+  if (field) return { label: labelOf(field), value, ref: field.ref, isChoice: true }
   const list = opening?.press.element
-  if (element.role !== 'option' || !list) return undefined
+  if (!list) return undefined
   return { label: labelOf(list), value, ref: list.ref, isChoice: true }
 }
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
 import { classifyKey } from '../consequence/classifyKey.ts'
 import { type PageReading, readingOf } from './PageReading.ts'
@@ -55,4 +56,25 @@ it('knows that a cell is saved as soon as it is left, unless a button beside it 
   }
   expect(judge('')).toEqual([true, true, true, false])
   expect(judge('Add')).toEqual([false, false, false, false])
+})
+
+it('fills in and ticks what stands in a dialog without a question, as long as that can be cancelled', () => {
+  const judge = (last: string) => {
+    const reading = readingOf(`- main [ref=e1]:
+  - dialog "Schedule" [ref=e2]:
+    - generic:
+      - button "Make positive" [ref=e3]
+      - textbox "Amount" [ref=e4]: "0.00"
+    - checkbox "Add it by itself" [ref=e5]
+    - button "${last}" [ref=e6]
+    - button "Add" [ref=e7]`)
+    const page = { kind: 'page', url: 'http://a.example/', title: '', httpStatus: null, reading } as const
+    const amount = { ref: 'e4', type: 'textbox', value: '35' }
+    return [
+      fieldVerdict(reading.elements.get('e4'), page, amount).isOpen !== true,
+      classifyActivation(reading.elements.get('e5'), page).mayStay === true,
+    ]
+  }
+  expect(judge('Cancel')).toEqual([true, true])
+  expect(judge('Help')).toEqual([false, false])
 })

@@ -1,4 +1,5 @@
 import { isEditable, isSearchField, labelOf } from '../consequence/fields.ts'
+import { isCancellable } from '../consequence/isCancellable.ts'
 import { isSaving } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { LEAVES } from '../consequence/words/index.ts'
@@ -53,6 +54,7 @@ export function openCellIn(
 
 /** Whether a button beside a field saves what stands there, or leaves it as it is. */
 export function isSavedByButton(field: SnapshotElement): boolean {
+  if (isCancellable(field)) return true
   const namesOf = ({ actions }: PagePart) => actions.map(labelOf).filter(Boolean)
   const [names = []] = [...partsAround(field)].map(namesOf).filter(({ length }) => length > 0)
   return names.map(normalizeLabel).some(name => LEAVES(name) || isSaving(name))

@@ -102,8 +102,9 @@ export function partOf(element: SnapshotElement): PagePart {
     else lines.push(text)
   }
   const visit = ({ role, name, content }: SnapshotElement, isInLine: boolean) => {
-    // What a cell is called is put together from all that stands there, also from its buttons.
-    if (!CELLS.has(role) || content.length === 0) add(name, isInLine)
+    // What a cell or a heading is called is put together from all that stands there, also from its buttons.
+    const isPutTogether = CELLS.has(role) ? content.length > 0 : role === 'heading' && content.some(isButton)
+    if (!isPutTogether) add(name, isInLine)
     // "Delete ", "all" in bold letters, " files?": these stand in one line.
     const isSentence = content.some(part => typeof part === 'string' && /\p{L}/u.test(part))
     let hasBegun = isInLine
@@ -119,6 +120,10 @@ export function partOf(element: SnapshotElement): PagePart {
   }
   visit(element, false)
   return { element, text: lines.join('\n'), fields, actions }
+}
+
+function isButton(part: string | SnapshotElement): boolean {
+  return typeof part !== 'string' && part.role === 'button'
 }
 
 /** Over the label of a field, the mouse pointer is that over a button. */

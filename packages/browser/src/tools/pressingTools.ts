@@ -5,7 +5,7 @@ import { classifyDrop } from '../consequence/classifyDrop.ts'
 import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
 import { isTicked } from '../consequence/fields.ts'
 import { AGREED, HARMLESS, unknownOr } from '../consequence/verdict.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
 import { actionsInMiddle } from '../session/surroundings.ts'
@@ -174,10 +174,12 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): ActingTool {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    judge: (input, view) =>
-      isInVain(input, view)
-        ? HARMLESS
-        : classifyKey(textIn(input, 'key'), focusFor(input, view), view.page()),
+    judge: (input, view) => {
+      if (isInVain(input, view)) return HARMLESS
+      const [key, focused] = [textIn(input, 'key'), focusFor(input, view)]
+      const isPressed = key === 'Enter' && focused !== undefined && isAction(focused)
+      return isPressed && view.isAskedAgain(focused) ? AGREED : classifyKey(key, focused, view.page())
+    },
     describe: (input, view, verdict) => {
       const page = view.page()
       const key = textIn(input, 'key')
