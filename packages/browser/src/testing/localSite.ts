@@ -264,7 +264,7 @@ const PAGES: Pages = {
   ],
   '/hives': () => [
     'Hives',
-    `<button onclick="fetch('/panel').then(() => panel.hidden = false)">Meadow</button><p id="panel" hidden>12 frames</p>
+    `<button onclick="fetch('/panel.html').then(() => panel.hidden = false)">Meadow</button><p id="panel" hidden>12 frames</p>
      <button onclick="fetch('/api', { method: 'POST', body: JSON.stringify({ query: '{ hives }' }) })">Orchard</button>
      <form method="post" action="/confirmation"><input name="hive" value="7"><button>Smoke</button></form>
      <button onclick="fetch('/queen', { method: 'POST' }).then(() => document.title = 'A new queen')">Requeen</button>
