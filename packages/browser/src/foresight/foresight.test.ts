@@ -2735,8 +2735,14 @@ it('calls a dialog by its heading without the button that closes it', () => {
     - button "Close"
   - textbox "To": Savings
   - textbox "Note": Moved
+  - text: Every month
   - button "Go on" [ref=e1]`
-  expect(read(dialog)).toEqual(['Page: Close account', 'To: Savings', 'Note: Moved'])
+  expect(read(dialog)).toEqual([
+    'Page: Close account',
+    'To: Savings',
+    'Note: Moved',
+    'The page says: Every month',
+  ])
 })
 
 it('calls the account that a page shows by its name, without the sum beside it', () => {

@@ -14,7 +14,7 @@ import { elementsIn, isDialog } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
-import { isCutName } from './nameWithoutIcons.ts'
+import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
 
 /** They stand within a line, if they hold no more than one. */
 const INLINE: ReadonlySet<string> = new Set([
@@ -81,7 +81,9 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     }
   }
   endRun()
-  const name = withoutDrawnSigns(withoutIcons(element.name)).replace(/\s+/g, ' ')
+  const called =
+    role === 'heading' ? nameWithoutIcons(element) : withoutDrawnSigns(withoutIcons(element.name))
+  const name = called.replace(/\s+/g, ' ')
   const isHeadOnly = lines.length === 0 && HEADS.has(role)
   // It shows what it is called.
   const isHeaded = isDialog(element) && [...elementsIn(element)].some(each => each.role === 'heading')
