@@ -134,7 +134,7 @@ function isHarmless(
   { isFilling, isTyped, tells = '' }: RequestCause,
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
-  if ([keepsDraft, marksRead, setsLanguage, asksForForm, worksOutEntry].some(isSo => isSo(saying)))
+  if ([keepsDraft, marksRead, setsLanguage, asksForForm, worksOutEntry, endsSteps].some(isSo => isSo(saying)))
     return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
@@ -217,14 +217,25 @@ function asksForForm({ addresses, commands, isForm }: RequestSaying): boolean {
  * Whether a request only asks a kind of record what follows from an entry, before it is saved: "model.order.line.on_change_price",
  * or "/order.line/onchange".
  */
-function worksOutEntry({ addresses: [own, ...brought] }: RequestSaying): boolean {
-  const isTold = ({ parameters }: LinkAddress) =>
-    parameters.some(([name, text = '']) => isActionName(name) && ON_CHANGE.test(text))
-  // Among several calls, another may save or delete.
-  return ON_CHANGE.test(own?.path.join('/') ?? '') || (brought.length > 0 && brought.every(isTold))
+function worksOutEntry(saying: RequestSaying): boolean {
+  return ON_CHANGE.test(saying.addresses[0]?.path.join('/') ?? '') || onlyCalls(saying, ON_CHANGE)
 }
 
 const ON_CHANGE = /(?:^|\/)(?:[a-z_]+\.)+[a-z_]+[./]on_?change(?:_\w+)?$/
+
+/** Whether a page only clears away the steps of a dialog that is over: "wizard.order.change_header.delete". */
+function endsSteps(saying: RequestSaying): boolean {
+  return onlyCalls(saying, STEPS_END)
+}
+
+const STEPS_END = /^wizard(?:\.[a-z_]+){2,}\.delete$/
+
+/** Among several calls, another may save or delete. */
+function onlyCalls({ addresses: [, ...brought] }: RequestSaying, known: RegExp): boolean {
+  const isKnown = ({ parameters }: LinkAddress) =>
+    parameters.some(([name, text = '']) => isActionName(name) && known.test(text))
+  return brought.length > 0 && brought.every(isKnown)
+}
 
 /** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
 function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolean {
