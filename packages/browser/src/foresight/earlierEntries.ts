@@ -61,7 +61,9 @@ export function withoutKeptBack(
   // Of a long one, only the beginning and the end are known.
   if (requests.length === 0 || requests.some(({ rest }) => rest)) return card
   const sent = new Set(requests.flatMap(request => carriedBy(request, entries)).map(({ value }) => value))
-  const lines = linesOf(entries.filter(({ answer, value }) => answer === 'no' && !sent.has(value)))
+  // Who reads it on a later card and agrees to that hasn't asked for it.
+  const isKeptBack = ({ answer, refusedAt }: KnownEntry) => answer === 'no' || refusedAt !== undefined
+  const lines = linesOf(entries.filter(entry => isKeptBack(entry) && !sent.has(entry.value)))
   return card.flatMap(each => {
     const value = each.label === EARLIER ? lines.reduce(withoutLine, each.value) : each.value
     return value ? [{ ...each, value }] : []

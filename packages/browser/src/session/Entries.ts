@@ -23,6 +23,10 @@ export interface KnownEntry extends Entry {
   readonly isSent?: true
   /** It went out for a press that only leads on, so that the site knows it. */
   readonly isGiven?: true
+  /** Where it would have gone when the user refused it. */
+  readonly refusedAt?: string
+  /** The form that it stood in has closed after that. Its page may hold on to it, and send it with the next. */
+  readonly isClosed?: true
   /** The page shows something else since. It may send it all the same. */
   readonly isLeft?: true
 }
@@ -67,6 +71,16 @@ export class Entries {
   /** The page no longer shows them, or something else in their place. */
   leave(isMeant: (entry: KnownEntry) => boolean = () => true): void {
     this.#change(entry => isWaiting(entry) && isMeant(entry), { isLeft: true })
+  }
+
+  /** The user said "no" to sending them there. */
+  refuse(refusedAt: string, isMeant: (entry: KnownEntry) => boolean): void {
+    this.#change(isMeant, { isShown: true, answer: 'no', refusedAt })
+  }
+
+  /** The form that they stood in has closed. */
+  close(isMeant: (entry: KnownEntry) => boolean): void {
+    this.#change(entry => entry.refusedAt !== undefined && isMeant(entry), { isClosed: true })
   }
 
   /** The user reads them now. */

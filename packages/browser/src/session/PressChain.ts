@@ -378,9 +378,11 @@ export class PressChain {
     if (last && secretsOn(reading).length === 0) this.entered.leave(isOfSignIn(this.entries(), last.reading))
     // What was entered in a dialog or a form goes with it when that is left, or has been agreed to.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
-    const isOver = last?.isConsequential && last.element && !reading.elements.has(last.element.ref)
+    const isClosed = last?.element && !reading.elements.has(last.element.ref)
+    const isOver = last?.isConsequential && isClosed
     const isGoneNow = isNext(last?.element) ? undefined : goneSince(this.#presses, reading)
     if (isGoneNow) this.entered.leave(isGoneNow)
+    if (isClosed) this.entered.close(isLeft)
     if (last?.leaves) this.#callOff(last, reading)
     else if (isOver) this.entered.leave(isLeft)
     else if (last?.element && !last.isConsequential) {

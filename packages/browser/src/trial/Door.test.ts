@@ -545,6 +545,22 @@ test('sends a refused text once the user has agreed to it on another card', asyn
   expect([sent, door.isEmpty]).toEqual([['/save'], true])
 })
 
+test('takes a refused text for gone once its form has closed and its page has saved without it', async () => {
+  const { door, entered, send, press } = await beginWriting('Water the leeks')
+  const save = (body: string, path = '/save') => press('agreed', () => send(path, { body }), 'Save')
+  await press('open', () => send('/save', { body: 'Water the leeks' }), 'Save')
+  door.refuse()
+  await save('Sow peas')
+  expect(entered.waiting).toHaveLength(1)
+  entered.close(() => true)
+  // Who reads it on the card of something else hasn't agreed to write it.
+  entered.answer('yes', () => true)
+  await save('Sow peas', '/seats')
+  expect(entered.waiting).toHaveLength(1)
+  await save('Sow peas')
+  expect(entered.waiting).toEqual([])
+})
+
 test('keeps a transfer refused, though a later card tells its amount once more', async () => {
   const { door, entered, sent, send, press } = await beginWriting('7500')
   const transfer = () => send('/savings/transfer', { body: 'amount=7500' })

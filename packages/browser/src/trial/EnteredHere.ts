@@ -33,7 +33,12 @@ export class EnteredHere {
 
   /** It went out with the user's "yes". */
   noteSent(request: SentRequest): void {
-    this.#entries.noteSent(this.#among(this.in(request)))
+    const sent = this.#among(this.in(request))
+    this.#entries.noteSent(sent)
+    // What a page has saved without, where it would have gone before, it no longer has.
+    const isOver = ({ isClosed, refusedAt }: KnownEntry) =>
+      isClosed === true && refusedAt === placeOf(request)
+    if (!request.rest) this.#entries.leave(entry => isOver(entry) && !sent(entry))
   }
 
   /** It went out for a press that only leads on, such as "Next" or "Apply". From then on, the site knows it. */
@@ -42,7 +47,8 @@ export class EnteredHere {
   }
 
   noteRefused(requests: readonly SentRequest[]): void {
-    this.#entries.answer('no', this.#among(requests.flatMap(request => this.in(request).filter(isUnsettled))))
+    for (const request of requests)
+      this.#entries.refuse(placeOf(request), this.#among(this.in(request).filter(isUnsettled)))
   }
 
   #among(entries: readonly KnownEntry[]): (entry: KnownEntry) => boolean {
