@@ -92,10 +92,12 @@ export function bringsToken({ parameters }: LinkAddress): boolean {
   return parameters.some(isToken)
 }
 
-export function withoutToken(url: string): string {
+/** An address without what a page's code adds to it: that it is the site's own, how it wants the answer, and that it wants it anew. */
+export function withoutAdded(url: string): string {
   const address = new URL(url)
-  for (const each of [...address.searchParams].filter(isToken)) address.searchParams.delete(each[0])
-  return address.href
+  const isAdded = (each: Parameter) => isToken(each) || /ajax|xhr|^_\w*$/i.test(each[0])
+  const kept = [...address.searchParams].filter(each => !isAdded(each))
+  return `${address.origin}${address.pathname}?${new URLSearchParams(kept)}`
 }
 
 /** The parameters of an address that don't say what to do. */

@@ -6,18 +6,16 @@ const SITE = 'https://a.example/index.php?route='
 const TOKEN = 'token=43492c54685e436a23457969744e2d55'
 
 it.each([
-  ['', HARMLESS, true],
-  ['&reset=1', HARMLESS, false],
-  ['', verdictOf('delete'), false],
-])(
-  'follows a link without a question where code asks for it with a token, and tells no more: “%s”',
-  (more, verdict, isFree) => {
-    const link = `${SITE}/table/structure&table=members`
-    const page = { kind: 'page', url: 'https://a.example/', title: null, httpStatus: null } as const
-    const press = { trust: 'open', page, links: new Map([[link, verdict]]) } as const
-    const url = `${link}${more}&ajax_request=true&_nocache=1798868799191439710&${TOKEN}`
-    const request = { method: 'GET', kind: 'xhr', url, body: '' }
-    const judged = judgeSent(press, request, { isTyped: false, entered: [], isAsked: true })
-    expect(judged === HARMLESS).toBe(isFree)
-  },
-)
+  ['/table/change&table=members', HARMLESS, true],
+  ['/recent-table&no_debug=true', HARMLESS, true],
+  ['/table/change&table=members&reset=1', HARMLESS, false],
+  ['/table/change&table=members', verdictOf('delete'), false],
+])('judges what code fetches with a token for a link by that link: %s', (route, verdict, isFree) => {
+  const link = `${SITE}/table/change&table=members`
+  const page = { kind: 'page', url: 'https://a.example/', title: null, httpStatus: null } as const
+  const press = { trust: 'open', page, links: new Map([[link, verdict]]) } as const
+  const url = `${SITE}${route}&ajax_request=true&_nocache=1798868799191439710&${TOKEN}`
+  const request = { method: 'GET', kind: 'xhr', url, body: '' }
+  const judged = judgeSent(press, request, { isTyped: false, entered: [], isAsked: true })
+  expect(judged === HARMLESS).toBe(isFree)
+})

@@ -1,7 +1,7 @@
 import { addressSent, whyAsked } from '@velmora/core/tools'
 import { deedsOf } from '../consequence/commands.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
-import { isToken, withoutToken, wordsOf } from '../consequence/linkAddress.ts'
+import { withoutAdded, wordsOf } from '../consequence/linkAddress.ts'
 import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS } from '../consequence/verdict.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
 import type { Press, Trust } from './Press.ts'
@@ -20,8 +20,8 @@ export function judgeSent(
   const { kind, url, to = '', body, rest = '', isPlain } = request
   const own = page.kind === 'page' ? page.url : ''
   const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
-  const followed = request.method === 'GET' ? links?.get(url) : undefined
-  const shown = followsLink(request, links) ? { ...request, url: withoutToken(url) } : request
+  const followed = request.method === 'GET' ? (links?.get(url) ?? followedByCode(url, links)) : undefined
+  const shown = isBesideLink(request, links) ? { ...request, url: withoutAdded(url) } : request
   // The user has agreed to follow the link, or nothing is told by it.
   const isKnown = isPlain || (followed !== undefined && trust === 'agreed')
   const verdict = isKnown
@@ -42,22 +42,21 @@ export function judgeSent(
   return leaves && isOnlyWritten ? HARMLESS : verdict
 }
 
-/** Whether a page's code asks for what a harmless link leads to, and adds only how it wants that, and by what its site knows it. */
-function followsLink({ method, url }: SentRequest, links: Press['links']): boolean {
-  const asked = URL.parse(url)
-  const leadsThere = (link: string) => {
-    const { origin, pathname, searchParams } = new URL(link)
-    if (origin !== asked?.origin || pathname !== asked.pathname) return false
-    const added = [...asked.searchParams].filter(([name, value]) => searchParams.get(name) !== value)
-    const tells = (text: string) => wordsOf(text).some(word => deedsOf(word).some(({ cls }) => cls))
-    return (
-      [...searchParams.keys()].every(name => asked.searchParams.get(name) === searchParams.get(name)) &&
-      !added.some(each => !isToken(each) && !/ajax|xhr/i.test(each[0]) && each.some(tells))
-    )
-  }
-  return (
-    method === 'GET' && [...(links ?? [])].some(([link, { cls }]) => cls === HARMLESS.cls && leadsThere(link))
-  )
+function followedByCode(url: string, links: Press['links']): ConsequenceVerdict | undefined {
+  if (!links || !URL.canParse(url)) return undefined
+  const asked = withoutAdded(url)
+  return [...links].find(([link]) => withoutAdded(link) === asked)?.[1]
+}
+
+/**
+ * Whether a page fetches something more around what a harmless link leads to. Many a page then proves each time that it is the
+ * site's own, which tells nothing of what it asks for.
+ */
+function isBesideLink({ method, url }: SentRequest, links: Press['links']): boolean {
+  const isHarmless = links !== undefined && [...links.values()].every(({ cls }) => cls === HARMLESS.cls)
+  if (method !== 'GET' || !isHarmless || !URL.canParse(url)) return false
+  const words = wordsOf(withoutAdded(url).replace(/^\w+:\/\/[^/]*/, ''))
+  return !words.some(word => deedsOf(word).some(({ cls }) => cls))
 }
 
 /** Who agrees to a step has read what it sends to the site of its page, but nothing of others that get it as well. */
