@@ -61,10 +61,10 @@ export function classifyButton(
     return mostSevere([TRACKS, ...announcedBy(names)])
   }
 
-  // "No" leaves "Delete Mia Wolf?", and cancels what "Keep your booking?" asks about.
-  if (names.every(DECLINES)) return CALLS_OFF_OR_LEAVES
-
   const question = normalizeLabel(questionAround(element))
+  // "No" leaves "Delete Mia Wolf?", and cancels what "Keep your order?" asks about. To "Allow reports?", it is only an answer.
+  if (names.every(DECLINES)) return announcedIn(question).length > 0 ? CALLS_OFF_OR_LEAVES : OPEN
+
   // A mail in a list may ask something, too.
   const isAsked = question !== '' && [...elementsAround(element)].some(isDialog)
   const isHarmless = labels.every(isHarmlessName)

@@ -177,6 +177,13 @@ describe('pressing', () => {
     expect(clsOf(classifyActivation(element(dialog), PAGE))).toBe(cls)
   })
 
+  it('says of “No” that it deletes or cancels only where that is asked about', () => {
+    const no = (question: string) =>
+      classifyActivation(element(`- dialog:\n  - text: ${question}\n  - button "No" [ref=e1]`), PAGE)
+    expect(no('Delete Mia Wolf?')).toMatchObject({ cls: 'delete', isOpen: true })
+    expect(no('Allow anonymous reports?')).toMatchObject({ cls: 'communicate', isOpen: true })
+  })
+
   it('asks before it takes a free place in a plan, and not before a day or a name', () => {
     const plan = (...cells: readonly string[]) =>
       classifyActivation(

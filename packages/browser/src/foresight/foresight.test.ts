@@ -499,6 +499,24 @@ ${tools.join('\n')}
   ])
 })
 
+it('tells of a changed interval not what is chosen beside it for something else', () => {
+  const form = (label: string) => `- dialog:
+  - heading "Edit folder"
+  - spinbutton "${label}" [ref=e2]: "7200"
+  - combobox "Folder type" [ref=e3]:
+    - option "Send only" [selected]
+    - option "Receive only"
+  - button "Save" [ref=e1]`
+  const entered = (label: string) => {
+    const reading = readingOf(form(label))
+    const entries = [{ label, value: '7200', ref: 'e2' }]
+    const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
+    return describeStep(asked, reading).flatMap(({ label, folds }) => (folds ? [] : label))
+  }
+  expect(entered('Interval (s)')).not.toContain('Folder type')
+  expect(entered('Interval')).toContain('Folder type')
+})
+
 it('leaves out how to fill in fields where each noun begins with a capital letter, and keeps a name', () => {
   const reading = readingOf(`- main:
   - generic:

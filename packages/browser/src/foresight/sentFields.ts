@@ -46,9 +46,12 @@ export function sentFields(
     field !== undefined &&
     (entries.some(entry => isEntryOf(entry, field)) ||
       (stoodIn(field) ?? contentOf(field)) !== contentOf(field))
-  // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money.
+  // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money or an "Interval (s)".
   const isCount = (field: SnapshotElement | undefined) =>
-    field !== undefined && /^\d+(?:[.,]\d+)?$/.test(field.text) && !/\p{Sc}/u.test(unitOf(field))
+    field !== undefined &&
+    /^\d+(?:[.,]\d+)?$/.test(field.text) &&
+    !/\p{Sc}/u.test(unitOf(field)) &&
+    !NAMES_UNIT.test(labelOfField(field))
   const isMeant = (field: SnapshotElement, index: number) =>
     field.role === 'combobox' &&
     [filled[index - 1], filled[index + 1]].some(
@@ -91,6 +94,9 @@ export function sentFields(
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
 }
+
+/** "(s)", "(kg)" or "(KiB/s)", but not "(net)". */
+const NAMES_UNIT = /\((?:[\p{L}%°]{1,2}|\p{L}+\/\p{L}+)\)$/u
 
 /** "---", as a list shows of which nothing is chosen yet. */
 function isNoChoice(field: SnapshotElement): boolean {
