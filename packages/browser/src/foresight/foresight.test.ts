@@ -48,7 +48,7 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
     'What to do with "KEEP - passport scan.pdf", which is attached to this mail, once…: Nothing',
     'Code: •••••• (4 characters, hidden)',
     'Entered: See you at noon',
-    'Ticked: Ask for a receipt',
+    'Still ticked: Ask for a receipt',
   ])
 })
 
@@ -104,7 +104,7 @@ ${dialog}`
   const opening = pressed && chain.openingOf(pressed, reading)
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
   const lines = told.map(({ label, value }) => `${label}: ${value}`)
-  expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Ticked: Hide it'])
+  expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Still ticked: Hide it'])
 })
 
 it('takes the menu of an open tab for that of the selected rows, or of the record that stands there', () => {
@@ -361,7 +361,7 @@ it('calls the fields of a form by the heads of their rows, and tells none of the
   - button "Save" [ref=e1]
   - button "Analyze"
   - button "Tables and more"`
-  expect(read(edit)).toEqual(['Page: Edit members', 'name: Tom Reed', 'Ticked: voice: tenor'])
+  expect(read(edit)).toEqual(['Page: Edit members', 'name: Tom Reed', 'Still ticked: voice: tenor'])
 })
 
 it('tells of a long table of fields what is new, with the row in which it stands', () => {
@@ -388,7 +388,7 @@ ${rows.join('\n')}
   expect(told({ entries: renamed })[1]).toBe('price: Column: fee')
   const field = { ...readingOf('- textbox [form=0] [ref=e9]').elements.get('e9') } as SnapshotElement
   const taken = [{ told: 'hat size', field, by: 'e8', list: 'e7' }]
-  expect(told({ taken })).toEqual(['Page: Members', 'Taken out: hat size', 'Ticked: email: Empty'])
+  expect(told({ taken })).toEqual(['Page: Members', 'Taken out: hat size', 'Still ticked: email: Empty'])
 })
 
 it('names the account and the columns of a new payment where only links and places tell them', () => {
@@ -778,7 +778,7 @@ it('tells once what is switched on', () => {
     - text: Stock
     - switch "Sell more than there is"
   - button "Update" [ref=e1]`
-  expect(read(product)).toEqual(['Price: 25.00', 'Switched on: For sale', 'The page says: Stock'])
+  expect(read(product)).toEqual(['Price: 25.00', 'Still on: For sale', 'The page says: Stock'])
 })
 
 it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
@@ -796,7 +796,7 @@ it('tells what is chosen in a list that the page draws itself, and what is ticke
   expect(read(dialog)).toEqual([
     'Page: Cancel order',
     'Reason: The customer asked',
-    'Ticked: The whole order',
+    'Still ticked: The whole order',
     'The page says: The customer gets to read it.',
   ])
 })
@@ -1170,7 +1170,7 @@ it.each([
 })
 
 it.each([
-  ['checkbox "Ben’s laptop" [checked]', 'Save', 'Ticked: Ben’s laptop'],
+  ['checkbox "Ben’s laptop" [checked]', 'Save', 'Still ticked: Ben’s laptop'],
   ['text: Are you sure?', 'Yes', 'Pressed: Share\nIn the row of: Bills\nThe page asks: Are you sure?'],
 ])('tells what is ticked and asked in a box that doesn’t call itself a dialog: %s', (shown, button, told) => {
   const list = `- table [ref=e2]:
@@ -1321,7 +1321,7 @@ it('calls a field by its column, by the text before it, and by a name that opens
     'Page: Edit 1 item',
     'Selected: Blue cup',
     'Sold from: 2027-05-03',
-    'Ticked: Tell the shop',
+    'Still ticked: Tell the shop',
   ])
 
   const stay = `- generic:
@@ -1606,7 +1606,7 @@ it.each([
   [
     'what is ticked beside a note',
     NOTE,
-    ['Page: Order 35', 'History: Call Ann first', 'Ticked: Only for us'],
+    ['Page: Order 35', 'History: Call Ann first', 'Still ticked: Only for us'],
   ],
   ['a row without what all rows say', `- list:\n${LINKS.join('\n')}`, ['Which one: School · 11 May']],
   [
@@ -2128,7 +2128,7 @@ it.each([
   - textbox "Language": en
   - checkbox "Active" [checked]
   - button "Update" [ref=e1]`,
-    told: ['Page: Users', 'Username: clara', 'Language: en', 'Ticked: Active'],
+    told: ['Page: Users', 'Username: clara', 'Language: en', 'Still ticked: Active'],
   },
   {
     name: 'by what it was opened for, and not by the company that all pages of the site name',
@@ -2317,7 +2317,7 @@ it('takes the rights in a form for no selected rows, and calls each by all that 
       - checkbox`,
   )
   const form = `- textbox "Username": carla\n- table:\n${rights.join('\n')}\n- button "Save" [ref=e1]`
-  expect(read(form)).toEqual(['Username: carla', 'Ticked: Table · Delete'])
+  expect(read(form)).toEqual(['Username: carla', 'Still ticked: Table · Delete'])
 })
 
 it('tells a cell by its row and by the head that stands above it, also where another head has several cells', () => {
@@ -2378,7 +2378,7 @@ it('calls a box that is drawn as an icon, and the field below it, by the text be
 ${part('Harbour', 'check_box', ' [checked]', 'Oban')}
 ${part('Rent', 'check_box_outline_blank', '', '')}
   - button "Save" [ref=e1]`
-  expect(read(page)).toEqual(['Harbour: Oban', 'Ticked: Harbour'])
+  expect(read(page)).toEqual(['Harbour: Oban', 'Still ticked: Harbour'])
 })
 
 it('tells in full what “Yes” answers beside a box, also where the question names no deed', () => {
@@ -2595,7 +2595,7 @@ it('takes rows that came ticked below a box for all of them as selected, and a b
     - text: Team
     - textbox "Team": Garden
 - button "Save" [ref=e1]`
-  expect(read(user)).toEqual(['Name: Tom', 'Team: Garden', 'Ticked: Administrator'])
+  expect(read(user)).toEqual(['Name: Tom', 'Team: Garden', 'Still ticked: Administrator'])
 })
 
 it('takes for entered what a press filled into a field, until that has gone out', () => {
@@ -2706,7 +2706,7 @@ it('takes no row of a form laid out as a table for what its box selects', () => 
     - cell:
       - checkbox "Active:" [checked]
 - button "Save" [ref=e1]`
-  expect(read(form)).toEqual(['Name: Rosa', 'Ticked: Active'])
+  expect(read(form)).toEqual(['Name: Rosa', 'Still ticked: Active'])
 })
 
 it('tells of “Remove” beside “Save” neither what was entered nor what explains it, and of which folder it is', () => {

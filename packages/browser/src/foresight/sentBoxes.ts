@@ -30,14 +30,14 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
       changed: [
         ...tell(
           on,
-          own.filter(box => isOn(box) && (isChanged(box) || !hasChanged)),
+          own.filter(box => isOn(box) && isChanged(box)),
         ),
         ...tell(
           off,
           own.filter(box => !isOn(box) && isChanged(box)),
         ),
       ],
-      standing: hasChanged ? aside(tell(still, standing)) : [],
+      standing: hasChanged ? aside(tell(still, standing)) : tell(still, standing),
     }
   })
   return [...told.flatMap(({ changed }) => changed), ...told.flatMap(({ standing }) => standing)]
