@@ -74,7 +74,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What a form was opened for may stand in its own fields.
   const named = namedIn(reading.address)
   // Where a form changes one of many, it begins with what that is called.
-  const isOfOne = !hasThing && isForm && isAboutOne(addressOf(reading.address))
+  const isUntitled = part.kind === 'dialog' && title === ''
+  const isOfOne = !hasThing && isForm && (isUntitled || isAboutOne(addressOf(reading.address)))
   const first = isOfOne && sent.standing.find(isName)
   const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]

@@ -236,6 +236,24 @@ ${group('Bedroom', ref, '\n        - spinbutton "Exactly": "5"')}`).find(line =>
   ])
 })
 
+it('calls a dialog that has tabs in place of a title by what stands in its first field', () => {
+  const group = `- main:
+  - heading "Groups"
+- dialog "Main Permissions":
+  - heading:
+    - tablist:
+      - tab "Main" [selected]
+      - tab "Permissions"
+  - textbox "Name": Lodgers
+  - textbox "Description" [ref=e2]: May open the front door
+  - button "Save" [ref=e1]`
+  const entries = [{ ref: 'e2', label: 'Description', value: 'May open the front door', before: 'Guests' }]
+  expect(read(group, { entries })).toEqual([
+    'Name: Lodgers',
+    'Description: May open the front door (instead of Guests)',
+  ])
+})
+
 it('takes no page that an entry of a menu led to for the thing of a dialog there', () => {
   const menu = `- navigation [ref=e2]:
 ${['Status', 'Devices', 'Logs', 'Help'].map((name, at) => `  - menuitem "${name}" [ref=e${at + 10}]`).join('\n')}`

@@ -108,10 +108,20 @@ export function dialogTitle(element: SnapshotElement): string {
   const heading =
     dialog && [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
   // "Modal dialog" is for those who can't see it.
-  const isShown = !dialog || (isSaidBy(shownText(dialog, 2_000), dialog.name) && !isCutName(dialog))
+  const isShown =
+    !dialog ||
+    (isSaidBy(shownText(dialog, 2_000), dialog.name) && !isCutName(dialog) && !isNameOfTabs(dialog))
   const named =
-    isShown && dialog?.name ? dialog : (heading ?? (dialog && isCutName(dialog) ? undefined : dialog))
+    isShown && dialog?.name
+      ? dialog
+      : (heading ?? (dialog && (isCutName(dialog) || isNameOfTabs(dialog)) ? undefined : dialog))
   return named?.name ? nameWithoutIcons(named) : ''
+}
+
+/** Many a dialog has its tabs where others have a title. */
+function isNameOfTabs(dialog: SnapshotElement): boolean {
+  const tabs = [...elementsIn(dialog)].filter(({ role }) => role === 'tab')
+  return tabs.length > 0 && tabs.map(labelOf).join(' ') === dialog.name
 }
 
 /** Below it stand those of its parts: "Edit Savings" above "Danger zone". */

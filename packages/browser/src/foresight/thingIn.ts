@@ -2,7 +2,7 @@ import { isEditable, isTicked } from '../consequence/fields.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, rowAround, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
@@ -153,8 +153,11 @@ function groupOf(field: SnapshotElement, name: string): string {
   return first && first !== name ? first : ''
 }
 
-export function openNow({ reading, part, hasThing, selected, title }: Scene): string {
+export function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {
   if (hasThing || selected.length > 0) return ''
   const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''
-  return folder || (title ? '' : openIn(reading.root, 'tab'))
+  const dialog = [...elementsAround(asked.pressed)].find(isDialog)
+  // Those of a dialog are parts of one form.
+  const isOfForm = dialog !== undefined && openIn(dialog, 'tab') !== ''
+  return folder || (title || isOfForm ? '' : openIn(reading.root, 'tab'))
 }
