@@ -236,6 +236,28 @@ ${group('Bedroom', ref, '\n        - spinbutton "Exactly": "5"')}`).find(line =>
   ])
 })
 
+it('tells a new value in the unit that only what was pressed to write it shows', () => {
+  const page = `- main [ref=e2]:
+  - generic [ref=e3]:
+    - text: Porch blind
+    - gridcell [ref=e4]:
+      - generic [ref=e5]:
+        - text: "67"
+        - text: "%"
+`
+  const before = readingOf(page)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e4'), before)
+  const reading = readingOf(`${page}- dialog "Write value" [ref=e90]:
+  - spinbutton "Value" [ref=e91]: 40
+  - button "Set value" [ref=e1]`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const entries = [{ ref: 'e91', label: 'Value', value: '40', before: '67' }]
+  const card = describeStep({ pressed, isPurchase: false, isKey: false, opening, entries }, reading)
+  expect(card.map(({ value }) => value)).toContain('40 % (instead of 67)')
+})
+
 it('calls a dialog that has tabs in place of a title by what stands in its first field', () => {
   const group = `- main:
   - heading "Groups"

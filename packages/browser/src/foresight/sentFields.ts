@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable } from '../consequence/fields.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
@@ -73,7 +73,8 @@ export function sentFields(
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)
-    const whole = detail(label, signOf(field) + contentOf(field) + unitOf(field) + replaced)
+    const unit = unitOf(field) || unitShown(cell, before)
+    const whole = detail(label, signOf(field) + contentOf(field) + unit + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
@@ -97,6 +98,13 @@ export function sentFields(
 
 /** "(s)", "(kg)" or "(KiB/s)", but not "(net)". */
 const NAMES_UNIT = /\((?:[\p{L}%°]{1,2}|\p{L}+\/\p{L}+)\)$/u
+
+/** Where a press on "67 %" opened a field that holds "67", only what was pressed tells the unit. */
+function unitShown(pressed: SnapshotElement | undefined, before = ''): string {
+  const said = pressed ? shownText(pressed, 20) : ''
+  const [, number = '', unit = ''] = /^(\d+(?:[.,]\d+)?)\s*([^\d\s]{1,5})$/.exec(said) ?? []
+  return number !== '' && number.replace(',', '.') === before.replace(',', '.') ? ` ${unit}` : ''
+}
 
 /** "---", as a list shows of which nothing is chosen yet. */
 function isNoChoice(field: SnapshotElement): boolean {
