@@ -138,7 +138,15 @@ ${shown}`,
       - checkbox${isOn ? ' [checked]' : ''}
       - cell "${name}"`
   const list = `  - table:\n${[row('Ann'), row('Ben', true), row('Clara')].join('\n')}`
-  const record = '  - generic:\n    - textbox "Name:": Dora'
+  // The first line of an order comes selected with it.
+  const line = (name: string) => `      - row [looks-selected]:
+        - checkbox [checked]
+        - cell "${name}"`
+  const record = `  - generic:
+    - textbox "Name:": Dora
+    - textbox "City:": Ulm
+    - table:
+${line('Rope')}`
   expect(told(list, 'https://shop.example/#club/sale;name=Sales')).toEqual([
     'Selected: Ben',
     'The page asks: Delete it?',

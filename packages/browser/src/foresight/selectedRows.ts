@@ -28,10 +28,11 @@ export function selectedBeside(row: SnapshotElement): string {
 
 function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly SnapshotElement[] {
   const page = pageOf(element)
-  const told = [...selectedOn(page)].filter(row => !isOfRecord(row, element))
+  const isMeant = (row: SnapshotElement) => !isOfRecord(row, element)
+  const told = [...selectedOn(page)].filter(isMeant)
   return told.length > 0 || !countsLooks
     ? told
-    : [...elementsIn(page)].filter(each => looksSelected(each) && !isBranch(each))
+    : [...elementsIn(page)].filter(each => looksSelected(each) && !isBranch(each) && isMeant(each))
 }
 
 const MIN_OF_RECORD = 2
