@@ -2828,3 +2828,10 @@ it('calls the account that a page shows by its name, without the sum beside it',
     value: 'HSBC',
   })
 })
+
+it('names the selected row where each row is a table of its own', () => {
+  const row = (name: string, looks = '') =>
+    `- table${looks}:\n  - rowgroup:\n    - row:\n      - cell "${name}"`
+  const rows = [row('Summer concert'), row('Dance evening', ' [looks-selected]')].join('\n')
+  expect(read(`${rows}\n- button "Remove" [ref=e1]`)).toContain('Selected: Dance evening')
+})

@@ -74,9 +74,12 @@ export function isBarFor(row: SnapshotElement, pressed: SnapshotElement): boolea
   )
 }
 
-/** What is open in a tree of folders, or a part of the window, with all that it holds. */
+/** What is open in a tree of folders, or a part of the window, with all that it holds. Many a row is a table of its own. */
 function isBranch(row: SnapshotElement): boolean {
-  return [...elementsIn(row)].some(({ role }) => /^(?:list|listitem|listbox|option|table|row)$/.test(role))
+  const held = [...elementsIn(row)].filter(({ role }) =>
+    /^(?:list|listitem|listbox|option|table|row)$/.test(role),
+  )
+  return held.length > (row.role === 'table' ? 1 : 0)
 }
 
 /** Whether only its looks show it. */
