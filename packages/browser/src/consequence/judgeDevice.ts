@@ -1,5 +1,6 @@
 import { decoded } from '../session/addresses.ts'
 import { deedsOf } from './commands.ts'
+import { isNearby } from './isNearby.ts'
 import { isCalledForCommand, namesOnlyOne } from './judgeFetched.ts'
 import { addressOf, isFile, type LinkAddress, PROGRAM, SETTING, wordsOf } from './linkAddress.ts'
 import { setsValue } from './setsValue.ts'
@@ -11,17 +12,13 @@ import { type ConsequenceVerdict, HARMLESS, UNSURE } from './verdict.ts'
  */
 export function judgeDevice(url: string, links: readonly string[]): ConsequenceVerdict {
   const here = URL.parse(url)
-  if (!here || !NEARBY.test(here.hostname)) return HARMLESS
+  if (!here || !isNearby(url)) return HARMLESS
   const isBeside = (link: string) => URL.parse(link, url)?.host === here.host && isDeed(link)
   const address = addressOf(url)
   const isAlone = namesOnlyOne(address) && !hasPages(address)
   const isTold = isDeed(url) || (isAlone && links.some(isBeside))
   return isTold ? UNSURE : HARMLESS
 }
-
-/** Addresses and names that no network but one's own knows. */
-const NEARBY =
-  /^(?:10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01]))\.[\d.]+$|^[^.]+$|\.(?:local|lan|home|internal|localhost|home\.arpa|fritz\.box)$/
 
 /** Longer ones lead to a page, mostly by its title. */
 const MAX_PARTS = 3

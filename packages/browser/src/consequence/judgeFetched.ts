@@ -3,6 +3,7 @@ import { isThing, meaningOf, unknownActionIn } from './addressMeaning.ts'
 import { classifyLink } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
 import { isHarmlessCommand } from './isHarmlessCommand.ts'
+import { isNearby } from './isNearby.ts'
 import {
   addressOf,
   bringsToken,
@@ -63,7 +64,7 @@ export function judgeFetched(
   const isReading = isHarmlessCommand(wordsOf(called), setting)
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
-  const isNamedAlone = mayBeWord && namesOnlyOne(address)
+  const isNamedAlone = mayBeWord && isNearby(url) && namesOnlyOne(address)
   const isSetting =
     !isLink &&
     !isReading &&
@@ -126,8 +127,8 @@ function beginsWithCommand(address: LinkAddress): boolean {
 }
 
 /**
- * "/pump" is all that a small device has to be told to do something. Programs ask for one of several things, or for a page that
- * is known.
+ * "/pump" is all that a small device in one's own network has to be told to do something. Programs ask for one of several
+ * things, or for a page that is known.
  */
 export function namesOnlyOne(address: LinkAddress): boolean {
   const [only = '', ...more] = withoutRoot(address)

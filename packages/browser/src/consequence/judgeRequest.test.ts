@@ -150,8 +150,6 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'GET', '/led?rgb=255,0,0'],
   ['communicate', 'GET', '/alarm?mode=away'],
   ['communicate', 'GET', '/gpio/12/1'],
-  ['communicate', 'GET', '/pump'],
-  ['communicate', 'GET', '/api/gate'],
   ['communicate', 'GET', '/dim/30'],
   ['communicate', 'GET', '/mode/party'],
   ['communicate', 'GET', '/coffee/brew'],
@@ -251,6 +249,16 @@ it.each(ACTING_ONES.map(([cls, ...sent]) => ({ cls, sent })))(
 function judge([method, path, body = '', kind = 'fetch']: Sent) {
   return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP, PRESS)
 }
+
+it('asks only for a device of one’s own network because of a bare word', () => {
+  const request = { method: 'GET', kind: 'fetch', body: '' }
+  const of = (url: string) => judgeRequest({ ...request, url }, { ...SHOP, url }, PRESS).cls
+  expect(['http://192.168.1.7/pump', 'http://garden.local/api/gate'].map(of)).toEqual([
+    'communicate',
+    'communicate',
+  ])
+  expect(of('https://shop.example/pump')).toBe('input')
+})
 
 /** What each does as a link, when the page's code asks for it, and when something is sent there. */
 it.each([
