@@ -393,7 +393,7 @@ async function beginWriting(value: string) {
 
 test.each([
   ['as it stands', 'Water the leeks', '{"html":"<p>Water the leeks</p>"}'],
-  ['in part', 'Water the leeks', 'at=7&piece=r%20the%20lee'],
+  ['in part', 'Water the leeks', 'at=7&piece=er%20the%20lee'],
   ['in code', 'Water the leeks', btoa('{"note":"Water the leeks"}')],
   ['a price', '7500', 'id=7&amount=7500.00'],
 ])(

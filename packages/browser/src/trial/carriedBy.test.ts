@@ -29,3 +29,14 @@ test('takes a text that was refused and is typed again in part for the new one, 
   expect(carriedBy(sending(begin), [refused, anew])).toEqual([anew])
   expect(carriedBy(sending(begin + end), [refused, anew])).toEqual([refused, anew])
 })
+
+test('takes no text for one that only begins alike', () => {
+  const entry = { label: 'Folder Label', value: 'Tax 2023 (final)', ref: 'e1' }
+  const sending = (label: string) => {
+    const body = JSON.stringify({ label, filesystemType: 'basic' })
+    return { method: 'PUT', url: 'https://a.example/folders', kind: 'xhr', body }
+  }
+  expect(['Tax 2023', 'Tax 2023 (final)'].map(label => carriedBy(sending(label), [entry]).length)).toEqual([
+    0, 1,
+  ])
+})

@@ -19,7 +19,7 @@ function carriedIn({ url, body, rest = '' }: SentRequest, { all, byRun, short }:
   const words = short.length > 0 ? asWords(sent) : ''
   const found = new Set(short.filter(({ value }) => hasWords(words, value)))
   if (byRun.size > 0) {
-    for (const run of runsIn(lettersOf(sent))) {
+    for (const run of runsSent(sent)) {
       const holding = byRun.get(run) ?? []
       // What the user refused, they may since have agreed to in part.
       for (const entry of holding) if (entry.answer !== 'no' || entry === holding.at(-1)) found.add(entry)
@@ -86,6 +86,13 @@ function piecesOf(entries: readonly KnownEntry[]): Pieces {
   known.set(entries, pieces)
   return pieces
 }
+
+function* runsSent(sent: string): Generator<string> {
+  for (const part of sent.split(NEXT_FIELD)) yield* runsIn(lettersOf(part))
+}
+
+/** Its name doesn't go on with the text before: "label=Tax+2023&final=1" holds no "Tax 2023 (final)". */
+const NEXT_FIELD = /[{,]\s*\\*"[^"\n]{1,60}"\s*:|[&?][\w.[\]-]{1,60}=/
 
 function* runsIn(letters: string): Generator<string> {
   for (let at = 0; at + RUN <= letters.length; at++) yield letters.slice(at, at + RUN)
