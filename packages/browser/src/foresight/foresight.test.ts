@@ -2835,3 +2835,12 @@ it('names the selected row where each row is a table of its own', () => {
   const rows = [row('Summer concert'), row('Dance evening', ' [looks-selected]')].join('\n')
   expect(read(`${rows}\n- button "Remove" [ref=e1]`)).toContain('Selected: Dance evening')
 })
+
+it('tells no key that stands among the settings that are saved', () => {
+  const settings = `- form "Settings":
+  - textbox "Device name" [ref=e2]: attic
+  - textbox "API Key" [ref=e3]: RTcWkq7ZxLr5jTNG
+  - button "Save" [ref=e1]`
+  const entry = { label: 'Device name', value: 'attic', ref: 'e2' }
+  expect(read(settings, { entries: [entry] })).toEqual(['Device name: attic'])
+})

@@ -78,7 +78,9 @@ export function sentFields(
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
-    if (!entered.includes(field) && isNoChoice(field)) return { entered: [], standing: [] }
+    // A page's settings may hold a key that has nothing to do with what is changed there.
+    const isNeedless = isNoChoice(field) || (entered.length > 0 && isCredentialField(field))
+    if (!entered.includes(field) && isNeedless) return { entered: [], standing: [] }
     const isEntered =
       entered.includes(field) ||
       (entered.length === 0 &&

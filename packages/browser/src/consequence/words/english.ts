@@ -124,7 +124,8 @@ export const ENGLISH: LanguageWords = {
   secrets: `
     password, passcode, passphrase, pin, pin code, one time code, one time password, otp, verification code,
     security code, authentication code, auth code, 2fa code, cvv, cvc, csc, card number, credit card,
-    debit card, iban, routing number, social security, ssn
+    debit card, iban, routing number, social security, ssn, api key, api token,
+    access token, secret key
   `,
   codes: 'code, card, pin, tan',
   folders: 'inbox, drafts, sent, sent items, sent mail, outbox',
