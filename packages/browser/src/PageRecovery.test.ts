@@ -2,13 +2,15 @@ import { expect, it } from 'vitest'
 import { PageRecovery } from './PageRecovery.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 
-/** What becomes of a browser that went silent, when it answers these tools only. */
-async function recover(answering: readonly string[]) {
+const SHOWS_MAILS = { browser_tabs: '### Result\n- 0: (current) [Mails](https://mail.example/)' }
+
+/** What becomes of a browser that went silent, when it gives these answers only. */
+async function recover(answers: Readonly<Record<string, string>>) {
   const called: string[] = []
-  const answer = async (name: string) => {
+  const answer = async (name: string, input: object = {}) => {
     called.push(name)
-    if (!answering.includes(name)) throw new Error('No answer.')
-    const text = name === 'browser_tabs' ? '### Result\n- 0: (current) [Mails](https://mail.example/)' : ''
+    const text = answers[`${name} ${JSON.stringify(input)}`] ?? answers[name]
+    if (text === undefined) throw new Error('No answer.')
     return { content: [{ type: 'text', text }], isError: false }
   }
   const session = new BrowserSession()
@@ -21,12 +23,25 @@ async function recover(answering: readonly string[]) {
 }
 
 it('answers a question that the browser waits for, and ends the browser only when that doesn’t help', async () => {
-  const asked = await recover(['browser_handle_dialog', 'browser_tabs'])
+  const asked = await recover({ browser_handle_dialog: '', ...SHOWS_MAILS })
   expect(asked).toMatchObject({ called: ['browser_handle_dialog', 'browser_tabs'], page: 'page' })
   expect(asked.error).toContain('since a page asked something')
-  const stuck = await recover([])
+  const stuck = await recover({})
   expect(stuck).toMatchObject({
     called: ['browser_handle_dialog', 'browser_navigate', 'stop'],
     page: 'unknown',
   })
+})
+
+it('leaves a silent page that asks whether one wants to go, and says that the tab is blank only once it is', async () => {
+  const asked = {
+    browser_navigate:
+      '### Modal state\n- ["beforeunload" dialog with message ""]: can be handled by browser_handle_dialog',
+    'browser_handle_dialog {"accept":true}': '',
+  }
+  const left = await recover({ ...asked, browser_tabs: '### Result\n- 0: (current) [](about:blank)' })
+  expect(left).toMatchObject({ page: 'blank', error: expect.stringContaining('now shows a blank page') })
+  const stays = await recover({ ...asked, ...SHOWS_MAILS })
+  expect(stays.called.at(-1)).toBe('stop')
+  expect(stays.error).not.toContain('blank page')
 })

@@ -133,6 +133,16 @@ export class PageRecovery {
     }
   }
 
+  /** Many a page asks whether one really wants to go, which a hanging one can't be asked about for long. */
+  async #leave(): Promise<boolean> {
+    const { server, session } = this.#deps
+    const input = { accept: true }
+    const answer = await server.call('browser_handle_dialog', input, { timeoutMs: ANSWER_TIMEOUT_MS })
+    if (session.apply('browser_handle_dialog', answer, input).isError) return false
+    await this.findPage()
+    return session.page().kind === 'blank'
+  }
+
   async #stopLoading(): Promise<boolean> {
     const { server, session, stopServer } = this.#deps
     const input = { url: 'about:blank' }
@@ -143,7 +153,8 @@ export class PageRecovery {
         return session.page().kind === 'blank'
       }
       const answer = await server.call('browser_navigate', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
-      if (!session.apply('browser_navigate', answer, input).isError) return true
+      const isTaken = !session.apply('browser_navigate', answer, input).isError
+      if (isTaken && (!session.modalState() || (await this.#leave()))) return true
     } catch {
       // As if it had refused.
     }

@@ -166,7 +166,8 @@ function replacedIn(field: SnapshotElement, before = ''): string {
   const { role, flags } = field
   const isLine = isEditable(field) && role !== 'combobox' && !flags.includes('editable')
   const isShort = before.length <= MAX_LABEL && !before.includes('\n')
-  const isOther = before !== '' && before !== contentOf(field)
+  // "0.00" stands in the empty field of a sum.
+  const isOther = !/^(?:0[.,]0+)?$/.test(before) && before !== contentOf(field)
   return isLine && isShort && isOther && !isCredentialField(field) ? ` (instead of ${before})` : ''
 }
 
