@@ -76,6 +76,11 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
       undefined,
     ],
     [
+      'nor where a page only took it from its list',
+      [['e7', page(LIST.slice(0, LIST.indexOf('\n  - row [ref=e6]')))]],
+      undefined,
+    ],
+    [
       'by its number, which stays in the addresses of tabs that load',
       [
         ['e5', page(RECORD, '/contact?id=11', 'two')],

@@ -47,10 +47,17 @@ export function openedBy(
   if (known && !isOther && known.parts.length > 0 && known.parts.every(part => there.includes(part)))
     return known
   if (now.document !== before.document || ids.length > 0) return thing
-  if (opener && thing && !now.elements.has(opener.ref) && !isCovered(before, now)) return thing
+  if (opener && thing && !now.elements.has(opener.ref) && !isCovered(before, now) && !isGoneAlone(row, now))
+    return thing
   if (!known || (element && isEditable(element)) || isUnchanged(before, now)) return known
   // Only the tabs that came with the thing are known to lead to more of it, and "Next" may show another.
   return element && isTab(element) && !stoodBeside(known, element) ? known : undefined
+}
+
+/** Whether a row was taken from a list that is still there, and opened nothing. */
+function isGoneAlone(row: SnapshotElement | undefined, { elements }: PageReading): boolean {
+  const beside = row?.parent?.content ?? []
+  return beside.some(each => typeof each !== 'string' && each.role === row?.role && elements.has(each.ref))
 }
 
 function hasTickedRow({ elements }: PageReading): boolean {
