@@ -40,12 +40,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
   const { openedThing } = asked
-  const opened = () => {
-    const thing = openedThing ? nameOfOpened(openedThing, title) : ''
-    const holder = namedByLink(reading)
-    return isSaidBy(`${thing} ${title}`, holder) ? thing : [holder, thing].filter(Boolean).join(' » ')
-  }
-  const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened()
+  const opened = holderOfPage(openedThing, title, reading)
+  const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened
   const whole = underneath(above, title)
   const isTitled = ({ value }: ApprovalDetail) =>
     [above, title].every(name => value.replaceAll(BETWEEN, ' ').includes(name))
@@ -64,7 +60,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const entries = earlierEntries(sent.others, reading, others, entry => openedFor(entry, asked))
   const earlier = scene.isForOther ? aside(entries) : entries
 
-  const isNamed = opened() !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
+  const isNamed = opened !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
   // What stands on its tab names many a page that has no heading.
   const name = whole || isNamed || opensMenu ? page : detail('Page', reading.title)
   const isForm = part.kind === 'form' || (part.kind === 'dialog' && !asksIn(part))
@@ -110,6 +106,13 @@ function isName({ value }: ApprovalDetail): boolean {
 
 function isPlain({ folds }: ApprovalDetail): boolean {
   return !folds
+}
+
+/** What a page was opened for, and what that belongs to. */
+function holderOfPage(openedThing: AskedStep['openedThing'], title: string, reading: PageReading): string {
+  const thing = openedThing ? nameOfOpened(openedThing, title) : ''
+  const holder = namedByLink(reading)
+  return isSaidBy(`${thing} ${title}`, holder) ? thing : [holder, thing].filter(Boolean).join(' » ')
 }
 
 /** What a button says while the mouse rests on it. Some tell the keys that press it, too. */
