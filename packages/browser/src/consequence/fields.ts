@@ -45,7 +45,7 @@ export function isSearchField(element: SnapshotElement): boolean {
 
 /** Whether a field only chooses what a list shows: "Filter", with nothing beside it that would save that. */
 export function isFilterField(field: SnapshotElement): boolean {
-  const name = withoutSigns(normalizeLabel(labelOf(field)))
+  const name = plainNameOf(field)
   // "Filter name" is what a rule for mails is called.
   if (field.role !== 'textbox' || name.includes(' ') || !VIEW(name)) return false
   const [part] = [...partsAround(field)].filter(({ actions }) => actions.length > 0)
@@ -65,4 +65,9 @@ function isBesideSearch(field: SnapshotElement): boolean {
 /** What an element is called. The text in a field isn't its label, but what was entered there. */
 export function labelOf(element: SnapshotElement): string {
   return withoutIcons(element.name) || (isEditable(element) ? '' : withoutIcons(element.text))
+}
+
+/** What an element is called, as the tables of phrases know it. */
+export function plainNameOf(element: SnapshotElement): string {
+  return withoutSigns(normalizeLabel(labelOf(element)))
 }

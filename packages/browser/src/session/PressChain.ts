@@ -1,50 +1,39 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
-import { suggestingField } from '../consequence/decidedAtOnce.ts'
-import { isEditable, isFilterField, isSearchField, labelOf, takesText } from '../consequence/fields.ts'
-import { isSaving, savesEntries } from '../consequence/isSaving.ts'
-import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { CLOSES, DECLINES, GOES_ON, GRAVE, LEAVES, NEXT } from '../consequence/words/index.ts'
-import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './ariaSnapshot.ts'
-import { boxesGone, turnedBy, untickedBy } from './changedStates.ts'
+import {
+  isEditable,
+  isFilterField,
+  isSearchField,
+  labelOf,
+  plainNameOf,
+  takesText,
+} from '../consequence/fields.ts'
+import { leadsOn } from '../consequence/leadsOn.ts'
+import { GRAVE } from '../consequence/words/index.ts'
+import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
+import { callsOff } from './callsOff.ts'
+import { asItStands, boxesGone, clearsBoxes, turnedBy, untickedBy } from './changedStates.ts'
+import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { goneSince } from './goneEntries.ts'
-import { isSameMeanwhile } from './isSameMeanwhile.ts'
+import { isButton } from './isButton.ts'
 import { type MarkedRow, markedAfter } from './MarkedRow.ts'
-import { nameBesideSums } from './nameBesideSums.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
+import {
+  type Opening,
+  openerOfClosed,
+  openersOf,
+  openingIn,
+  type Press,
+  pressesBefore,
+  withoutRest,
+} from './Opening.ts'
 import { type OpenCell, openCellIn } from './openCell.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
-import { rowAround } from './rows.ts'
-import { secretsOn, signInOn } from './signIn.ts'
-import { elementsAround, elementsIn, isDialog, isInMenu, partsAround } from './surroundings.ts'
+import { isOfSignIn, secretsOn } from './signIn.ts'
+import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 import { type TakenRow, takenBy } from './TakenRow.ts'
-
-/** A press, and the page as it was just before. */
-export interface Press {
-  /** Nothing for a step that presses nothing, such as an arrow key, after which anything may show. */
-  readonly element: SnapshotElement | undefined
-  readonly reading: PageReading
-  /** What opened the part of the page that the element stood in. */
-  readonly opening: Opening | undefined
-  /** What was entered and chosen on the way there. */
-  readonly entries: readonly KnownEntry[]
-  readonly taken: readonly TakenRow[]
-  /** With this press. */
-  readonly marked: readonly MarkedRow[]
-  readonly step?: ToldStep | undefined
-  readonly isConsequential: boolean
-  /** It may have selected a row, and not opened anything for that row alone. */
-  readonly maySelect: boolean
-  /** It calls off what it stands in: "Cancel", "No", or the Escape key. */
-  readonly leaves: boolean
-  /** What the user read of it, and agreed to, before it was pressed. */
-  readonly agreed: AgreedStep | undefined
-  /** What its page had been opened for. */
-  readonly openedThing?: OpenedThing | undefined
-  /** The same, also once something has gone out for it. */
-  readonly read?: AgreedStep | undefined
-}
+import { textsBroughtBack } from './textsBroughtBack.ts'
 
 interface PressKind {
   /** The step, as a question tells it. */
@@ -53,16 +42,6 @@ interface PressKind {
   readonly isPlainClick?: boolean
   readonly isEscape?: boolean
   readonly agreed?: AgreedStep | undefined
-}
-
-/** A part of the page that a press brought. */
-export interface Opening {
-  readonly press: Press
-  readonly part: SnapshotElement
-  /** It took the place of what the page had shown before, and isn't a menu, a dialog or a bar beside that. */
-  readonly isWholePage: boolean
-  /** The buttons of that name that were pressed while it was there: "Choose" in several rows. */
-  readonly pressedAlike?: readonly SnapshotElement[]
 }
 
 /** As many presses lie between a thing and the last word on it. */
@@ -191,7 +170,7 @@ export class PressChain {
   putOff(): readonly Press[] {
     // In "Password", something was only written.
     const isGrave = ({ element }: Press) =>
-      element !== undefined && !isEditable(element) && GRAVE(nameOf(element))
+      element !== undefined && !isEditable(element) && GRAVE(plainNameOf(element))
     // The last word was said in what it opened.
     const isSettled = (press: Press) =>
       this.#unsent.some(
@@ -219,7 +198,7 @@ export class PressChain {
   unseen(): readonly SnapshotElement[] {
     const silent = this.#unsent.flatMap(({ element, reading }, index) => {
       const after = this.#unsent[index + 1]?.reading ?? this.#seen
-      const isDrawn = element?.role === 'generic' && isAction(element) && nameOf(element) !== ''
+      const isDrawn = element?.role === 'generic' && isAction(element) && plainNameOf(element) !== ''
       return isDrawn && after && showsSame(reading, after) ? element : []
     })
     // The second press takes back the first.
@@ -404,7 +383,7 @@ export class PressChain {
     // "Discard the changes?"
     if ([...elementsIn(reading.root)].some(isAsking)) return
     const opener = openerOfClosed(last, reading)
-    const inside = opener ? this.#presses.slice(before(this.#presses, opener).length + 1) : [last]
+    const inside = opener ? this.#presses.slice(pressesBefore(this.#presses, opener).length + 1) : [last]
     const isLeft = (each: { readonly ref: string }) =>
       !isThere(each) && inside.some(({ reading }) => reading.elements.has(each.ref))
     this.entered.leave(isLeft)
@@ -452,88 +431,8 @@ export class PressChain {
 
   /** What a press opened that an element stands in. */
   openingOf(element: SnapshotElement, reading: PageReading): Opening | undefined {
-    const presses = this.#beside(element, reading)
-    const first = presses.findLastIndex(press => !press.reading.elements.has(element.ref))
-    const press = presses[first]
-    if (!press) return undefined
-    const part = newPartAround(element, press.reading)
-    if (!part) return undefined
-    const isWholePage =
-      !isOverPage(part, element, reading, press.reading) || (!isInMenu(element) && isOfLink(press.element))
-    if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
-    // After "Quote", the order that it was done to may show "Confirm".
-    const isAlone = (part === element || shownText(part) === labelOf(element)) && !isInMenu(element)
-    if (press.isConsequential && isAlone) return undefined
-    // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
-    const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
-    // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
-    const isWritten = [...elementsIn(part)].some(isEditable)
-    const isBeside = ({ element: pressed, isConsequential }: Press) =>
-      isWritten
-        ? pressed && press.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(press.element)
-        : !isConsequential && (!pressed || !inside.has(pressed.ref))
-    const later = isWholePage ? undefined : presses.slice(first + 1).findLast(isBeside)
-    const last = later ?? press
-    const isAlike = ({ element: pressed }: Press) =>
-      pressed && last.element && !inside.has(pressed.ref) && nameOf(pressed) === nameOf(last.element)
-    const alike = isWholePage || isWritten || isInMenu(element) ? [] : presses.slice(first).filter(isAlike)
-    return { press: last, part, isWholePage, pressedAlike: alike.flatMap(each => each.element ?? []) }
+    return openingIn(reading, element, this.#presses)
   }
-
-  /** The presses but for those in dialogs that were open over an element for a while, and those that had opened them. */
-  #beside({ ref }: SnapshotElement, reading: PageReading): readonly Press[] {
-    let left = this.#presses
-    const others: Press[] = []
-    for (let last = left.at(-1); last; last = left.at(-1)) {
-      const opener = openerOfClosed(last, reading)
-      const isOver = opener?.reading.elements.has(ref) === true
-      if (!isOver) others.unshift(last)
-      left = isOver ? before(left, opener) : left.slice(0, -1)
-    }
-    return others
-  }
-}
-
-/** What had opened the dialog or the menu that a press stood in, if that is closed by now, with all that it stood over. */
-function openerOfClosed({ element, opening }: Press, now: PageReading): Press | undefined {
-  if (!element || !opening || opening.isWholePage || !isInMenu(element)) return undefined
-  const isThere = [opening.part, ...elementsIn(opening.part)].some(({ ref }) => now.elements.has(ref))
-  return isThere ? undefined : (openerOfClosed(opening.press, now) ?? opening.press)
-}
-
-/** Whether a press gives up what stands around it: "Cancel", "No", or "Close" beside "Save". */
-function callsOff(element: SnapshotElement, opening: Opening | undefined): boolean {
-  const name = nameOf(element)
-  if (LEAVES(name) || DECLINES(name)) return true
-  if (isSaving(name)) return false
-  // "Discard", where "Close" asked about that.
-  if (opening?.press.leaves && isDialog(opening.part)) return true
-  const closes = (CLOSES(name) || CROSS.test(labelOf(element))) && !rowAround(element)
-  const saves = (each: SnapshotElement) => savesEntries(nameOf(each))
-  return closes && [...partsAround(element)].some(({ actions }) => actions.some(saves))
-}
-
-const CROSS = /^[x×✕✖╳]$/i
-
-/** What opened the part of the page that a press stood in, from the nearest outward. */
-function openersOf({ opening }: Press): readonly Press[] {
-  return opening ? [opening.press, ...openersOf(opening.press)] : []
-}
-
-/** The presses before one of them, or none where that is long ago. */
-function before(presses: readonly Press[], { reading }: Press): readonly Press[] {
-  const at = presses.findLastIndex(press => press.reading === reading)
-  return presses.slice(0, Math.max(0, at))
-}
-
-/** "Clear all" may only have taken the ticks away above a list. */
-function clearsBoxes(before: PageReading, now: PageReading | undefined): boolean {
-  const ticked = [...before.elements.values()].filter(each => isOnOrOff(each) && isOn(each))
-  const isCleared = ({ ref }: SnapshotElement) => {
-    const box = now?.elements.get(ref)
-    return box !== undefined && !isOn(box)
-  }
-  return ticked.length > 1 && ticked.every(isCleared)
 }
 
 /** Whether nothing came or went between two looks at a page. */
@@ -541,67 +440,6 @@ function showsSame(before: PageReading, now: PageReading): boolean {
   return (
     before.elements.size === now.elements.size &&
     [...before.elements.keys()].every(ref => now.elements.has(ref))
-  )
-}
-
-/** From now on, only what is changed later counts. */
-function asItStands(box: SnapshotElement): SnapshotElement {
-  const others = box.flags.filter(flag => flag !== 'was-checked')
-  return { ...box, flags: box.flags.includes('checked') ? [...others, 'was-checked'] : others }
-}
-
-/** Who signed in has nothing to do with what they do then. */
-function isOfSignIn(entries: readonly KnownEntry[], page: PageReading): (entry: KnownEntry) => boolean {
-  const signIn = signInOn(page)
-  // Many a form has an empty one that nobody sees, to keep the browser from filling in the others.
-  if (!signIn || secretsOn(page).every(({ text }) => text === '')) return () => false
-  const { name } = signIn
-  // Many a site asks for the name first, and on the next page for the password.
-  const before = name ? undefined : entries.findLast(({ value }) => NAME.test(value))
-  return entry => entry === before || entry.ref === name?.ref
-}
-
-/** "anna", "anna@home.example" or a telephone number, and no amount. */
-const NAME = /\p{L}|\d{7}/u
-
-/** Each press holds a whole page, and on many a page one leads to the next without end. */
-function withoutRest({ press, ...opening }: Opening, levels: number): Opening {
-  const goesOn = levels > 0 && !opening.isWholePage
-  const before = goesOn && press.opening ? withoutRest(press.opening, levels - 1) : undefined
-  return { ...opening, press: { ...press, opening: before } }
-}
-
-/** Links that lead nowhere are buttons, too. */
-function isButton(element: SnapshotElement): boolean {
-  const { role, url } = element
-  return isAction(element) && !(role === 'link' && url !== null && !/^(?:#$|javascript:)/i.test(url))
-}
-
-/** What a link leads to is another page, whatever of the page before stays around it. */
-function isOfLink(element: SnapshotElement | undefined): boolean {
-  const link = element && [element, ...elementsAround(element)].find(({ role }) => role === 'link')
-  return link !== undefined && !isButton(link)
-}
-
-function nameOf(element: SnapshotElement): string {
-  return withoutSigns(normalizeLabel(labelOf(element)))
-}
-
-/** By field, what stood there before somebody wrote what its page has sent away and shows again. */
-function textsBroughtBack(
-  now: PageReading,
-  before: PageReading,
-  known: ReadonlyMap<string, string>,
-): ReadonlyMap<string, string> {
-  const first = new Map([...before.firstTexts, ...known])
-  const written = new Map(
-    [...first].map(([ref, text]) => [before.elements.get(ref)?.text.trim() ?? '', text] as const),
-  )
-  return new Map(
-    [...now.elements.values()].flatMap(({ ref, role, text }) => {
-      const stood = role === 'textbox' && text ? written.get(text.trim()) : undefined
-      return stood === undefined ? [] : [[ref, stood] as const]
-    }),
   )
 }
 
@@ -614,69 +452,11 @@ function isNext(element: SnapshotElement | undefined): boolean {
   return element !== undefined && leadsOn(labelOf(element))
 }
 
-/** "Next", which takes along what was entered. */
-export function leadsOn(label: string): boolean {
-  const name = withoutSigns(normalizeLabel(label))
-  return [NEXT, GOES_ON].some(matches => matches(name))
-}
-
-/** What a press chooses among others, and from which of them: a radio button, or an entry of a list that the page draws. */
-function choiceOf(element: SnapshotElement, opening: Opening | undefined): KnownEntry | undefined {
-  const value = nameBesideSums(element)
-  const isRadio = ({ role }: SnapshotElement) => role === 'radio' || role === 'menuitemradio'
-  if (isRadio(element)) {
-    const group = [...elementsAround(element)].find(each => [...elementsIn(each)].filter(isRadio).length > 1)
-    const [first = element] = [...(group ? elementsIn(group) : [])].filter(isRadio)
-    return { label: group?.name ?? '', value, ref: first.ref, isChoice: true }
-  }
-  if (element.role !== 'option') return undefined
-  const field = suggestingField(element)
-  if (field) return { label: labelOf(field), value, ref: field.ref, isChoice: true }
-  const list = opening?.press.element
-  if (!list) return undefined
-  return { label: labelOf(list), value, ref: list.ref, isChoice: true }
-}
-
-/** The widest part around an element that holds nothing that was there before. Outlines leave out a box around a single one. */
-function newPartAround(element: SnapshotElement, { elements }: PageReading): SnapshotElement | undefined {
-  const isKnown = ({ ref }: SnapshotElement) => elements.has(ref)
-  let part: SnapshotElement | undefined
-  for (const each of [element, ...elementsAround(element)]) {
-    if (!each.parent || isKnown(each) || [...elementsIn(each)].some(isKnown)) break
-    part = each
-  }
-  return part
-}
-
 /** Whether a page is that of a link which was pressed, as its address says. */
 function leadsTo({ element, reading }: Press, { address }: PageReading): boolean {
   const led = URL.parse(element?.url ?? '', reading.address)?.href
   const [before, now] = [led, address].map(each => each?.replace(/\/?(?:#.*)?$/s, ''))
   return element?.url != null && before === now
-}
-
-function isOverPage(
-  part: SnapshotElement,
-  element: SnapshotElement,
-  now: PageReading,
-  before: PageReading,
-): boolean {
-  if (isInMenu(element)) return true
-  const refs = [...before.elements.keys()]
-  const left = refs.filter(ref => now.elements.has(ref))
-  return left.length > refs.length / 2 && !isDialog(part)
-}
-
-/** Many a page draws its buttons anew, or changes what stands on them, and they do what they did. */
-function isDrawnAnew(element: SnapshotElement, now: PageReading, before: PageReading): boolean {
-  const elapsed = now.readAt - before.readAt
-  const place = element.parent?.ref
-  const isSame = (other: SnapshotElement) =>
-    other.role === element.role &&
-    !now.elements.has(other.ref) &&
-    ((place && other.parent?.ref === place) || isSameMeanwhile(labelOf(other), labelOf(element), elapsed))
-  // Those that couldn't be pressed have no reference.
-  return [...elementsIn(before.root)].some(isSame)
 }
 
 function hasDialog({ root }: PageReading): boolean {

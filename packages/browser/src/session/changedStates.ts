@@ -1,6 +1,6 @@
 import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { isAction, isAtPlaceOf, isChanged, isOn, type SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, isAtPlaceOf, isChanged, isOn, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { PageReading } from './PageReading.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
@@ -54,4 +54,20 @@ function isState(label: string): boolean {
 /** "Send (5)" counts seconds. */
 function lettersOf(label: string): string {
   return label.replace(/\P{L}+/gu, '').toLowerCase()
+}
+
+/** "Clear all" may only have taken the ticks away above a list. */
+export function clearsBoxes(before: PageReading, now: PageReading | undefined): boolean {
+  const ticked = [...before.elements.values()].filter(each => isOnOrOff(each) && isOn(each))
+  const isCleared = ({ ref }: SnapshotElement) => {
+    const box = now?.elements.get(ref)
+    return box !== undefined && !isOn(box)
+  }
+  return ticked.length > 1 && ticked.every(isCleared)
+}
+
+/** From now on, only what is changed later counts. */
+export function asItStands(box: SnapshotElement): SnapshotElement {
+  const others = box.flags.filter(flag => flag !== 'was-checked')
+  return { ...box, flags: box.flags.includes('checked') ? [...others, 'was-checked'] : others }
 }

@@ -1,7 +1,7 @@
 import { isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
+import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
-import type { Press } from './PressChain.ts'
 import { elementsIn, isDialog } from './surroundings.ts'
 
 /** Which entries are over since the last press: saved or called off with it, or never taken by their page. */

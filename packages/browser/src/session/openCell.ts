@@ -5,8 +5,8 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { LEAVES } from '../consequence/words/index.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
+import type { Press } from './Opening.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
-import type { Press } from './PressChain.ts'
 import { elementsAround, elementsIn, type PagePart, partsAround } from './surroundings.ts'
 
 /** A field that a press put into the place of a cell. Its page saves what stands there as soon as it is left. */

@@ -1,4 +1,5 @@
 import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { KnownEntry } from './Entries.ts'
 import type { PageReading } from './PageReading.ts'
 import { partsAround } from './surroundings.ts'
 
@@ -22,3 +23,20 @@ const WRITTEN: ReadonlySet<string> = new Set(['textbox', 'combobox', 'searchbox'
 export function secretsOn({ elements }: PageReading): readonly SnapshotElement[] {
   return [...elements.values()].filter(({ flags }) => flags.includes('secret'))
 }
+
+/** Who signed in has nothing to do with what they do then. */
+export function isOfSignIn(
+  entries: readonly KnownEntry[],
+  page: PageReading,
+): (entry: KnownEntry) => boolean {
+  const signIn = signInOn(page)
+  // Many a form has an empty one that nobody sees, to keep the browser from filling in the others.
+  if (!signIn || secretsOn(page).every(({ text }) => text === '')) return () => false
+  const { name } = signIn
+  // Many a site asks for the name first, and on the next page for the password.
+  const before = name ? undefined : entries.findLast(({ value }) => NAME.test(value))
+  return entry => entry === before || entry.ref === name?.ref
+}
+
+/** "anna", "anna@home.example" or a telephone number, and no amount. */
+const NAME = /\p{L}|\d{7}/u

@@ -1,0 +1,167 @@
+import type { AgreedStep } from '../consequence/asksNoMore.ts'
+import { isEditable, labelOf, plainNameOf } from '../consequence/fields.ts'
+import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import type { KnownEntry, ToldStep } from './Entries.ts'
+import { isButton } from './isButton.ts'
+import { isSameMeanwhile } from './isSameMeanwhile.ts'
+import type { MarkedRow } from './MarkedRow.ts'
+import type { OpenedThing } from './OpenedThing.ts'
+import type { PageReading } from './PageReading.ts'
+import { elementsAround, elementsIn, isDialog, isInMenu } from './surroundings.ts'
+import type { TakenRow } from './TakenRow.ts'
+
+/** A press, and the page as it was just before. */
+export interface Press {
+  /** Nothing for a step that presses nothing, such as an arrow key, after which anything may show. */
+  readonly element: SnapshotElement | undefined
+  readonly reading: PageReading
+  /** What opened the part of the page that the element stood in. */
+  readonly opening: Opening | undefined
+  /** What was entered and chosen on the way there. */
+  readonly entries: readonly KnownEntry[]
+  readonly taken: readonly TakenRow[]
+  /** With this press. */
+  readonly marked: readonly MarkedRow[]
+  readonly step?: ToldStep | undefined
+  readonly isConsequential: boolean
+  /** It may have selected a row, and not opened anything for that row alone. */
+  readonly maySelect: boolean
+  /** It calls off what it stands in: "Cancel", "No", or the Escape key. */
+  readonly leaves: boolean
+  /** What the user read of it, and agreed to, before it was pressed. */
+  readonly agreed: AgreedStep | undefined
+  /** What its page had been opened for. */
+  readonly openedThing?: OpenedThing | undefined
+  /** The same, also once something has gone out for it. */
+  readonly read?: AgreedStep | undefined
+}
+
+/** A part of the page that a press brought. */
+export interface Opening {
+  readonly press: Press
+  readonly part: SnapshotElement
+  /** It took the place of what the page had shown before, and isn't a menu, a dialog or a bar beside that. */
+  readonly isWholePage: boolean
+  /** The buttons of that name that were pressed while it was there: "Choose" in several rows. */
+  readonly pressedAlike?: readonly SnapshotElement[]
+}
+
+/** What a press opened that an element stands in. */
+export function openingIn(
+  reading: PageReading,
+  element: SnapshotElement,
+  all: readonly Press[],
+): Opening | undefined {
+  const presses = besides(element, all, reading)
+  const first = presses.findLastIndex(press => !press.reading.elements.has(element.ref))
+  const press = presses[first]
+  if (!press) return undefined
+  const part = newPartAround(element, press.reading)
+  if (!part) return undefined
+  const isWholePage =
+    !isOverPage(part, element, reading, press.reading) || (!isInMenu(element) && isOfLink(press.element))
+  if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
+  // After "Quote", the order that it was done to may show "Confirm".
+  const isAlone = (part === element || shownText(part) === labelOf(element)) && !isInMenu(element)
+  if (press.isConsequential && isAlone) return undefined
+  // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
+  const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
+  // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
+  const isWritten = [...elementsIn(part)].some(isEditable)
+  const isBeside = ({ element: pressed, isConsequential }: Press) =>
+    isWritten
+      ? pressed &&
+        press.element &&
+        !inside.has(pressed.ref) &&
+        plainNameOf(pressed) === plainNameOf(press.element)
+      : !isConsequential && (!pressed || !inside.has(pressed.ref))
+  const later = isWholePage ? undefined : presses.slice(first + 1).findLast(isBeside)
+  const last = later ?? press
+  const isAlike = ({ element: pressed }: Press) =>
+    pressed && last.element && !inside.has(pressed.ref) && plainNameOf(pressed) === plainNameOf(last.element)
+  const alike = isWholePage || isWritten || isInMenu(element) ? [] : presses.slice(first).filter(isAlike)
+  return { press: last, part, isWholePage, pressedAlike: alike.flatMap(each => each.element ?? []) }
+}
+
+/** The presses but for those in dialogs that were open over an element for a while, and those that had opened them. */
+function besides(
+  { ref }: SnapshotElement,
+  presses: readonly Press[],
+  reading: PageReading,
+): readonly Press[] {
+  let left = presses
+  const others: Press[] = []
+  for (let last = left.at(-1); last; last = left.at(-1)) {
+    const opener = openerOfClosed(last, reading)
+    const isOver = opener?.reading.elements.has(ref) === true
+    if (!isOver) others.unshift(last)
+    left = isOver ? pressesBefore(left, opener) : left.slice(0, -1)
+  }
+  return others
+}
+
+/** What had opened the dialog or the menu that a press stood in, if that is closed by now, with all that it stood over. */
+export function openerOfClosed({ element, opening }: Press, now: PageReading): Press | undefined {
+  if (!element || !opening || opening.isWholePage || !isInMenu(element)) return undefined
+  const isThere = [opening.part, ...elementsIn(opening.part)].some(({ ref }) => now.elements.has(ref))
+  return isThere ? undefined : (openerOfClosed(opening.press, now) ?? opening.press)
+}
+
+/** What opened the part of the page that a press stood in, from the nearest outward. */
+export function openersOf({ opening }: Press): readonly Press[] {
+  return opening ? [opening.press, ...openersOf(opening.press)] : []
+}
+
+/** The presses before one of them, or none where that is long ago. */
+export function pressesBefore(presses: readonly Press[], { reading }: Press): readonly Press[] {
+  const at = presses.findLastIndex(press => press.reading === reading)
+  return presses.slice(0, Math.max(0, at))
+}
+
+/** Each press holds a whole page, and on many a page one leads to the next without end. */
+export function withoutRest({ press, ...opening }: Opening, levels: number): Opening {
+  const goesOn = levels > 0 && !opening.isWholePage
+  const before = goesOn && press.opening ? withoutRest(press.opening, levels - 1) : undefined
+  return { ...opening, press: { ...press, opening: before } }
+}
+
+/** The widest part around an element that holds nothing that was there before. Outlines leave out a box around a single one. */
+function newPartAround(element: SnapshotElement, { elements }: PageReading): SnapshotElement | undefined {
+  const isKnown = ({ ref }: SnapshotElement) => elements.has(ref)
+  let part: SnapshotElement | undefined
+  for (const each of [element, ...elementsAround(element)]) {
+    if (!each.parent || isKnown(each) || [...elementsIn(each)].some(isKnown)) break
+    part = each
+  }
+  return part
+}
+
+/** What a link leads to is another page, whatever of the page before stays around it. */
+function isOfLink(element: SnapshotElement | undefined): boolean {
+  const link = element && [element, ...elementsAround(element)].find(({ role }) => role === 'link')
+  return link !== undefined && !isButton(link)
+}
+
+function isOverPage(
+  part: SnapshotElement,
+  element: SnapshotElement,
+  now: PageReading,
+  before: PageReading,
+): boolean {
+  if (isInMenu(element)) return true
+  const refs = [...before.elements.keys()]
+  const left = refs.filter(ref => now.elements.has(ref))
+  return left.length > refs.length / 2 && !isDialog(part)
+}
+
+/** Many a page draws its buttons anew, or changes what stands on them, and they do what they did. */
+function isDrawnAnew(element: SnapshotElement, now: PageReading, before: PageReading): boolean {
+  const elapsed = now.readAt - before.readAt
+  const place = element.parent?.ref
+  const isSame = (other: SnapshotElement) =>
+    other.role === element.role &&
+    !now.elements.has(other.ref) &&
+    ((place && other.parent?.ref === place) || isSameMeanwhile(labelOf(other), labelOf(element), elapsed))
+  // Those that couldn't be pressed have no reference.
+  return [...elementsIn(before.root)].some(isSame)
+}
