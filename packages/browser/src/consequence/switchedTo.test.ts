@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { numberSentIn, switchedTo } from './switchedTo.ts'
+import { numberSentIn, setTo, switchedTo } from './switchedTo.ts'
 
 it('reads from what a page sends whether it switches something on or off', () => {
   const cases = [
@@ -18,6 +18,11 @@ it('reads from what a page sends whether it switches something on or off', () =>
     const request = { method: 'POST', url: `http://home.example${path}`, kind: 'fetch', body }
     expect(switchedTo([request]), body || path).toBe(state)
   }
+})
+
+it('takes the only state without a name for what a box is set to', () => {
+  expect(setTo([{ url: '', body: '[3,112,"setState",["house.lamp",false]]' }])).toBe('off')
+  expect(setTo([{ url: '', body: '["move",true,false]' }])).toBe('')
 })
 
 it('reads from what a page sends to what a slider was moved', () => {

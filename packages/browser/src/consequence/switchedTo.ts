@@ -9,6 +9,18 @@ export function switchedTo(requests: readonly Pick<SentRequest, 'url' | 'body'>[
   return states.size === 1 ? [...states].join() : ''
 }
 
+/** The same for what is itself on or off, so that the only "true" or "false" without a name is what it is set to. */
+export function setTo(requests: readonly Pick<SentRequest, 'url' | 'body'>[]): string {
+  const bare = requests.flatMap(({ body }) => bareStatesIn(saidIn(body)))
+  const [only, ...more] = new Set(bare)
+  return switchedTo(requests) || (only === undefined || more.length > 0 ? '' : only ? 'on' : 'off')
+}
+
+function bareStatesIn(said: Json | undefined): readonly boolean[] {
+  if (typeof said === 'boolean') return [said]
+  return Array.isArray(said) ? said.flatMap(bareStatesIn) : []
+}
+
 /** The number that a page sends for a slider: one that it calls a value, or the only one without a name. Others may be ids. */
 export function numberSentIn(requests: readonly Pick<SentRequest, 'body'>[]): string {
   const numbers = requests.flatMap(({ body }) => numbersIn('', saidIn(body)))

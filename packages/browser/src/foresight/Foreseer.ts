@@ -13,7 +13,7 @@ import type { McpToolResult } from '@velmora/mcp'
 import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
 import { leavesCell } from '../consequence/leavesCell.ts'
-import { numberSentIn, switchedTo } from '../consequence/switchedTo.ts'
+import { numberSentIn, setTo, switchedTo } from '../consequence/switchedTo.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
@@ -160,7 +160,11 @@ export class Foreseer {
     const isSlider = pressed?.role === 'slider'
     const now = isSlider ? numberSentIn(requests) : isSwitch ? switchedTo(requests) : ''
     const state = detail(FROM_NOW_ON, now)
-    const isSetAlone = isSlider ? now !== '' : pressed && isOnOrOff(pressed) && switchedTo(requests) !== ''
+    const set = pressed && isOnOrOff(pressed) ? setTo(requests) : ''
+    const isSetAlone = isSlider ? now !== '' : set !== ''
+    // A lamp's box without a name of its own is a switch.
+    const asSet = (each: ApprovalDetail) =>
+      each.label === FROM_NOW_ON && set && pressed && !labelOf(pressed) ? { ...each, value: set } : each
     return named(
       {
         ...question,
@@ -169,7 +173,9 @@ export class Foreseer {
           ...deeds,
           ...state,
           ...(isSetAlone
-            ? details.flatMap(each => (isOfThing(each) || isSentWith(each, requests) ? each : aside([each])))
+            ? details.flatMap(each =>
+                isOfThing(each) || isSentWith(each, requests) ? asSet(each) : aside([each]),
+              )
             : details),
         ],
       },

@@ -4,14 +4,17 @@ import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { openersOf } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { givenIn } from './givenIn.ts'
+import { iconOf } from './iconOf.ts'
 import { namedByLink } from './namedByLink.ts'
 import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS, underneath } from './openedFrom.ts'
+import type { OwnPart } from './ownPart.ts'
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
@@ -57,7 +60,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
-  const entries = earlierEntries(sent.others, reading, others, entry => openedFor(entry, asked))
+  const entries = earlierEntries(sent.others, reading, others, {
+    thingOf: entry => openedFor(entry, asked),
+    isOfOther: entry => isOfOtherPart(entry, asked, part),
+  })
   const earlier = scene.isForOther ? aside(entries) : entries
 
   const isNamed = opened !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
@@ -81,6 +87,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...deedIn(scene),
     ...dialogIn(scene),
     ...hintOf(pressed, reading.hints),
+    ...iconOf(pressed, reading),
     ...(isPageFirst ? name : []),
     ...(thing.some(({ label }) => label !== OPEN_NOW) ? [] : pageBehind(scene)),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
@@ -98,6 +105,15 @@ function openedFor(entry: KnownEntry, { pressOf }: AskedStep): string {
   const opening = pressOf?.(entry)?.opening
   const thing = opening && leadingTo(opening, describeStep).find(isThing)
   return thing ? atGlance(thing.value.split('\n')[0] ?? '') : ''
+}
+
+/** Whether something was entered in a dialog that had been opened from elsewhere than the row or dialog of this step. */
+function isOfOtherPart(entry: KnownEntry, { pressOf, opening }: AskedStep, part: OwnPart): boolean {
+  const opener = pressOf?.(entry)?.opening?.press
+  if (!opener?.element || (part.kind !== 'row' && part.kind !== 'dialog')) return false
+  const { ref } = opener.element
+  const leading = opening ? [opening.press, ...openersOf(opening.press)] : []
+  return ![...leading.map(({ element }) => element), ...part.elements].some(each => each?.ref === ref)
 }
 
 function isName({ value }: ApprovalDetail): boolean {

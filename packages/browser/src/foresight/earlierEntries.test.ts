@@ -11,6 +11,12 @@ it('folds what still stands in another field, and not what the page has made a t
   expect(toldWith('""')).toEqual([{ label: 'Entered before', value: 'Tag: Alto' }])
 })
 
+it('folds what was entered in a part of the page that has nothing to do with the button', () => {
+  const entries = [{ label: 'Lines', value: 'thin', ref: 'e1' }]
+  const page = { elements: new Map() }
+  expect(earlierEntries(entries, page, [], { isOfOther: () => true })).toMatchObject([{ folds: true }])
+})
+
 it('tells no box that was ticked to select its row, once the row is told', () => {
   const row = (name: string) =>
     `- row:\n  - checkbox "Select ${name}" [checked] [ref=e${name.length}]\n  - cell "${name}"`

@@ -12,6 +12,13 @@ import { amountIn } from './sums.ts'
 /** Such lines aren't about what the step itself sends. */
 export const EARLIER = 'Entered before'
 
+interface Origins {
+  /** The thing that an entry was made for, where a dialog had been opened for one. */
+  readonly thingOf?: (entry: KnownEntry) => string
+  /** Whether it was made in a part of the page that has nothing to do with the button. */
+  readonly isOfOther?: (entry: KnownEntry) => boolean
+}
+
 /**
  * What was entered or chosen on the way to a button, and isn't told yet. It stays on the cards until it has gone out. Many a
  * cell of a table is a field only while one writes in it, and the steps of a form show one after the other.
@@ -20,8 +27,7 @@ export function earlierEntries(
   entries: readonly KnownEntry[],
   { elements }: Pick<PageReading, 'elements'>,
   told: readonly ApprovalDetail[],
-  /** The thing that an entry was made for, where a dialog had been opened for one. */
-  thingOf: (entry: KnownEntry) => string = () => '',
+  { thingOf = () => '', isOfOther = () => false }: Origins = {},
 ): readonly ApprovalDetail[] {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
   const isTold = ({ label, value, box }: KnownEntry) => {
@@ -35,7 +41,7 @@ export function earlierEntries(
   const left = entries.filter(entry => !isTold(entry))
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button.
   const isBeside = (entry: KnownEntry) =>
-    !entry.isPassed && elements.has(entry.ref) && !isTakenIn(entry, { elements })
+    !entry.isPassed && (elements.has(entry.ref) ? !isTakenIn(entry, { elements }) : isOfOther(entry))
   const tell = (some: readonly KnownEntry[]) => {
     const things = new Map(some.map(entry => [entry, thingOf(entry)]))
     const said = [...new Set(things.values())].flatMap(thing => {

@@ -996,7 +996,7 @@ it('tells all that was entered before, unless it is told already', () => {
     { label: '', value: 'Disabled', before: 'Enabled', ref: 'e6', isChoice: true } as const,
     { label: 'Sunday', value: '', ref: 'e7', ...(sunday && { box: { ...sunday, flags: ['was-checked'] } }) },
   ]
-  expect(earlierEntries(switched, page, [], () => 'Watering')).toEqual([
+  expect(earlierEntries(switched, page, [], { thingOf: () => 'Watering' })).toEqual([
     { label, value: 'Watering · Enabled, now “Disabled”\nWatering · No longer ticked: Sunday' },
   ])
   const row = { label: 'Beside it', value: 'Corner shop · $54.20\nSeats · 3' }

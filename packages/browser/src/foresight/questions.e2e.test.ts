@@ -72,6 +72,13 @@ const PAGES: Pages = {
      <label>Attach <input type="file" onchange="fetch('/file', { method: 'POST', body: new FormData() }).then(() => { attached.textContent = files[0].name; value = '' })"></label><span id="attached"></span></p>
      <p><label>Subject <input></label><button>Send</button></p>`,
   ],
+  // Its code shows another part of it for each "#…".
+  '/house': () => [
+    'House',
+    `<a href="#users">Users</a><main id="part"><input aria-label="Folder"></main><script>
+       onhashchange = () => { part.innerHTML = '<ul><li>Ann<li>Ben <button onclick="fetch(&quot;/out&quot;, { method: &quot;POST&quot; })"><svg data-testid="ClearIcon" width="20" height="20"></svg></button></ul>' }
+     </script>`,
+  ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
 
@@ -188,6 +195,18 @@ test('calls buttons what they show, presses links without an address, and knows 
   await reads()
   await (await ask('click', { ref: ref('button "Leave the club"') })).approve()
   expect(await reads()).toContain('button "Confirm"')
+})
+
+test('calls a button without words by its picture, and tells nothing of a part that was left', async () => {
+  const { ask, step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/house')
+  await reads()
+  await step('type', { ref: ref('textbox "Folder"'), text: 'Cellar' })
+  await step('click', { ref: ref('link "Users"') })
+  await reads()
+  const card = (await ask('click', { ref: ref('button') })).reads
+  expect(card).toContain('Its icon: clear')
+  expect(card.join()).not.toContain('Cellar')
 })
 
 test('tells what goes with a mail after a file was attached', async () => {

@@ -63,6 +63,13 @@ export class Entries {
     this.#all = [...this.#all, ...entries].slice(-MAX_REMEMBERED)
   }
 
+  /** The page has drawn its field anew, which has another reference since. */
+  follow(fieldOf: (entry: KnownEntry) => string | undefined): void {
+    const moved = new Map(this.waiting.flatMap(entry => [[entry, fieldOf(entry)] as const]))
+    if ([...moved.values()].some(Boolean))
+      this.#all = this.#all.map(entry => ({ ...entry, ref: moved.get(entry) ?? entry.ref }))
+  }
+
   /** "Next" was pressed. */
   pass(): void {
     this.#change(isWaiting, { isPassed: true })

@@ -53,6 +53,12 @@ it('remembers no filter of a list, and nothing of a page that was left by its ad
   expect(chain.entries()).toEqual([])
 })
 
+it('follows a field that has another reference since its page shows a hint there', () => {
+  const chain = entered()
+  chain.see(page('- main [ref=e1]:\n  - textbox "Amount in €" [ref=e9]: "500"'))
+  expect(chain.entries()).toMatchObject([{ value: '500', ref: 'e9' }])
+})
+
 it('forgets what was entered where the Escape key closes it', () => {
   const chain = entered()
   chain.press(undefined, page(FORM), { isEscape: true })

@@ -15,7 +15,7 @@ import { asItStands, boxesGone, clearsBoxes, turnedBy, untickedBy } from './chan
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
-import { goneSince } from './goneEntries.ts'
+import { fieldNow, goneSince } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
 import { type MarkedRow, markedAfter } from './MarkedRow.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
@@ -330,6 +330,7 @@ export class PressChain {
     this.#isSeenSince = true
     if (before !== reading) this.#noteBoxes(reading, before)
     if (!before || before === reading) return
+    this.entered.follow(entry => fieldNow(entry, reading))
     const way = last ?? { element: undefined, reading: before, isConsequential: false }
     this.#openedThing = openedBy(way, this.#openedThing, reading)
     const isOther = reading.document !== before.document

@@ -2,6 +2,7 @@ import { askedByItself } from './askedByItself.ts'
 import { CODE_EDITOR } from './codeEditors.ts'
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
+import { iconsIn } from './iconsIn.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
 import { givePatientTitles } from './patientTitles.ts'
 import { CELL_SEARCH, type CellSearch, markPressedCells } from './pressedCells.ts'
@@ -107,7 +108,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${askedByItself}, ${findOrigins})
+      ${nameTextButtons}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins})
   }`
 }
 
@@ -133,6 +134,7 @@ async function lookUp(
   markCells: typeof markPressedCells,
   findDialogs: typeof findDrawnDialogs,
   stop: InPage<PageElement, undefined, void>,
+  findIcons: typeof iconsIn,
   findAsked: typeof askedByItself,
   findOrigins: (page: ServerPage) => ReturnType<typeof findSources>,
 ): Promise<never> {
@@ -145,11 +147,16 @@ async function lookUp(
     await Promise.all([
       found(
         frames.slice(0, 1).map(frame =>
-          frame.evaluate(() => ({
-            document: String(performance.timeOrigin),
-            title: document.title,
-            address: document.URL.replace(/#(?!!|\/).*/, ''),
-          })),
+          frame.evaluate(() => {
+            const [address = '', place = ''] = document.URL.split(/#(?!!|\/)(.*)/s)
+            // Where nothing there is called so, the page's code shows another part of its site for it.
+            const isThere = !place || document.getElementById(place) || document.querySelector(':target')
+            return {
+              document: String(performance.timeOrigin),
+              title: document.title,
+              address: isThere ? address : document.URL,
+            }
+          }),
         ),
       ),
       found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
@@ -173,7 +180,7 @@ async function lookUp(
   const pressed = new Set(surveys.flatMap(each => each.cells))
   const looked = [...wanted, ...others.filter(([, place = '']) => places.includes(place))]
   const limit = { timeout: 1000 }
-  const [elements, hints] = await Promise.all([
+  const [elements, told] = await Promise.all([
     found(
       looked.map(
         async ([ref]) => [ref, await page.getByRef(ref).evaluate(readInForm, selectors, limit)] as const,
@@ -183,7 +190,8 @@ async function lookUp(
       named.map(async ref => {
         const element = page.getByRef(ref)
         await element.evaluate(stop, undefined, limit)
-        return [ref, await element.getAttribute('title', limit)] as const
+        const icons = await element.evaluate(findIcons, undefined, limit)
+        return { ref, hint: await element.getAttribute('title', limit), icons }
       }),
     ),
   ])
@@ -209,7 +217,8 @@ async function lookUp(
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || [...haveNewButtons, ...haveNewCells].includes(true),
     elements,
-    hints: hints.filter(([, hint]) => hint),
+    hints: told.flatMap(({ ref, hint }) => (hint ? [[ref, hint]] : [])),
+    icons: told.flatMap(({ ref, icons }) => (icons ? [[ref, icons]] : [])),
   }
   throw new Error(JSON.stringify(facts))
 }

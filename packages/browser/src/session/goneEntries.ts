@@ -1,3 +1,4 @@
+import { takesText } from '../consequence/fields.ts'
 import { isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
@@ -20,6 +21,16 @@ export function goneSince(
   }
   if (last.element && isAction(last.element)) return undefined
   return entry => last.reading.elements.has(entry.ref) && isNotTaken(entry, presses, now)
+}
+
+/** The field of an entry, where its page has drawn it anew: with another hint, it has another reference. */
+export function fieldNow(entry: KnownEntry, now: PageReading): string | undefined {
+  if (entry.isChoice || entry.box || entry.value === '' || now.elements.has(entry.ref)) return undefined
+  const near = nearIn(now, entry)
+  const holding = near
+    ? [...elementsIn(near)].filter(each => takesText(each) && each.text === entry.value)
+    : []
+  return holding.length === 1 ? holding[0]?.ref : undefined
 }
 
 /** Whether a page shows an entry: in its field, or in the cell that this was. */

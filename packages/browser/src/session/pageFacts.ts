@@ -39,6 +39,8 @@ export interface PageFacts {
   readonly firstTexts: ReadonlyMap<string, string>
   /** What shows when the mouse rests on an element. */
   readonly hints: ReadonlyMap<string, string>
+  /** By reference what the page's code calls the pictures on them: "ClearIcon". */
+  readonly icons: ReadonlyMap<string, string>
   /** Where rows stand that only their looks show to be selected. */
   readonly selected: readonly string[]
   /** By place the addresses of links that call themselves buttons. */
@@ -82,6 +84,7 @@ export const NO_FACTS: PageFacts = {
   isChanging: false,
   firstTexts: new Map(),
   hints: new Map(),
+  icons: new Map(),
   selected: [],
   addressed: new Map(),
   tabs: [],
@@ -118,6 +121,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     isChanging: facts.isChanging === true,
     firstTexts: new Map(firstTexts.filter(([, text]) => text)),
     hints: textsBy(facts, 'hints'),
+    icons: textsBy(facts, 'icons'),
     selected: textsIn(facts, 'selected'),
     addressed: textsBy(facts, 'addressed'),
     tabs: textsIn(facts, 'tabs'),
