@@ -1,6 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { type Box, isAbove } from '../session/Box.ts'
+import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 
 /** A row is no higher. */
@@ -16,33 +17,69 @@ export function columnAbove(field: SnapshotElement): string {
   for (const row of elementsAround(field)) {
     if (!row.box) continue
     if (row.box.height > MAX_HEIGHT) return ''
-    const head = headsAbove(row, row.box)?.find(each => each.box && isAbove(each.box, box))
-    if (head) return textOf(head)
+    const heads = headsAbove(row, row.box)
+    const head = heads && headsIn(heads).find(each => isOver(each, field))
+    if (heads && head) return nameOfColumn(head, heads)
   }
   return ''
 }
 
-function headsAbove(row: SnapshotElement, box: Box): readonly SnapshotElement[] | undefined {
-  const levels = [row, ...elementsAround(row)].slice(0, MAX_LEVELS)
-  const before = levels.flatMap(each => {
+/** What a head says, and of several that say the same what stands above that one alone: "January · Budgeted". */
+function nameOfColumn(head: SnapshotElement, row: SnapshotElement): string {
+  const name = textOf(head)
+  const alike = headsIn(row).filter(each => each !== head && textOf(each) === name)
+  return [alike.length > 0 ? groupAbove(head, alike, row) : '', name].filter(Boolean).join(BETWEEN)
+}
+
+function groupAbove(head: SnapshotElement, alike: readonly SnapshotElement[], row: SnapshotElement): string {
+  const isOwn = (element: SnapshotElement) =>
+    isOver(element, head) && !alike.some(other => isOver(element, other))
+  for (const part of partsBefore(row)) {
+    const group = [part, ...elementsIn(part)].find(isOwn)
+    const name = group && [group, ...elementsIn(group)].find(each => !isAction(each) && saysWords(each))
+    if (name) return textOf(name)
+  }
+  return ''
+}
+
+function headsAbove(row: SnapshotElement, box: Box): SnapshotElement | undefined {
+  return partsBefore(row)
+    .flatMap(part => [part, ...partsOf(part)])
+    .find(each => isHeadRow(each, box))
+}
+
+/** What stands before a row or what holds it: the nearest and the first. */
+function partsBefore(row: SnapshotElement): readonly SnapshotElement[] {
+  return [row, ...elementsAround(row)].slice(0, MAX_LEVELS).flatMap(each => {
     const others = partsOf(each.parent)
-    const above = others.slice(0, others.indexOf(each))
-    return [above.at(-1), above[0]].flatMap(part => (part ? [part, ...partsOf(part)] : []))
+    const before = others.slice(0, others.indexOf(each))
+    return [before.at(-1), before[0]].flatMap(part => part ?? [])
   })
-  const heads = before.find(each => isHeadRow(each, box))
-  return heads && partsOf(heads)
 }
 
 function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
   const { box } = element
   if (!box || box.height > MAX_HEIGHT || box.x !== x || box.width !== width) return false
-  const heads = partsOf(element)
-  // They show other parts of a form.
-  if ([...elementsIn(element)].some(isTab)) return false
-  return (
-    heads.filter(head => head.box && /\p{L}/u.test(textOf(head))).length >= MIN_HEADS &&
-    ![...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role) && role !== 'checkbox')
-  )
+  const heads = headsIn(element)
+  // Tabs show other parts of a form.
+  const isOther = (each: SnapshotElement) =>
+    isTab(each) || (FIELD_ROLES.has(each.role) && each.role !== 'checkbox')
+  const isAboveOther = (head: SnapshotElement) => heads.some(each => each !== head && isOver(head, each))
+  return heads.length >= MIN_HEADS && !heads.some(isAboveOther) && ![...elementsIn(element)].some(isOther)
+}
+
+function isOver({ box }: SnapshotElement, other: SnapshotElement): boolean {
+  return box !== null && other.box !== null && isAbove(box, other.box)
+}
+
+/** Each head may stand in a box of its own, above the sum of its column. */
+function headsIn(row: SnapshotElement): readonly SnapshotElement[] {
+  return partsOf(row).flatMap(part => (saysWords(part) ? [part] : headsIn(part)))
+}
+
+/** Whether words stand in an element itself, and not only in what it holds. */
+function saysWords(element: SnapshotElement): boolean {
+  return /\p{L}/u.test(textOf(element))
 }
 
 function partsOf(element: SnapshotElement | null | undefined): readonly SnapshotElement[] {
@@ -50,5 +87,6 @@ function partsOf(element: SnapshotElement | null | undefined): readonly Snapshot
 }
 
 function textOf(element: SnapshotElement): string {
-  return labelOf(element) || shownText(element)
+  const own = element.content.find(part => typeof part === 'string' && /\p{L}/u.test(part))
+  return typeof own === 'string' ? own : labelOf(element)
 }

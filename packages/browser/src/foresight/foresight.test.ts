@@ -223,6 +223,40 @@ it('names the thing whose value was pressed where several are called the same, w
   expect(thing?.value).toBe('heating · Garden Heating · 12 %')
 })
 
+it('names the month and the column of a cell in a table that only looks like one', () => {
+  const months = ['January', 'February']
+  const at = (x: number, y: number, width = 50, height = 20) => `[box=${x},${y},${width},${height}]`
+  const sums = (row: number, column: number) => {
+    const x = 100 + column * 200
+    const y = 100 + row * 30
+    const isOpen = row === 2 && column === 1
+    return `      - generic ${at(x, y, 190)}:
+        - ${isOpen ? 'textbox [ref=e1]' : 'gridcell'} ${at(x, y)}: "75.00"
+        - button "-4.${row}${column}" ${at(x + 60, y)}
+        - button "9.${row}${column}" ${at(x + 120, y)}`
+  }
+  const heads = (column: number) =>
+    ['Budgeted', 'Spent', 'Balance'].map((head, index) => {
+      const x = 100 + column * 200 + index * 60
+      return `      - generic ${at(x, 70)}:\n        - generic ${at(x, 70)}: ${head}\n        - generic ${at(x, 80)}: "3.00"`
+    })
+  const budget = `- main:
+  - generic ${at(100, 0, 400, 60)}:
+${months.map((month, column) => `    - generic ${at(100 + column * 200, 0, 190, 60)}: ${month}`).join('\n')}
+  - generic ${at(0, 70, 500)}:
+    - generic ${at(0, 70)}: Category
+    - generic ${at(100, 70, 400)}:
+${months.flatMap((_, column) => heads(column)).join('\n')}
+  - generic ${at(0, 100, 500, 120)}:
+${['Food', 'Rent', 'Gift', 'Water']
+  .map(
+    (name, row) =>
+      `    - generic ${at(0, 100 + row * 30, 500)}:\n      - text: ${name}\n${months.map((_, column) => sums(row, column)).join('\n')}`,
+  )
+  .join('\n')}`
+  expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', 'Place: February · Budgeted'])
+})
+
 it('tells in which group a slider or a switch without a name stands, where another has the same', () => {
   const group = (name: string, ref: string, more = '') => `  - generic:
     - text: ${name}

@@ -56,7 +56,7 @@ function nameBefore(row: SnapshotElement, { lastPressed }: AskedStep): string {
   const pressed = lastPressed?.(element => rowBefore(element) !== undefined)
   const before = pressed && rowBefore(pressed)
   // A cell is a part of what its row says, and a button isn't.
-  return before ? rowText(before, pressed && isCell(pressed) ? undefined : pressed) : ''
+  return before ? rowText(before, pressed && isCell(pressed) ? undefined : pressed, pressed) : ''
 }
 
 /** With its content, a row's reference changes, too. */

@@ -56,10 +56,22 @@ function rowOfCells(field: SnapshotElement): SnapshotElement | undefined {
   return [...elementsAround(field)].slice(0, MAX_LEVELS).find(row => {
     const own = new Set([...elementsIn(row)].filter(isAction).map(kindOf))
     const alike = besides(row)
+      .filter(other => !isBeside(other, row))
       .map(buttonsIn)
       .filter(others => others.length > 0 && [...own].every(kind => others.includes(kind)))
     return own.size > 0 && alike.length >= MIN_ALIKE
   })
+}
+
+/** In one row, the same cells may stand side by side for each month. */
+function isBeside({ box: one }: SnapshotElement, { box: other }: SnapshotElement): boolean {
+  return one !== null && other !== null && one.y === other.y
+}
+
+function saysWords(element: SnapshotElement): boolean {
+  return [element, ...elementsIn(element)].some(({ name, content }) =>
+    [name, ...content].some(said => typeof said === 'string' && /\p{L}/u.test(said)),
+  )
 }
 
 /** The first thing around a button beside which others have the same one. */
@@ -74,6 +86,8 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
     const alike = besides(each).filter(
       other => other.role === each.role && has(other) && !isOtherForm(each, other),
     )
+    // The cells of one month beside those of the next are no thing.
+    if (alike.length > 0 && alike.every(other => isBeside(other, each)) && !saysWords(each)) return false
     if (alike.length >= MIN_ALIKE) return true
     const isOther = (other: SnapshotElement) =>
       isOtherCard(other, each) || isOtherThing(each, other, pressed.parent ? controlsIn(pressed.parent) : '')
@@ -180,8 +194,11 @@ function namesColumns({ content }: SnapshotElement): boolean {
   return cells.some(isHead) && (selectsAll ? others : cells).every(isAnyHead)
 }
 
-/** What tells a row from the others, without the button that is pressed there and those that they all have. */
-export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string {
+/**
+ * What tells a row from the others, without the button that is pressed there and those that they all have. Of a row with the
+ * same cells for each month, only that month counts which `inside` stands in.
+ */
+export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside = pressed): string {
   const isCommand = (link: SnapshotElement) => {
     const { some, every } = inOtherRows(row, keyOf(link))
     const [name, own] = [shownBy(link), withoutSaid(shownBy(link), texts)]
@@ -209,8 +226,9 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
     else if (/[\p{L}\p{N}]/u.test(text) && !isChoice(text) && !texts.some(each => isSaidBy(each, text)))
       texts.push(text)
   }
+  const own = inside && [...elementsAround(inside)].find(({ parent }) => parent === row)
   const visit = (part: string | SnapshotElement) => {
-    if (part === pressed) return
+    if (part === pressed || (own && isLikeBeside(part, own))) return
     if (typeof part === 'string') add(part)
     else if (isUnseen(part)) unseen.push(...textsIn(part))
     else if (!isAction(part) || around.has(part)) {
@@ -225,6 +243,14 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
     texts.splice(1, 0, ...unseen.filter(text => countBeside(row, text) === 1))
   // A list of terms has the name in an element before.
   return texts.join(BETWEEN) || textBefore(row)
+}
+
+/** Whether a part of a row has the same cells as another beside it, such as those of the next month. */
+function isLikeBeside(part: string | SnapshotElement, own: SnapshotElement): boolean {
+  if (typeof part === 'string' || part === own || !part.box || !own.box || !isBeside(part, own)) return false
+  const holdsSeveral = (each: SnapshotElement) =>
+    [...elementsIn(each)].filter(inside => isControl(inside) || isCell(inside)).length >= MIN_ALIKE
+  return part.box.width === own.box.width && !saysWords(part) && [part, own].every(holdsSeveral)
 }
 
 /** They stand behind a number, often in an element of their own. */
