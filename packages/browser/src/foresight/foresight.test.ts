@@ -257,6 +257,20 @@ ${['Food', 'Rent', 'Gift', 'Water']
   expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', 'Place: February · Budgeted'])
 })
 
+it('tells what a key takes from an open list, and in whose place', () => {
+  const row = `- dialog "Booking":
+  - combobox "Category" [expanded]:
+    - textbox [ref=e1]: Medi
+  - button "Save"
+- listbox:
+  - option "Food 20.00"
+  - option "Medical -8.21" [selected] [ref=e3]:
+    - text: Medical
+    - text: "-8.21"`
+  const entries = [{ label: 'Category', value: 'Medi', before: 'Food', ref: 'e1' }]
+  expect(read(row, { entries, isKey: true })).toContain('Category: Medical (instead of Food)')
+})
+
 it('tells in which group a slider or a switch without a name stands, where another has the same', () => {
   const group = (name: string, ref: string, more = '') => `  - generic:
     - text: ${name}

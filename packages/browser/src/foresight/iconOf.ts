@@ -11,7 +11,7 @@ export function iconOf(pressed: SnapshotElement, { icons, hints }: PageReading):
   if (labelOf(pressed) || hints.has(pressed.ref) || isOnOrOff(pressed)) return []
   const names = (icons.get(pressed.ref) ?? '').split(' ').map(name => wordsOf(name).filter(isTelling))
   const deed = names.find(words => words.some(word => deedsOf(word).length > 0))
-  return detail('Its icon', (deed ?? names.find(words => words.length > 0) ?? []).join(' '))
+  return detail('The page’s code calls it', (deed ?? names.find(words => words.length > 0) ?? []).join(' '))
 }
 
 /** Others tell how it is drawn: "icon", "lg". */

@@ -79,6 +79,12 @@ const PAGES: Pages = {
        onhashchange = () => { part.innerHTML = '<ul><li>Ann<li>Ben <button onclick="fetch(&quot;/out&quot;, { method: &quot;POST&quot; })"><svg data-testid="ClearIcon" width="20" height="20"></svg></button></ul>' }
      </script>`,
   ],
+  // The label is for a field that isn't there, and nothing but its look tells what the sign in each row does.
+  '/lessons': () => [
+    'Lessons',
+    `<div><label for="lost">Lesson</label><div><input placeholder="nothing"></div></div>
+     <ul>${NAMES.map(name => `<li>${name} <div data-testid="paid"><div data-testid="cell-button" tabindex="0" style="cursor: pointer"><svg width="20" height="20"></svg></div></div>`).join('')}</ul>`,
+  ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
 
@@ -205,8 +211,19 @@ test('calls a button without words by its picture, and tells nothing of a part t
   await step('click', { ref: ref('link "Users"') })
   await reads()
   const card = (await ask('click', { ref: ref('button') })).reads
-  expect(card).toContain('Its icon: clear')
+  expect(card).toContain('The page’s code calls it: clear')
   expect(card.join()).not.toContain('Cellar')
+})
+
+test('calls a field by a label that lost it, and a sign without a name as the page’s code does', async () => {
+  const { ask, opens, reads } = await browse({}, PAGES)
+  await opens('/lessons')
+  const outline = await reads()
+  expect(outline).toContain('textbox "Lesson"')
+  const [, sign] = /Tom Reed\s[\s\S]*?ref=(\w+)\] \[cursor=pointer\]/.exec(outline) ?? []
+  expect((await ask('click', { ref: sign })).reads).toEqual(
+    expect.arrayContaining(['The page’s code calls it: paid', 'Which one: Tom Reed']),
+  )
 })
 
 test('tells what goes with a mail after a file was attached', async () => {

@@ -2,12 +2,13 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
-import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
+import { contentOf, isChecked, isFieldInList, signOf, unitOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, withoutMark } from './fieldName.ts'
 import type { AskedStep } from './Scene.ts'
@@ -28,11 +29,12 @@ export interface SentFields {
 
 export function sentFields(
   fields: readonly SnapshotElement[],
-  { entries = [], unsent = [], opening }: Pick<AskedStep, 'entries' | 'unsent' | 'opening'>,
+  asked: Pick<AskedStep, 'entries' | 'unsent' | 'opening' | 'isKey'>,
   { firstTexts, elements }: PageReading,
   /** What was ticked or taken out tells enough. */
   isChanged: boolean,
 ): SentFields {
+  const { entries = [], unsent = [], opening, isKey } = asked
   const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
     isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
@@ -74,7 +76,10 @@ export function sentFields(
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)
     const unit = unitOf(field) || unitShown(cell, before)
-    const whole = detail(label, signOf(field) + contentOf(field) + unit + replaced)
+    const whole = detail(
+      label,
+      signOf(field) + ((isKey && takenBy(field, elements)) || contentOf(field)) + unit + replaced,
+    )
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
@@ -96,6 +101,18 @@ export function sentFields(
     hasNew: filled.some(isNew),
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
+}
+
+/** What a key takes that is pressed in a field whose list marks one entry for what was typed: "Medical" for "Medi". */
+function takenBy(field: SnapshotElement, elements: PageReading['elements']): string {
+  if (field.role !== 'combobox' || !field.flags.includes('expanded')) return ''
+  const typed = contentOf(field).toLowerCase()
+  const isMarked = (each: SnapshotElement) =>
+    each.role === 'option' &&
+    each.flags.includes('selected') &&
+    nameBesideSums(each).toLowerCase().includes(typed)
+  const [marked, ...more] = [...elements.values()].filter(isMarked)
+  return marked && more.length === 0 ? nameBesideSums(marked) : ''
 }
 
 /** "(s)", "(kg)" or "(KiB/s)", but not "(net)". */
@@ -164,7 +181,8 @@ function toldOnce(all: readonly SnapshotElement[]): readonly SnapshotElement[] {
 /** A name, a date or a sum that an entry took the place of. Where one writes longer texts, a hint may have stood. */
 function replacedIn(field: SnapshotElement, before = ''): string {
   const { role, flags } = field
-  const isLine = isEditable(field) && role !== 'combobox' && !flags.includes('editable')
+  const isWritten = role !== 'combobox' || [...elementsIn(field)].some(isFieldInList)
+  const isLine = isEditable(field) && isWritten && !flags.includes('editable')
   const isShort = before.length <= MAX_LABEL && !before.includes('\n')
   // "0.00" stands in the empty field of a sum.
   const isOther = !/^(?:0[.,]0+)?$/.test(before) && before !== contentOf(field)

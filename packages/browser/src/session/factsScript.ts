@@ -4,6 +4,7 @@ import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import { iconsIn } from './iconsIn.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
+import { nameByLostLabels } from './lostLabels.ts'
 import { givePatientTitles } from './patientTitles.ts'
 import { CELL_SEARCH, type CellSearch, markPressedCells } from './pressedCells.ts'
 import { nameTextButtons, searchForTexts } from './textButtons.ts'
@@ -108,7 +109,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins})
+      ${nameTextButtons}, ${nameByLostLabels}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins})
   }`
 }
 
@@ -131,6 +132,7 @@ async function lookUp(
   readInForm: InPage<PageElement, Selectors, ReturnType<typeof readWithForm>>,
   surveyPage: InPage<readonly PageElement[], SurveySearch, ReturnType<typeof survey>>,
   nameButtons: typeof nameTextButtons,
+  nameFields: typeof nameByLostLabels,
   markCells: typeof markPressedCells,
   findDialogs: typeof findDrawnDialogs,
   stop: InPage<PageElement, undefined, void>,
@@ -143,7 +145,7 @@ async function lookUp(
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [place, surveys, haveNewButtons, haveNewCells, dialogs, databases, files, asked, sources] =
+  const [place, surveys, haveNewNames, haveNewCells, dialogs, databases, files, asked, sources] =
     await Promise.all([
       found(
         frames.slice(0, 1).map(frame =>
@@ -160,7 +162,7 @@ async function lookUp(
         ),
       ),
       found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
-      found(frames.map(frame => frame.evaluate(nameButtons, texts))),
+      found(frames.flatMap(frame => [frame.evaluate(nameButtons, texts), frame.evaluate(nameFields)])),
       found(frames.map(frame => frame.evaluate(markCells, drawnCells))),
       found(frames.map(frame => frame.evaluate(findDialogs))),
       found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
@@ -215,7 +217,7 @@ async function lookUp(
     databases: [...databases.flat().map(({ name }) => name), ...files.flat()],
     asked: asked.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
-    isChanging: elements.length < looked.length || [...haveNewButtons, ...haveNewCells].includes(true),
+    isChanging: elements.length < looked.length || [...haveNewNames, ...haveNewCells].includes(true),
     elements,
     hints: told.flatMap(({ ref, hint }) => (hint ? [[ref, hint]] : [])),
     icons: told.flatMap(({ ref, icons }) => (icons ? [[ref, icons]] : [])),

@@ -2,7 +2,7 @@ import type { PageElement } from './inPage.ts'
 
 /**
  * What a page's code calls the pictures on a button that says nothing: "ClearIcon", "trash" for a class "fa-trash" beside "fa", or
- * "bin" for "bin.svg". Runs in the page, and gets there as its own source text.
+ * "bin" for "bin.svg". Then what it calls the boxes that hold that button and nothing else, such as a cell "cleared". Runs in the page, and gets there as its own source text.
  */
 export function iconsIn(button: PageElement): string {
   if (/\S/.test(button.textContent)) return ''
@@ -25,5 +25,10 @@ export function iconsIn(button: PageElement): string {
       ),
     ]
   })
-  return names.filter(Boolean).join(' ')
+  const boxes: string[] = []
+  for (let box = button.parentElement; box?.childElementCount === 1; box = box.parentElement) {
+    if (/\S/.test(box.textContent)) break
+    boxes.push(box.getAttribute('data-testid') ?? '')
+  }
+  return [...names, ...boxes].filter(Boolean).join(' ')
 }
