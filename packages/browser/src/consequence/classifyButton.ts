@@ -25,6 +25,7 @@ import {
 import { withoutThings } from './withoutThings.ts'
 import {
   APPLY,
+  ASSURES,
   BUTTON_VOCABULARY,
   CALLS_OFF,
   CHECKOUT,
@@ -85,7 +86,11 @@ export function classifyButton(
   const own = announcedBy(names)
   // "Remove" buys nothing, though its question calls a download a transfer.
   const isRemoval = own.length > 0 && own.every(({ cls }) => cls === 'delete')
-  const announced = [...own, ...(asked ?? []).filter(({ cls }) => !isRemoval || cls !== 'purchase')]
+  // "Ignore" shares nothing, though "Tom wants to share a folder. Add it?" stands on the page.
+  const isOther = !isAsked && !names.some(name => ASSURES(name) || GOES_ON(name) || isAskedBy(question, name))
+  const isMeant = ({ cls }: ConsequenceVerdict) =>
+    !(isRemoval && cls === 'purchase') && !(isOther && cls === 'publish')
+  const announced = [...own, ...(asked ?? []).filter(isMeant)]
   // They may only lead to where the user is asked.
   const opensMore = element.flags.includes('opens') && !announced.some(({ cls }) => cls === 'delete')
   const leadsOn =

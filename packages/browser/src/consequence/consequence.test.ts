@@ -135,12 +135,13 @@ describe('pressing', () => {
   it.each([
     ['Add', 'tried'],
     ['Share', 'publish'],
+    ['Ignore', 'tried'],
   ])('beside a question on the page about sharing, "%s" is %s', (name, cls) => {
     const button = element(`- generic:
   - paragraph: Ben wants to share the folder "Songs". Add new folder?
   - generic:
     - button "${name}" [ref=e1]
-    - button "Ignore"`)
+    - button "Later"`)
     expect(clsOf(classifyActivation(button, PAGE))).toBe(cls)
   })
 

@@ -77,6 +77,17 @@ it('names what a dialog asks about, also with a list to choose from, and by the 
   ])
 })
 
+it('tells nothing that shows only while the mouse rests on a neighbour', () => {
+  const offered = (folder: string, more = '') => `  - generic:
+    - paragraph: Tom wants to share "${folder}". Add it?
+    - generic:
+      - button "Ignore"${more}
+      - button "Dismiss"`
+  const hint = '\n      - tooltip "Permanently add it to the list of what is ignored."'
+  const page = `- generic:\n${offered('Band')}\n${offered('Travel', hint)} [ref=e1]\n${offered('Choir')}`
+  expect(read(page)).toEqual(['Which one: Tom wants to share "Travel". Add it?'])
+})
+
 it('tells of a setting in a dialog that an unnamed link of a thing opened, though it stands in a row', () => {
   const page = (dialog: string) => `- main:
   - listitem [ref=e2]:

@@ -4,6 +4,7 @@ import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isHintShown,
   isUnseen,
   type SnapshotElement,
   shownText,
@@ -56,7 +57,7 @@ export interface LeftOut {
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
   if (leftOut.isOut(element) || isHidden(element) || isToolGroup(element) || isUnchosen(element)) return []
-  if (isToolbar(element) || isToChooseFrom(element) || isUnseen(element)) return []
+  if (isToolbar(element) || isToChooseFrom(element) || isUnseen(element) || isHintShown(element)) return []
   if (FIELD_ROLES.has(role)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
   const lines: string[] = []

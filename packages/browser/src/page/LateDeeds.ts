@@ -125,7 +125,7 @@ export class LateDeeds {
     if (!step) return undefined
     // Each step has a question of its own.
     this.#asked = wanted.filter(each => each.step === step)
-    session.noteFound(step.id)
+    session.noteFound(step.id, undefined, true)
     session.chain.asksAbout(step)
     const { tool, action } = step
     const told = judgedDraft(causeOf(this.#asked), summaryAlone(action), action.targets)

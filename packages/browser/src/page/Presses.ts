@@ -74,6 +74,7 @@ export class Presses {
     const told = (held && this.#last) ?? look.step ?? this.#toldAnyway(step)
     this.#last = told
     const { chain } = this.#session
+    if (!held) this.#session.forgetTried(told.id)
     if (!held) chain.enter(tool.enters?.(input, view) ?? [], told)
     // By an answer to this step, or to all of its kind.
     const isAgreed = ctx.approved !== undefined || consequential

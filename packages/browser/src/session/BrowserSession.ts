@@ -64,7 +64,13 @@ export interface AnswerFacts {
 interface Moved {
   readonly reading: PageReading
   readonly shown: PageReading | null
-  readonly found: ReadonlyMap<string, ConsequenceVerdict>
+  readonly found: ReadonlyMap<string, Found>
+}
+
+interface Found {
+  readonly cause: ConsequenceVerdict
+  /** The page took its time, so that trying the step once more wouldn't tell in time. */
+  readonly isLate: boolean
 }
 
 const MAX_LINKS = 5_000
@@ -83,7 +89,7 @@ export class BrowserSession implements PageView {
   #shown: PageReading | null = null
   readonly chain = new PressChain()
   /** By step, what the page turned out to do for it. */
-  #found: ReadonlyMap<string, ConsequenceVerdict> = new Map()
+  #found: ReadonlyMap<string, Found> = new Map()
   /** What was known of the page before it had another address. */
   #moved: Moved | undefined
   /** By address what links said that led there, on any page. */
@@ -141,12 +147,17 @@ export class BrowserSession implements PageView {
   }
 
   foundFor(step: string): ConsequenceVerdict | undefined {
-    return this.#found.get(step)
+    return this.#found.get(step)?.cause
   }
 
   /** The page wants to send something for a step that was tried. What the user has been asked about since then stays so. */
-  noteFound(step: string, cause = verdictOf('communicate')): void {
-    if (!this.#found.has(step)) this.#found = new Map(this.#found).set(step, cause)
+  noteFound(step: string, cause = verdictOf('communicate'), isLate = false): void {
+    if (!this.#found.has(step)) this.#found = new Map(this.#found).set(step, { cause, isLate })
+  }
+
+  /** After another step, the same "Save" may send something else, so that it is tried anew. */
+  forgetTried(next: string): void {
+    this.#found = new Map([...this.#found].filter(([step, { isLate }]) => isLate || step === next))
   }
 
   savesHere(): boolean {

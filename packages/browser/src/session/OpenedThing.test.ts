@@ -13,7 +13,11 @@ const LIST = `- list "Pages" [ref=e1]:
     - link "Tom Rees" [ref=e7]:
       - /url: /contact?edit=people&id=12
     - cell "Wien"
-    - checkbox "Select" [ref=e8]`
+    - checkbox "Select" [ref=e8]
+  - row [ref=e9]:
+    - link "2 contacts" [ref=e10]:
+      - /url: /contacts
+    - cell "In all"`
 const RECORD = `- list "Pages" [ref=e1]:
   - link "Overview" [ref=e2]
 - tab "Contact" [ref=e11]
@@ -112,6 +116,11 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
     [
       'but not by a link to another thing of the same number',
       [[undefined, page(NOTES, 'http://site.example/contact?edit=bills&id=12', 'two')]],
+      undefined,
+    ],
+    [
+      'nor by a link to the page itself, where that is opened anew',
+      [[undefined, page(LIST, 'http://site.example/contacts', 'two')]],
       undefined,
     ],
     [

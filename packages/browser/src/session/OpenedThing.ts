@@ -28,7 +28,9 @@ export function openedBy(
   const there = partsOf(now.address)
   const added = there.filter(part => !partsOf(before.address).includes(part))
   const ids = added.filter(isId)
-  const opener = element ?? linkTo(now.address, ids, before)
+  // A page that is opened anew may have links to itself.
+  const isSame = now.address === before.address
+  const opener = element ?? (isSame ? undefined : linkTo(now.address, ids, before))
   const row = opener && (isRow(opener) ? opener : rowAround(opener))
   // With its tick, a box may get another name, and so another reference.
   const isForTicked =

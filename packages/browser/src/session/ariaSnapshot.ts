@@ -311,6 +311,13 @@ export function isUnseen({ box, content }: SnapshotElement): boolean {
   )
 }
 
+/** What a neighbour explains while the mouse rests on it, which many a page shows beside it. A question may look the same. */
+export function isHintShown({ role, content }: SnapshotElement): boolean {
+  const isText = (part: string | SnapshotElement): boolean =>
+    typeof part === 'string' || (!isControl(part) && part.content.every(isText))
+  return role === 'tooltip' && content.every(isText)
+}
+
 /** Some fonts draw icons in place of characters that mean nothing by themselves. */
 export function withoutIcons(label: string): string {
   return label.replace(/\p{Co}+/gu, '').trim()

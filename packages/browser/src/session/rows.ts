@@ -6,6 +6,7 @@ import {
   FIELD_ROLES,
   isAction,
   isControl,
+  isHintShown,
   isUnseen,
   type SnapshotElement,
   shownText,
@@ -230,6 +231,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed || (own && isLikeBeside(part, own))) return
     if (typeof part === 'string') add(part)
+    else if (isHintShown(part)) return
     else if (isUnseen(part)) unseen.push(...textsIn(part))
     else if (!isAction(part) || around.has(part)) {
       if (part.content.length > 0) part.content.forEach(visit)

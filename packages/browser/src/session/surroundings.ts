@@ -1,4 +1,4 @@
-import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, isHintShown, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
 import { isInMiddle } from './Box.ts'
 
 /** The elements around one, from the nearest outward. */
@@ -114,7 +114,7 @@ export function partOf(element: SnapshotElement): PagePart {
       else if (isAction(part) && !isLabelIn(content, part)) {
         actions.push(part)
         if (isSentence && part.role === 'link') add(part.name || part.text, hasBegun)
-      } else visit(part, isSentence && hasBegun)
+      } else if (!isHintShown(part)) visit(part, isSentence && hasBegun)
       hasBegun = isSentence
     }
   }

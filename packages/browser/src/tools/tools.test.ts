@@ -54,6 +54,9 @@ it('judges a tried step by what the page turned out to do for it', () => {
   session.noteFound(step)
   const summary = 'Click button "Apply" on shop.example (deletes or cancels something)'
   expect(classify('click', click)).toMatchObject({ cls: 'delete', summary })
+  // Of the next thing, "Apply" may do something else.
+  session.forgetTried('another step')
+  expect(classify('click', click).cls).toBe('input')
 })
 
 it.each([
