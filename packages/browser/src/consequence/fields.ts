@@ -1,4 +1,4 @@
-import { FIELD_ROLES, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn, isDialog, partsAround } from '../session/surroundings.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { isSaving } from './isSaving.ts'
@@ -28,8 +28,25 @@ export function isTicked({ role }: Pick<SnapshotElement, 'role'>): boolean {
 export function isCredentialField(element: SnapshotElement): boolean {
   const { flags } = element
   if (flags.includes('secret')) return true
-  const label = normalizeLabel(labelOf(element))
+  const label = normalizeLabel(labelOf(element) || captionOf(element))
   return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
+}
+
+/** As far as a caption stands from its field, and as long as it is. */
+const MAX_LEVELS = 3
+const MAX_CAPTION = 30
+
+/** What stands right before a field that has no name of its own: "API key". */
+function captionOf(field: SnapshotElement): string {
+  if (!isEditable(field)) return ''
+  for (const each of [field, ...elementsAround(field)].slice(0, MAX_LEVELS)) {
+    const beside = each.parent?.content ?? []
+    const before = beside[beside.indexOf(each) - 1]
+    if (before === undefined) continue
+    const said = typeof before === 'string' ? before : shownText(before)
+    return said.length <= MAX_CAPTION ? said : ''
+  }
+  return ''
 }
 
 /** Whether pressing Enter in a field only searches. */

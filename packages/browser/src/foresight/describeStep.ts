@@ -16,7 +16,7 @@ import { namedByLink } from './namedByLink.ts'
 import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS, underneath } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
 import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
-import { type AskedStep, type Details, sceneOf } from './Scene.ts'
+import { type AskedStep, type Details, isEntering, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
 import { atGlance } from './shortened.ts'
 import { OPEN_NOW, rowIn, thingIn } from './thingIn.ts'
@@ -60,7 +60,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read.
   const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
-  const entries = earlierEntries(sent.others, reading, others, {
+  // What it enters itself takes the place of what was entered there before.
+  const left = sent.others.filter(({ ref }) => ref !== pressed.ref || !isEntering(scene.asked))
+  const entries = earlierEntries(left, reading, others, {
     thingOf: entry => openedFor(entry, asked),
     isOfOther: entry => isOfOtherPart(entry, asked, part),
   })

@@ -17,6 +17,15 @@ it('folds what was entered in a part of the page that has nothing to do with the
   expect(earlierEntries(entries, page, [], { isOfOther: () => true })).toMatchObject([{ folds: true }])
 })
 
+it('folds a tick that was refused in a form which has closed since, and that no request tells', () => {
+  const box = readingOf('- checkbox "Tom’s tablet" [checked] [ref=e1]').elements.get('e1')
+  const entry = { label: '', value: '', ref: 'e1', answer: 'no' as const, ...(box && { box }) }
+  const card = earlierEntries([entry], { elements: new Map() }, [])
+  expect(card).toMatchObject([{ value: 'Still ticked: Tom’s tablet', folds: true }])
+  const request = { method: 'PUT', url: 'http://site.example/settings', kind: 'fetch', body: 'rate=250' }
+  expect(withoutKeptBack(card, [entry], [request])).toEqual(card)
+})
+
 it('tells no box that was ticked to select its row, once the row is told', () => {
   const row = (name: string) =>
     `- row:\n  - checkbox "Select ${name}" [checked] [ref=e${name.length}]\n  - cell "${name}"`

@@ -39,9 +39,12 @@ export function earlierEntries(
     return isAmong([...about, ...about.flatMap(line => line.split(/ · |, |: /))], value)
   }
   const left = entries.filter(entry => !isTold(entry))
-  // What still stands in a field elsewhere on the page has mostly nothing to do with the button.
+  // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick that the
+  // user refused in a form which has closed since.
   const isBeside = (entry: KnownEntry) =>
-    !entry.isPassed && (elements.has(entry.ref) ? !isTakenIn(entry, { elements }) : isOfOther(entry))
+    (!entry.isPassed &&
+      (elements.has(entry.ref) ? !isTakenIn(entry, { elements }) : isOfOther(entry))) ||
+    (entry.box !== undefined && entry.answer === 'no')
   const tell = (some: readonly KnownEntry[]) => {
     const things = new Map(some.map(entry => [entry, thingOf(entry)]))
     const said = [...new Set(things.values())].flatMap(thing => {
@@ -68,7 +71,9 @@ export function withoutKeptBack(
   if (requests.length === 0 || requests.some(({ rest }) => rest)) return card
   const sent = new Set(requests.flatMap(request => carriedBy(request, entries)).map(({ value }) => value))
   // Who reads it on a later card and agrees to that hasn't asked for it.
-  const isKeptBack = ({ answer, refusedAt }: KnownEntry) => answer === 'no' || refusedAt !== undefined
+  // No request tells of a tick whether it goes along.
+  const isKeptBack = ({ answer, refusedAt, box }: KnownEntry) =>
+    !box && (answer === 'no' || refusedAt !== undefined)
   const lines = linesOf(entries.filter(entry => isKeptBack(entry) && !sent.has(entry.value)))
   return card.flatMap(each => {
     const value = each.label === EARLIER ? lines.reduce(withoutLine, each.value) : each.value

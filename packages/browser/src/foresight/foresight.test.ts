@@ -52,6 +52,16 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
   ])
 })
 
+it('hides a key whose field has its name only as a text before it', () => {
+  const form = `- form:
+  - text: API Key
+  - generic:
+    - textbox: 7vqkdi9w
+    - button "Generate"
+  - button "Save" [ref=e1]`
+  expect(read(form)).toEqual(['API Key: •••••• (8 characters, hidden)'])
+})
+
 it('tells once what is searched for in a list to choose from', () => {
   const transfer = `- generic:
   - text: "Transfer this amount:"

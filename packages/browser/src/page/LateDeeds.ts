@@ -134,9 +134,10 @@ export class LateDeeds {
   }
 
   async #refuse(wanted: readonly JudgedRequest[], signal: AbortSignal): Promise<void> {
-    const { door, news } = this.#page
+    const { door, news, session } = this.#page
     const step = wanted.find(each => each.step)?.step
     const run = (code: string) => this.#runs(signal)(code).catch(() => {})
+    if (step) session.chain.refuse(step)
     if (step) await run(takeBackScript(step.id))
     const keptBack = door.refuse(wanted)
     if (!keptBack) return

@@ -24,6 +24,7 @@ export interface Press {
   readonly marked: readonly MarkedRow[]
   readonly step?: ToldStep | undefined
   readonly isConsequential: boolean
+  readonly isRefused?: true
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
   /** It calls off what it stands in: "Cancel", "No", or the Escape key. */

@@ -288,6 +288,11 @@ export class PressChain {
     this.#unsent = this.#unsent.filter(press => press.step !== step)
   }
 
+  /** The user said "no" to what the page wanted to send for a step. */
+  refuse(step: ToldStep): void {
+    this.#presses = this.#presses.map(press => (press.step === step ? { ...press, isRefused: true } : press))
+  }
+
   /** The last press turned out to have consequences, which the user has read of and agreed to. */
   askedAbout(things: readonly string[] = []): void {
     const last = this.last()
@@ -370,7 +375,8 @@ export class PressChain {
       const goesOn = isNext(last.element)
       const isTaken = goesOn || (!isOther && !showsOther && takesAlong(last.element, reading))
       const gone = isTaken ? boxesGone(boxes, before, reading) : []
-      if (gone.length > 0) this.entered.add(gone.map(entry => ({ ...entry, step: last.step })))
+      const answer = last.isRefused && { answer: 'no' as const }
+      if (gone.length > 0) this.entered.add(gone.map(entry => ({ ...entry, step: last.step, ...answer })))
     }
     // What is there again tells by itself how it stands.
     this.entered.leave(({ box, ref }) => box !== undefined && reading.elements.has(ref))
