@@ -58,8 +58,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const chosen = openedThing?.isForTicked ? detail('Selected', selectedAround(openedThing.opener, false)) : []
   const before = notIn(told, [...led, ...chosen]).filter(each => !isSaid(each))
   const inFields = new Set([...sent.entered, ...sent.standing])
-  // What folds may not be read.
-  const others = [...before, ...told].filter(each => isPlain(each) && !inFields.has(each))
+  // What folds may not be read, and a title may follow what is entered: "Edit device (Anna's phone)".
+  const isRead = (each: ApprovalDetail) => isPlain(each) && !inFields.has(each) && !page.includes(each)
+  const others = [...before, ...told].filter(isRead)
   // What it enters itself takes the place of what was entered there before.
   const left = sent.others.filter(({ ref }) => ref !== pressed.ref || !isEntering(scene.asked))
   const entries = earlierEntries(left, reading, others, {

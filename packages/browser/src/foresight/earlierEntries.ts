@@ -42,8 +42,7 @@ export function earlierEntries(
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick that the
   // user refused in a form which has closed since.
   const isBeside = (entry: KnownEntry) =>
-    (!entry.isPassed &&
-      (elements.has(entry.ref) ? !isTakenIn(entry, { elements }) : isOfOther(entry))) ||
+    (!entry.isPassed && (elements.has(entry.ref) ? !isTakenIn(entry, { elements }) : isOfOther(entry))) ||
     (entry.box !== undefined && entry.answer === 'no')
   const tell = (some: readonly KnownEntry[]) => {
     const things = new Map(some.map(entry => [entry, thingOf(entry)]))

@@ -62,6 +62,15 @@ it('hides a key whose field has its name only as a text before it', () => {
   expect(read(form)).toEqual(['API Key: •••••• (8 characters, hidden)'])
 })
 
+it('names what was typed on another tab of a dialog also where its title follows that', () => {
+  const dialog = `- dialog:
+  - heading "Edit device (Anna’s new phone)"
+  - checkbox "Introducer" [ref=e2]
+  - button "Save" [ref=e1]`
+  const entries = [{ label: 'Device name', value: 'Anna’s new phone', ref: 'e3' }]
+  expect(read(dialog, { entries })).toContain('Entered before: Device name: Anna’s new phone')
+})
+
 it('tells once what is searched for in a list to choose from', () => {
   const transfer = `- generic:
   - text: "Transfer this amount:"
