@@ -158,9 +158,9 @@ export function isAboutOne({ path, parameters }: LinkAddress): boolean {
   return path.some(isId) || parameters.some(namesOne)
 }
 
-/** "album_id=7", or "task=pSHPRbhBZvzq4YXVwnQTZdA". */
+/** "album_id=7", "id_album=7", or "task=pSHPRbhBZvzq4YXVwnQTZdA". */
 function namesOne([name, value = '']: Parameter): boolean {
-  return (/id(?:s|x)?\W*$/i.test(name) && isId(value)) || /^(?=.*\d)(?=.*[a-z])[\w-]{16,}$/i.test(value)
+  return (/^id_|id(?:s|x)?\W*$/i.test(name) && isId(value)) || /^(?=.*\d)(?=.*[a-z])[\w-]{16,}$/i.test(value)
 }
 
 /** A number, or what else a site calls its things by. */

@@ -10,6 +10,7 @@ import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
+import { factsOfPage } from './factsOfPage.ts'
 import { givenIn } from './givenIn.ts'
 import { iconOf } from './iconOf.ts'
 import { namedByLink } from './namedByLink.ts'
@@ -43,7 +44,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
   const { openedThing } = asked
-  const opened = holderOfPage(openedThing, title, reading)
+  const opened = factsOfPage(reading, title) || holderOfPage(openedThing, title, reading)
   const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened
   const whole = underneath(above, title)
   const isTitled = ({ value }: ApprovalDetail) =>

@@ -74,7 +74,7 @@ export function labelOfField(field: SnapshotElement): string {
     const named = texts
       .flatMap(text => text.split(/:(?!\d)|\n/))
       // A date or a sum stands in another cell.
-      .filter(text => /^\s*[\p{L}\p{N}]/u.test(text) && /\p{L}/u.test(text))
+      .filter(text => /^\s*[\p{L}\p{N}]/u.test(text) && /\p{L}/u.test(text) && !TELLS_WHEN.test(text))
     // Many a label is followed by an explanation.
     const nearest = each === start ? named.at(-1) : undefined
     const group = each.parent.role === 'group' ? each.parent.name : ''
@@ -131,6 +131,9 @@ function headOfRow(field: SnapshotElement): string {
 
 /** "YYYY-MM-DD" and "Select an item..." tell how to fill a field in, and not what it is for. */
 const FORMAT = /^(?=.*[dmyh]{2})[dmyhs\W]+$|(?:…|\.{3})$/i
+
+/** "Draft saved on 2027/01/02 07:24" */
+const TELLS_WHEN = /\d[-./]\d+[-./]\d+,?\s+\d+:\d\d/
 
 /** Says nothing of a field whose row has a name. */
 const VALUE = /^(?:value|wert|valeur|valor|valore|waarde|wartość|значение|τιμή|değer|值|値)$/i

@@ -5,13 +5,18 @@ import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
+import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
 import { contentOf, isHidden } from './fieldContent.ts'
 import { nameOfOpened } from './openedFrom.ts'
 import type { Details, Scene } from './Scene.ts'
 import { sentFields } from './sentFields.ts'
+import { isTotal } from './sums.ts'
 
-/** What the one thing is called that a page is about, where neither its title nor what led there says it: "Name: Old Tom". */
+/**
+ * What the one thing is called that a page is about, and its total, where neither its title nor what led there says it:
+ * "Name: Old Tom".
+ */
 export function nameInFields(asked: Scene['asked'], reading: PageReading, title: string): Details {
   const { openedThing } = asked
   const isKnown =
@@ -19,7 +24,11 @@ export function nameInFields(asked: Scene['asked'], reading: PageReading, title:
   if (isKnown || !isAboutOne(addressOf(reading.address))) return []
   const fields = standingIn(reading.root, asked, reading)
   const isTold = fields.some(({ value }) => isSaidBy(title, value))
-  return isTold ? [] : fields.filter(({ value }) => /^\p{L}/u.test(value)).slice(0, 1)
+  const names = fields.filter(({ value }) => /^\p{L}/u.test(value))
+  const totals = fields.filter(({ label, value }) => isTotal(`${label}: ${value}`))
+  if (isTold || names.length === 0) return []
+  // "Party: Mia Wolf" may stand in a sale or in a contract.
+  return [...names.slice(0, 1), ...totals.slice(-1), ...detail('Page', title ? '' : reading.title)]
 }
 
 /** What stands in the fields of a part of the page, but for what was entered there. */
