@@ -137,6 +137,19 @@ ${dialog}`
   expect(lines.slice(0, 2)).toEqual(['Which one: Garden light', 'Still ticked: Hide it'])
 })
 
+it('takes a box among the fields of a dialog for a setting, and its row for no selected one', () => {
+  const row = (name: string, field: string) => `    - listitem:\n      - text: ${name}\n      - ${field}`
+  const dialog = `- dialog "Hall light":
+  - list:
+${row('Name', 'textbox "Name": Moon lamp')}
+${row('Kind', 'textbox "Kind": Lamp')}
+${row('Hide it', 'checkbox "Hide it" [checked]')}
+${row('On the dashboard', 'checkbox "On the dashboard"')}
+${row('Locked', 'checkbox "Locked"')}
+  - button "Close" [ref=e1]`
+  expect(read(dialog).join()).not.toContain('Selected')
+})
+
 it('takes the menu of an open tab for that of the selected rows, or of the record that stands there', () => {
   const told = (shown: string, address: string) => {
     const chain = new PressChain()

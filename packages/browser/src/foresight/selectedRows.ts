@@ -129,7 +129,8 @@ function isColumnHead({ role }: SnapshotElement): boolean {
 function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
   for (const each of elementsAround(box)) {
     if (boxesIn(each).length > 1) return undefined
-    if (ROW_ROLES.has(each.role)) return isChoosable(each) && !isNamedBefore(box, each) ? each : undefined
+    if (ROW_ROLES.has(each.role))
+      return isChoosable(each, box) && !isNamedBefore(box, each) ? each : undefined
     if (isCard(each, box)) return each
   }
   return undefined
@@ -140,20 +141,26 @@ function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
 }
 
 /** The fields of many a form stand in rows, too, and its boxes among them. */
-function isChoosable(row: SnapshotElement): boolean {
+function isChoosable(row: SnapshotElement, box: SnapshotElement): boolean {
   const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
   const holdsField = (each: SnapshotElement) => [...elementsIn(each)].some(isField)
-  const isForm = (holdsField(row) || isAmongFields(row, holdsField)) && !isOfList(row)
+  const saysOnlyBox = rowText(row) === labelOf(box)
+  const isForm = (holdsField(row) || isAmongFields(row, holdsField, saysOnlyBox)) && !isOfList(row)
   return isRow(row) && rowText(row) !== '' && !isForm
 }
 
 /** A longer list is no form. */
 const MAX_FORM = 20
 
-/** Whether most of what stands beside a row is to be filled in. */
-function isAmongFields({ parent }: SnapshotElement, holdsField: (row: SnapshotElement) => boolean): boolean {
+/** Whether most of what stands beside a row is to be filled in, or several of it where the row says no more than its box. */
+function isAmongFields(
+  { parent }: SnapshotElement,
+  holdsField: (row: SnapshotElement) => boolean,
+  saysOnlyBox: boolean,
+): boolean {
   const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
-  return rows.length <= MAX_FORM && rows.filter(holdsField).length > rows.length / 2
+  const filled = rows.filter(holdsField).length
+  return rows.length <= MAX_FORM && (filled > rows.length / 2 || (saysOnlyBox && filled > 1))
 }
 
 const MIN_LIST = 3
