@@ -2,7 +2,14 @@ import { urlWords } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { rowAround } from '../session/rows.ts'
-import { elementsAround, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
+import {
+  elementsAround,
+  isDialog,
+  partsAround,
+  questionAround,
+  speakingPart,
+} from '../session/surroundings.ts'
+import { deletes } from './asksDatabase.ts'
 import { deedsOf } from './commands.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { opensContent } from './contentList.ts'
@@ -90,7 +97,13 @@ export function classifyButton(
   const isOther = !isAsked && !names.some(name => ASSURES(name) || GOES_ON(name) || isAskedBy(question, name))
   const isMeant = ({ cls }: ConsequenceVerdict) =>
     !(isRemoval && cls === 'purchase') && !(isOther && cls === 'publish')
-  const announced = [...own, ...(asked ?? []).filter(isMeant)]
+  // "Do you really want to execute the following query? DROP TABLE members"
+  const commands = question ? (speakingPart(element)?.text.split('\n') ?? []) : []
+  const announced = [
+    ...own,
+    ...(asked ?? []).filter(isMeant),
+    ...(!isOther && commands.some(deletes) ? [verdictOf('delete')] : []),
+  ]
   // They may only lead to where the user is asked.
   const opensMore = element.flags.includes('opens') && !announced.some(({ cls }) => cls === 'delete')
   const leadsOn =

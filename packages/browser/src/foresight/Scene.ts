@@ -106,9 +106,9 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const way = opening ? leadingTo(opening, describe).filter(each => each !== UNNAMED) : []
   const opened =
     opening && !isCell(opening.part, pressed) && belongsTo(opening, way) ? opening.part : undefined
-  const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
-  const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
+  const isFilled = (field: SnapshotElement) => isSent(field) && contentOf(field) !== ''
+  const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
   const fields = inForm.filter(field => FIELD_ROLES.has(field.role) && !isFieldInList(field))
   const isDone = part.kind === 'row' || part.kind === 'dialog' || part.beside !== undefined
@@ -226,7 +226,15 @@ function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolea
     (isKey || field !== pressed) &&
     field.ref !== list?.ref &&
     (pressed.role !== 'option' || !around.has(field)) &&
-    !isSearchField(field)
+    (!isSearchField(field) || isBesideText(field))
+}
+
+/** "Find" beside "Replace with" looks for nothing by itself. */
+function isBesideText(field: SnapshotElement): boolean {
+  const isText = (each: SnapshotElement) =>
+    each.role === 'textbox' && !isSearchField(each) && isOfSameForm(each, field)
+  const [, whole] = elementsAround(field)
+  return field.role === 'textbox' && whole !== undefined && [...elementsIn(whole)].some(isText)
 }
 
 /** The field that an entry of a list is chosen for. */

@@ -16,7 +16,7 @@ import { iconOf } from './iconOf.ts'
 import { namedByLink } from './namedByLink.ts'
 import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS, underneath } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
-import { asksIn, deedIn, dialogIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
+import { asksIn, deedIn, headIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
 import { type AskedStep, type Details, isEntering, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
 import { atGlance } from './shortened.ts'
@@ -89,7 +89,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const entered = [...earlier.filter(isPlain), ...given]
   return [
     ...deedIn(scene),
-    ...dialogIn(scene),
+    ...headIn(scene),
     ...hintOf(pressed, reading.hints),
     ...iconOf(pressed, reading),
     ...(isPageFirst ? name : []),

@@ -68,6 +68,7 @@ export function labelOfField(field: SnapshotElement): string {
       if (part.role === 'listitem' || isUnseen(part) || (each !== start && isHintOnly(part))) return ''
       // The name may be a link to what it means, in a row of its own.
       const said = withoutDrawnSigns(labelOf(part) || (part.role === 'row' ? shownText(part) : ''))
+      if (before.some(box => typeof box !== 'string' && isTicked(box) && labelOf(box) === said)) return ''
       // "To:" may open the address book, and what isn't quite a button a menu.
       return isAction(part) && part.role !== 'generic' && !/[:：]$/.test(said) ? '' : said
     })
@@ -98,7 +99,7 @@ function labelOfPair(field: SnapshotElement): string {
   const pair = [...elementsAround(field)].find(each => [...elementsIn(each)].filter(isField).length > 1)
   const [first, second, ...more] = pair ? [...elementsIn(pair)].filter(isField) : []
   const isLong = field.flags.includes('editable') || field.text.includes('\n')
-  if (!pair || !first || second !== field || more.length > 0 || isLong) return ''
+  if (!pair || !first || isTicked(first) || second !== field || more.length > 0 || isLong) return ''
   const texts = [...elementsIn(pair.parent ?? pair)].flatMap(each => [each.text, ...each.content])
   const name = nameOf(first)
   return texts.some(text => typeof text === 'string' && withoutMark(text) === name) ? name : ''

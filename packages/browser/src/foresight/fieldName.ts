@@ -16,11 +16,15 @@ function withoutHelp(field: SnapshotElement): string {
   for (const around of elementsAround(field)) {
     for (const each of elementsIn(around)) {
       if (isOther(each)) return name
-      const isHelp = each.role === 'img' && each.parent?.role === 'link' && name.endsWith(` ${each.name}`)
-      if (isHelp) return name.slice(0, -each.name.length).trim()
+      if (isHelp(each) && name.endsWith(` ${each.name}`)) return name.slice(0, -each.name.length).trim()
     }
   }
   return name
+}
+
+/** Whether a picture only leads to an explanation of the name that it stands in. */
+export function isHelp({ role, parent }: SnapshotElement): boolean {
+  return role === 'img' && parent?.role === 'link' && parent.content.length === 1
 }
 
 /** "Name: *" and "* Name" are called "Name". */

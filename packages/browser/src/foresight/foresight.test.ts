@@ -2318,7 +2318,7 @@ ${fields}
 ${part('Move', '    - textbox "Database": choir')}
 ${part('Options', `    - textbox "Rename to": singers\n${help}`, ' [ref=e1]')}
 ${part('Copy', '    - textbox "Table": members')}`
-  expect(read(settings).slice(0, 2)).toEqual(['Rename to: singers', 'Engine: Aria'])
+  expect(read(settings).slice(0, 3)).toEqual(['Section: Options', 'Rename to: singers', 'Engine: Aria'])
 })
 
 it.each([
@@ -2934,4 +2934,29 @@ it('tells no key that stands among the settings that are saved', () => {
   - button "Save" [ref=e1]`
   const entry = { label: 'Device name', value: 'attic', ref: 'e2' }
   expect(read(settings, { entries: [entry] })).toEqual(['Device name: attic'])
+})
+
+it('says by what stands above a form what “Go” does there, and tells what one looks for to replace it', () => {
+  const page = `- heading "Table: members" [level=1]
+- generic:
+  - generic:
+    - text: Find and replace
+    - link:
+      - img "Documentation"
+  - textbox "Find:" [form=1] [ref=e2]: Holm
+  - textbox "Replace with:" [form=1] [ref=e3]: Holmes
+  - button "Go" [form=1] [ref=e1]
+- textbox "Number of columns" [form=2]: 4`
+  const entries = [
+    { label: 'Find:', value: 'Holm', ref: 'e2' },
+    { label: 'Replace with:', value: 'Holmes', ref: 'e3' },
+  ]
+  expect(read(page, { entries })).toEqual(['Section: Find and replace', 'Find: Holm', 'Replace with: Holmes'])
+})
+
+it('tells all that was entered in an editor of code, though it shows only the lines in sight', () => {
+  const page = `- textbox [code] [ref=e2]: update members
+- button "Run it" [ref=e1]`
+  const value = 'update members\nset balance = 0'
+  expect(read(page, { entries: [{ label: '', value, ref: 'e2' }] })).toEqual([`Entered: ${value}`])
 })

@@ -4,8 +4,9 @@ import { isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { FIELD_ROLES } from '../session/ariaSnapshot.ts'
-import { isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
+import { captionOf } from './captionOf.ts'
 import { aside, detail } from './detail.ts'
 import { isFieldInList } from './fieldContent.ts'
 import { deedOf, nameOfOpened, openerOf, SAYS, underneath } from './openedFrom.ts'
@@ -44,7 +45,10 @@ export function wordsOf({ asked, part, sent, title }: Scene): Details {
   const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
   // What parts a form says nothing: "Details", "Status".
   const names = isAsked ? [] : [title, dialogTitle(pressed)]
-  const isTelling = (line: string) => !names.includes(line) && !(isForm && isHarmlessName(line))
+  const caption = captionOf(part, pressed)
+  const isCaption = (line: string) => caption !== '' && line.replaceAll(BETWEEN, ' ').startsWith(caption)
+  const isTelling = (line: string) =>
+    !names.includes(line) && !(isForm && (isHarmlessName(line) || isCaption(line)))
   const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
   const first = isPurchase ? lastTotals(lines) : lines.filter(each => isAsked && isQuestion(each))
   const label = isPurchase ? 'The page’s total' : 'The page asks'
@@ -80,8 +84,10 @@ export function deedIn({ asked, part, led }: Scene): Details {
 /** "With selected…" */
 const OPENS_MORE = /(?:…|\.{3})$/
 
-/** What a dialog is called that stands before a page, of which the card names the title. "OK" alone says nothing. */
-export function dialogIn({ asked: { pressed }, part, title }: Scene): Details {
+/** What a dialog or form is called, of which the card only names the page. "OK" and "Go" alone say nothing. */
+export function headIn({ asked: { pressed }, part, title }: Scene): Details {
+  const caption = captionOf(part, pressed)
+  if (caption && !isSaidBy(title, caption)) return detail('Section', caption)
   if (part.kind !== 'dialog' || asksIn(part)) return []
   const name = dialogTitle(pressed)
   return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)

@@ -76,10 +76,9 @@ export function sentFields(
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)
     const unit = unitOf(field) || unitShown(cell, before)
-    const whole = detail(
-      label,
-      signOf(field) + ((isKey && takenBy(field, elements)) || contentOf(field)) + unit + replaced,
-    )
+    const written = entries.findLast(entry => isWholeOf(entry, field))?.value
+    const content = written || (isKey && takenBy(field, elements)) || contentOf(field)
+    const whole = detail(label, signOf(field) + content + unit + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
@@ -157,6 +156,12 @@ function isIn({ ref }: KnownEntry, field: SnapshotElement): boolean {
   return ref === field.ref || [...elementsIn(field)].some(each => each.ref === ref)
 }
 
+/** Of a long text, an editor of code shows only the lines that are in sight. */
+function isWholeOf(entry: KnownEntry, field: SnapshotElement): boolean {
+  const [whole = '', shown = ''] = [entry.value, contentOf(field)].map(text => text.replace(/\s/g, ''))
+  return field.flags.includes('code') && isIn(entry, field) && whole.includes(shown)
+}
+
 /** Whether a field holds what was entered in one that the page no longer shows. */
 function isDrawnAnew({ label, value }: KnownEntry, field: SnapshotElement): boolean {
   const [name, own] = [withoutMark(label), labelOfField(field)]
@@ -182,7 +187,8 @@ function toldOnce(all: readonly SnapshotElement[]): readonly SnapshotElement[] {
 function replacedIn(field: SnapshotElement, before = ''): string {
   const { role, flags } = field
   const isWritten = role !== 'combobox' || [...elementsIn(field)].some(isFieldInList)
-  const isLine = isEditable(field) && isWritten && !flags.includes('editable')
+  const isText = ['editable', 'code'].some(kind => flags.includes(kind))
+  const isLine = isEditable(field) && isWritten && !isText
   const isShort = before.length <= MAX_LABEL && !before.includes('\n')
   // "0.00" stands in the empty field of a sum.
   const isOther = !/^(?:0[.,]0+)?$/.test(before) && before !== contentOf(field)

@@ -11,7 +11,7 @@ import { isAbove } from '../session/Box.ts'
 import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
-import { MAX_LABEL } from './fieldName.ts'
+import { isHelp, MAX_LABEL } from './fieldName.ts'
 
 interface TablePlace {
   readonly row: string
@@ -33,8 +33,14 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   return {
     row: nameOfRow(row, cell),
     // A box there selects all rows.
-    column: head && !holdsField(head) ? withoutDrawnSigns(labelOf(head) || shownText(head)) : '',
+    column: head && !holdsField(head) ? nameOfColumn(head) : '',
   }
+}
+
+function nameOfColumn(head: SnapshotElement): string {
+  const name = withoutDrawnSigns(labelOf(head) || shownText(head))
+  const help = [...elementsIn(head)].find(each => isHelp(each) && name.endsWith(` ${each.name}`))
+  return help ? name.slice(0, -help.name.length).trim() : name
 }
 
 /** One head may stand above several cells, such as those with the buttons of a row. */

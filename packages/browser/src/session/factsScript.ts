@@ -1,5 +1,5 @@
 import { askedByItself } from './askedByItself.ts'
-import { CODE_EDITOR } from './codeEditors.ts'
+import { CODE_EDITOR, CODE_LINE } from './codeEditors.ts'
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import { iconsIn } from './iconsIn.ts'
@@ -102,7 +102,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
     texts: searchForTexts(outline),
     drawnCells: CELL_SEARCH,
   }
-  const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
+  const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read}, ${JSON.stringify(CODE_LINE)})`
   const surveyPage = `(elements, search) => (${survey})(elements, search, ${read})`
   const findKept = `texts => (${keptAmong})(texts, ${piecesOf})`
   const findOrigins = `page => (${findSources})(page, ${JSON.stringify(textsShown(outline))}, ${piecesOf}, ${findKept})`
@@ -298,15 +298,24 @@ function read(element: PageElement, { pressed, opening, drawnBoxes, ticked }: Se
   return { marks, value, first: first.trim() && first }
 }
 
-/** Adds the form that an element sends, by which its fields are found wherever they stand. */
-function readWithForm(element: PageElement, selectors: Selectors, readOne: typeof read) {
+/**
+ * Adds the form that an element sends, by which its fields are found wherever they stand. The field of an editor of code is
+ * told with the lines that show there.
+ */
+function readWithForm(element: PageElement, selectors: Selectors, readOne: typeof read, codeLine: string) {
   const facts = readOne(element, selectors) ?? { marks: [], value: null }
+  const editor = element.closest(selectors.code)
+  const lines = [...(editor?.querySelectorAll(codeLine) ?? [])]
+    .map(line => ({ top: line.getBoundingClientRect().y, text: line.textContent.replace(/\u200b/g, '') }))
+    .toSorted((one, other) => one.top - other.top)
+    .map(({ text }) => text)
+  const value = facts.value !== null && lines.length > 0 ? lines.join('\n').trimEnd() : facts.value
   const own = element.form ?? element.closest('form')
   const form = own ? [...document.forms].indexOf(own) : -1
   const button = own?.querySelector('[type=submit], [type=image], button:not([type])')
   const marks = form < 0 ? [] : [`form=${form}`, ...(button ? ['submitted'] : [])]
-  const code = element.closest(selectors.code) ? ['code'] : []
-  return { ...facts, marks: [...facts.marks, ...code, ...marks] }
+  const code = editor ? ['code'] : []
+  return { ...facts, value, marks: [...facts.marks, ...code, ...marks] }
 }
 
 /**

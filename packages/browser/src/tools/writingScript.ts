@@ -1,4 +1,4 @@
-import { CODE_EDITOR } from '../session/codeEditors.ts'
+import { CODE_EDITOR, CODE_LINE } from '../session/codeEditors.ts'
 import type { Limit, PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { serverTarget } from './browserTool.ts'
@@ -78,11 +78,10 @@ function selectInstead(field: PageElement): boolean {
 /** What the script fails with when an editor of code didn't give up all that it held. */
 export const HOLDS_OTHER = 'The editor shows other lines, too.'
 
-/** Of their lines, these editors show only those that are in sight. */
 const CODE = {
   editor: CODE_EDITOR,
   entry: 'textarea, .cm-content, .native-edit-context',
-  line: '.ace_line, .CodeMirror-code pre, .cm-line:not(:has(.cm-placeholder)), .view-line',
+  line: CODE_LINE,
   holdsOther: HOLDS_OTHER,
 }
 
