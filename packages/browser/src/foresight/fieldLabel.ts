@@ -67,7 +67,8 @@ export function labelOfField(field: SnapshotElement): string {
       // A hint that only shows under the mouse names at most the field right beside it.
       if (part.role === 'listitem' || isUnseen(part) || (each !== start && isHintOnly(part))) return ''
       // The name may be a link to what it means, in a row of its own.
-      const said = withoutDrawnSigns(labelOf(part) || (part.role === 'row' ? shownText(part) : ''))
+      const isWhole = part.role === 'row' || isWithBold(part)
+      const said = withoutDrawnSigns((isWhole && shownText(part)) || labelOf(part))
       if (before.some(box => typeof box !== 'string' && isTicked(box) && labelOf(box) === said)) return ''
       // "To:" may open the address book, and what isn't quite a button a menu.
       return isAction(part) && part.role !== 'generic' && !/[:：]$/.test(said) ? '' : said
@@ -86,6 +87,13 @@ export function labelOfField(field: SnapshotElement): string {
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
   return clipText(withoutIcons(label || name || labelOfPair(field)), MAX_LABEL)
+}
+
+/** Whether some words or a sum in a text stand out: "a balance of **154.02**". */
+function isWithBold({ name, content }: SnapshotElement): boolean {
+  const isBold = (part: string | SnapshotElement) =>
+    typeof part !== 'string' && /^(?:strong|emphasis)$/.test(part.role)
+  return name === '' && content.some(part => typeof part === 'string') && content.some(isBold)
 }
 
 /** Both set the same number. */

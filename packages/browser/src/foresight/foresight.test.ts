@@ -7,6 +7,7 @@ import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
+import { nameOfOpened } from './openedFrom.ts'
 import type { AskedStep } from './Scene.ts'
 import { withUnnamed } from './unnamed.ts'
 
@@ -298,6 +299,17 @@ ${['Food', 'Rent', 'Gift', 'Water']
   )
   .join('\n')}`
   expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', 'Place: February · Budgeted'])
+})
+
+it('calls a field by all that is said before it, also by what stands out there', () => {
+  const transfer = `- dialog "Close":
+  - generic:
+    - text: The balance of
+    - strong: "154.02"
+    - text: goes to
+  - textbox: Savings
+  - button "OK" [ref=e1]`
+  expect(read(transfer)).toContain('The balance of 154.02 goes to: Savings')
 })
 
 it('tells what a key takes from an open list, and in whose place', () => {
@@ -2362,6 +2374,12 @@ it.each([
   const details = describeStep({ pressed, isPurchase: false, isKey: false, opening, openedThing }, asking)
   expect(details).toContainEqual({ label, value })
   expect(details.map(each => each.label)).not.toContain('Careful')
+})
+
+it('calls a page by the link that led there, and not by the balance beside its name', () => {
+  const reading = readingOf('- link "Savings -62.02" [ref=e1]:\n  - text: Savings\n  - text: "-62.02"')
+  const opener = reading.elements.get('e1')
+  expect(opener && nameOfOpened({ opener, from: '/', parts: ['7'] }, '')).toBe('Savings')
 })
 
 it('tells which ticked rows the page of a button was opened for', () => {

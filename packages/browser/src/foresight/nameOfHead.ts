@@ -1,5 +1,7 @@
+import { labelOf } from '../consequence/fields.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
+import { nameBesideSums } from '../session/nameBesideSums.ts'
 import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
@@ -9,7 +11,9 @@ import { nameWithoutIcons } from './nameWithoutIcons.ts'
  * it begins with what no other says.
  */
 export function nameOfHead(element: SnapshotElement): string {
-  const name = nameWithoutIcons(element)
+  // A balance beside it goes up and down.
+  const withoutSums = nameBesideSums(element)
+  const name = withoutSums === labelOf(element) ? nameWithoutIcons(element) : withoutSums
   const pieces = piecesOf(element)
   const page = [...elementsAround(element)].at(-1)
   if (pieces.length < 2 || pieces.join(' ') !== name || !page) return name
