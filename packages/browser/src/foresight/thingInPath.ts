@@ -1,3 +1,4 @@
+import { labelOf } from '../consequence/fields.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { sameSite } from '../session/addresses.ts'
 import { FIELD_ROLES, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
@@ -19,6 +20,8 @@ export function thingInPath(
   const { pathname, searchParams } = new URL(address)
   const named = [...searchParams.values(), ...pathname.split('/').map(decoded)]
   const isNamedIn = (text: string) => named.some(value => isSaidBy(text, value))
+  const above = linkAbove(title, root, address)
+  if (above) return above
   if (isNamedIn(title)) {
     // "Edit a mailbox" at "?table=mailbox&edit=ann@choir.example" only says of what kind it is.
     const isNamedByName = named.some(value => !KIND.test(value) && isSaidBy(title, value))
@@ -32,6 +35,18 @@ export function thingInPath(
 }
 
 const KIND = /^[a-z]+$/
+
+/** "Data model", right before the title "Boats", leads to what that is a part of. */
+function linkAbove(title: string, root: SnapshotElement, address: string): string {
+  const heading = [...elementsIn(root)].find(each => each.role === 'heading' && labelOf(each) === title)
+  const beside = heading?.parent?.content ?? []
+  const link = heading && beside[beside.indexOf(heading) - 1]
+  if (typeof link !== 'object' || link.role !== 'link' || !link.url || !URL.canParse(link.url, address))
+    return ''
+  const [own, outer] = [new URL(address), new URL(link.url, address)]
+  const isAbove = own.origin === outer.origin && own.pathname.startsWith(`${outer.pathname}/`)
+  return isAbove && outer.pathname !== '/' && !isSaidBy(title, labelOf(link)) ? labelOf(link) : ''
+}
 
 /** What an address is about by its parameters, as far as the page shows it in so many words: "host=web-1&service=Disk". */
 function valuesShown(root: SnapshotElement, address: string, from?: string): readonly string[] {
