@@ -13,6 +13,8 @@ export interface Deed {
   readonly sent: Sent
   /** It does it also as the name of a parameter: "install_plugin=garden". */
   readonly isNamed?: true
+  /** Only a new value lets it change anything: where none is sent, it leads to a form for that. */
+  readonly needsValue?: true
   /** Where it does something else over an open connection. */
   readonly inMessage?: 'listens' | 'signs in'
 }
@@ -182,10 +184,10 @@ const ROWS: readonly Row[] = [
   {
     cls: 'communicate',
     ...WRITES,
-    spoken: 'changes',
-    words:
-      'copy, change, rename, import, upload, replace, switch, increment, decrement, password, otp, research',
+    spoken: 'copies',
+    words: 'copy, import, upload, switch, increment, decrement, password, otp, research',
   },
+  { cls: 'communicate', ...WRITES, spoken: 'changes', needsValue: true, words: 'change, rename, replace' },
   { cls: 'communicate', ...WRITES, sent: 'keeps', words: 'put, write, store' },
   {
     cls: 'communicate',
@@ -199,6 +201,7 @@ const ROWS: readonly Row[] = [
     cls: 'communicate',
     ...OPENS,
     sent: 'keeps',
+    needsValue: true,
     spoken: 'edits',
     words: 'edit…, new…, compose…, form, settings',
   },
@@ -224,12 +227,13 @@ const ROWS: readonly Row[] = [
   },
   { ...READS, asLink: 'begins to show', words: 'find…' },
   { ...READS, asLink: 'begins to show', sent: 'reads if said', words: 'expand…' },
+  { ...READS, asLink: 'begins to show', sent: 'unknown', needsValue: true, words: 'modify…' },
   {
     ...READS,
     asLink: 'begins to show',
     sent: 'unknown',
     words: `
-      display…, next…, prev…, last…, rss…, feed…, modify…, reply…, forward…, quote…, sort…, collapse…, lost…, forgot…, respond…, comment…
+      display…, next…, prev…, last…, rss…, feed…, reply…, forward…, quote…, sort…, collapse…, lost…, forgot…, respond…, comment…
     `,
   },
   {

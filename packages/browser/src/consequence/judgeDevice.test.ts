@@ -4,6 +4,7 @@ import { HARMLESS } from './verdict.ts'
 
 const DEVICE = ['/', '/reboot', '/settings']
 const WIKI = ['/', '/about', 'http://10.0.0.9/reboot']
+const PROGRAM = [...DEVICE, '/links/7/pin?token=a269c9a5441a']
 
 test.each([
   ['http://192.168.1.7/reboot', WIKI, 'acts'],
@@ -12,6 +13,7 @@ test.each([
   ['http://192.168.1.7/pump', DEVICE, 'acts'],
   ['http://192.168.1.7/pump', WIKI, 'opens'],
   ['http://192.168.1.7/pump', [], 'opens'],
+  ['http://192.168.1.7/daily', PROGRAM, 'opens'],
   ['http://192.168.1.7/pumps', DEVICE, 'opens'],
   ['http://192.168.1.7/wiki/Pump', DEVICE, 'opens'],
   ['http://192.168.1.7/register', DEVICE, 'opens'],

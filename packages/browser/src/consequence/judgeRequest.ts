@@ -134,19 +134,17 @@ function isHarmless(
   { isFilling, isTyped, tells = '' }: RequestCause,
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
-  if ([keepsDraft, marksRead, setsLanguage, asksForForm, worksOutEntry, endsSteps].some(isSo => isSo(saying)))
-    return true
+  const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksOutEntry, endsSteps]
+  if (known.some(isSo => isSo(saying))) return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
   // The button that sends a form brings its own name, such as "save".
   const parameters = addresses.flatMap(address => address.parameters)
   if (parameters.some(isButton)) return false
-  const isAsked = parameters.some(([name]) => SEARCHED.test(name))
   const isKnown = (words: readonly string[], isTold: boolean) => {
     // Forms that open a page search, or lead on to another site. Nearly all others save something.
     if (kind === 'document') return isSearch(words) || (isTold && words.join() === 'redirect')
-    if (isAsked && words.at(-1) === 'suggestions') return true
     if (words.includes(tells)) return true
     const isUnanswered = kind === 'ping'
     const setting = { isAboutOne, isFilling, isUnanswered, isBare, isTyped }
@@ -159,7 +157,18 @@ function isHarmless(
   )
 }
 
-const SEARCHED = /^(?:q|query|term|search|prefix|keywords?)$/i
+/** Whether a request brings nothing but words to look for: "call=linkwiz&q=leeks". */
+function onlySearches({ addresses, end, commands, isAboutOne }: RequestSaying): boolean {
+  const brought = addresses.flatMap(({ parameters }) => parameters).filter(([name]) => !isPlace(name))
+  return (
+    !isAboutOne &&
+    brought.length > 0 &&
+    brought.every(([name]) => SEARCHED.test(name)) &&
+    ![end, ...commands].some(words => words.some(mayWrite))
+  )
+}
+
+const SEARCHED = /^(?:q|term|search|prefix|keywords?)$/i
 
 function isButton([name, value = '']: readonly [string, string | undefined]): boolean {
   const [only = '', ...more] = wordsOf(name).filter(word => !/^(?:btn|button|do)$/.test(word))
@@ -200,8 +209,13 @@ function setsLanguage({ addresses, end, commands, isForm }: RequestSaying): bool
   )
 }
 
-/** Whether a request names a form, and at most the thing that it is for, but brings nothing to be saved: "action=host.edit&hostid=7". */
-function asksForForm({ addresses, commands, isForm }: RequestSaying): boolean {
+/**
+ * Whether a request names a dialog, or a form and at most the thing that it is for, but brings nothing to be saved: "op=dialog",
+ * "action=host.edit&hostid=7".
+ */
+function asksForForm({ addresses, end, commands, isForm }: RequestSaying): boolean {
+  const isDialog = commands.some(words => /^(?:dialog|dlg|popup|modal)$/.test(words.join()))
+  if (isDialog) return ![end, ...commands].some(words => words.some(mayWrite))
   const brought = addresses.flatMap(({ parameters }) => parameters).filter(([name]) => !isPlace(name))
   return (
     isForm &&

@@ -1,6 +1,7 @@
 import { addressSent, whyAsked } from '@velmora/core/tools'
 import { deedsOf } from '../consequence/commands.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
+import { leadsToForm } from '../consequence/leadsToForm.ts'
 import { withoutAdded, wordsOf } from '../consequence/linkAddress.ts'
 import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS } from '../consequence/verdict.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
@@ -9,7 +10,7 @@ import type { SentRequest } from './SentRequest.ts'
 
 /** What something that a page sends is likely to cause, if it sends that for this press. */
 export function judgeSent(
-  { trust, page, carries, links, tells, isFilling = false, isText = false, typed = [] }: Press,
+  { trust, page, told, carries, links, tells, isFilling = false, isText = false, typed = [] }: Press,
   request: SentRequest,
   {
     isTyped,
@@ -23,7 +24,10 @@ export function judgeSent(
   const followed = request.method === 'GET' ? (links?.get(url) ?? followedByCode(url, links)) : undefined
   const shown = isBesideLink(request, links) ? { ...request, url: withoutAdded(url) } : request
   // The user has agreed to follow the link, or nothing is told by it.
-  const isKnown = isPlain || (followed !== undefined && trust === 'agreed')
+  const isKnown =
+    isPlain ||
+    (followed !== undefined && trust === 'agreed') ||
+    (!isTyped && told !== undefined && leadsToForm(told.name, request, page))
   const verdict = isKnown
     ? HARMLESS
     : (followed ?? judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells }))

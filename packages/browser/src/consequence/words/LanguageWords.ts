@@ -114,4 +114,5 @@ export type SpokenCommand =
   | 'shows'
   | 'edits'
   | 'adds'
+  | 'copies'
   | 'changes'

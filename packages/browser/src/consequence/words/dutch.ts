@@ -110,9 +110,8 @@ export const DUTCH: LanguageWords = {
     `,
     edits: 'bewerk, bewerken, nieuw, nieuwe, instellingen',
     adds: 'toevoegen, aanmaken',
-    changes: `
-      kopieer, kopiëren, wijzig, wijzigen, hernoem, hernoemen, vervangen, importeren, uploaden
-    `,
+    copies: 'kopieer, kopiëren, importeren, uploaden',
+    changes: 'wijzig, wijzigen, hernoem, hernoemen, vervangen',
   },
   apply: 'toepassen, wijzigen',
   view: 'filter, filters, filteren, taal',

@@ -115,10 +115,8 @@ export const GERMAN: LanguageWords = {
     `,
     edits: 'bearbeiten, neu, neue, einstellungen',
     adds: 'hinzufügen, hinzufuegen, anlegen, erstellen',
-    changes: `
-      kopieren, kopiere, ändern, aendern, ändere, wechseln, umbenennen, ersetzen, importieren,
-      hochladen
-    `,
+    copies: 'kopieren, kopiere, wechseln, importieren, hochladen',
+    changes: 'ändern, aendern, ändere, umbenennen, ersetzen',
   },
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',

@@ -113,9 +113,8 @@ export const GREEK: LanguageWords = {
     shows: 'προβολη, λιστα, αναζητηση, εκτυπωση, ληψη, provoli, lista, anazitisi, ektyposi, lipsi',
     edits: 'επεξεργασια, νεο, νεα, ρυθμισεισ, epexergasia, neo, nea, rythmiseis',
     adds: 'προσθηκη, δημιουργια, prosthiki, dimiourgia',
-    changes: `
-      αντιγραφη, αντιγραψε, antigrafi, αλλαγή, άλλαξε, αλλάξτε, μετονομασία, αντικατάσταση, allagi
-    `,
+    copies: 'αντιγραφη, αντιγραψε, antigrafi',
+    changes: 'αλλαγή, άλλαξε, αλλάξτε, μετονομασία, αντικατάσταση, allagi',
   },
   apply: 'εφαρμογή, αλλαγή',
   view: 'φίλτρο, φίλτρα, γλώσσα',

@@ -17,7 +17,7 @@ export const ITALIAN: LanguageWords = {
     attiva/disattiva *, espandi …, comprimi …, riduci …, ingrandisci …, zoom …, ruota *, carica altro,
     carica altri …, confronta …, personalizza …, gestisci …, gestione …, configura …, componi …, scrivi …, nuovo …,
     nuova …, copia …, taglia, incolla …, allega …, traduci …, salva bozza, salva come bozza,
-    stampa …, scarica …, esporta …, aggiungi al *, aggiungi alla *, aggiungi ai preferiti, aggiorna carrello,
+    stampa …, scarica …, esporta …, aggiungi al *, aggiungi alla *, aggiorna carrello,
     aggiungi … carrello, inserisci un nuovo …, inserisci una nuova …,
     aggiorna il carrello, applica coupon, aggiungi indirizzo, aggiungi immagine, aggiungi condizione,
     sposta su, sposta in alto, sposta in basso, accedi …, esci, disconnetti, segna … letto, segna … letti,
@@ -104,9 +104,8 @@ export const ITALIAN: LanguageWords = {
     shows: 'vedi, mostra, visualizza, lista, elenco, dettaglio, cerca, ricerca, stampa, scarica, anteprima',
     edits: 'modifica, nuovo, nuova, impostazioni',
     adds: 'aggiungi, crea',
-    changes: `
-      copia, copiare, cambia, cambiare, rinomina, rinominare, sostituisci, sostituire, importa, importare
-    `,
+    copies: 'copia, copiare, importa, importare',
+    changes: 'cambia, cambiare, rinomina, rinominare, sostituisci, sostituire',
   },
   apply: 'applica, cambia',
   view: 'filtro, filtri, filtra, lingua',

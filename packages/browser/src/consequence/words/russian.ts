@@ -106,10 +106,8 @@ export const RUSSIAN: LanguageWords = {
     `,
     edits: 'редактировать, новый, настройки, redaktirovat, novyj, novyi, nastrojki',
     adds: 'добавить, создать, dobavit, sozdat',
-    changes: `
-      копировать, скопировать, kopirovat, skopirovat, изменить, сменить, поменять, переименовать,
-      заменить, импортировать, izmenit, smenit
-    `,
+    copies: 'копировать, скопировать, kopirovat, skopirovat, импортировать',
+    changes: 'изменить, сменить, поменять, переименовать, заменить, izmenit, smenit',
   },
   apply: 'применить, изменить',
   view: 'фильтр, фильтры, язык',
