@@ -112,7 +112,13 @@ export function classifyButton(
       labels.every(asksFirst) ||
       (!isPurchase && announced.every(({ cls }) => cls === 'purchase') && names.every(onlySpeaksOf)) ||
       (own.length === 0 && names.every(opensForm)) ||
-      (question === '' && mayAskItself(element, announced, page)))
+      // "Share" mostly shows first with whom.
+      (question === '' &&
+        mayAskItself(
+          element,
+          names.some(GRAVE) ? announced : announced.filter(({ cls }) => cls !== 'publish'),
+          page,
+        )))
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)

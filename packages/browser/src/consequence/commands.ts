@@ -217,7 +217,7 @@ const ROWS: readonly Row[] = [
 
   { ...SHOWS, sent: 'reads', words: 'search…, …search' },
   { ...SHOWS, sent: 'reads alone', words: 'help' },
-  { ...SHOWS, sent: 'reads if said', words: 'diff' },
+  { ...SHOWS, sent: 'reads if said', words: 'diff, annotate, blame' },
   {
     ...SHOWS,
     words: `

@@ -214,18 +214,21 @@ function setsLanguage({ addresses, end, commands, isForm }: RequestSaying): bool
  * "action=host.edit&hostid=7".
  */
 function asksForForm({ addresses, end, commands, isForm }: RequestSaying): boolean {
-  const isDialog = commands.some(words => /^(?:dialog|dlg|popup|modal)$/.test(words.join()))
-  if (isDialog) return ![end, ...commands].some(words => words.some(mayWrite))
+  const isAsking = (words: readonly string[]) => words.some(word => FORM.test(word))
+  const mayDo = (word: string) => mayWrite(word) && !FORM.test(word)
+  if (!commands.some(isAsking) || [end, ...commands].some(words => words.some(mayDo))) return false
+  if (commands.some(words => DIALOG.test(words.join()))) return true
   const brought = addresses.flatMap(({ parameters }) => parameters).filter(([name]) => !isPlace(name))
   return (
     isForm &&
-    commands.length > 0 &&
-    commands.every(words => /^(?:edit|form)$/.test(words.at(-1) ?? '')) &&
     !addresses.some(({ path }) => path.some(isId)) &&
     brought.length <= 1 &&
-    brought.every(([name, value = '']) => /id$/i.test(name) && isId(value))
+    brought.every(([name, value = '']) => /(?:id|param)$/i.test(name) && isId(value))
   )
 }
+
+const DIALOG = /^(?:dialog|dlg|popup|modal)$/
+const FORM = /^(?:edit\w*|form|dialog|dlg|popup|modal)$/
 
 /**
  * Whether a request only asks a kind of record what follows from an entry, before it is saved: "model.order.line.on_change_price",

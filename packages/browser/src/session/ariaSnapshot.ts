@@ -180,7 +180,7 @@ export function parsePage(
     element.flags = [
       ...element.flags,
       ...marks.filter(mark => mark !== box),
-      ...(acting.includes(element.url ?? '') ? ['acts'] : []),
+      ...(element.role === 'link' && acting.includes(place) ? ['acts'] : []),
       ...(element.role === 'link' && posting.includes(place) ? ['posts'] : []),
       ...(jumping.includes(element.url ?? '') ? ['jumps'] : []),
       ...(cells.includes(element.ref) ? ['pressed-alone'] : []),

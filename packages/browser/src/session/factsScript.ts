@@ -413,7 +413,7 @@ function survey(
     places: of(`${selectors.formatted}, ${selectors.opening}, ${selectors.drawnBoxes}, ${selectors.buttons}`)
       .filter(element => readOne(element, selectors))
       .map(placeOf),
-    acting: addresses(of(selectors.acting)),
+    acting: of(selectors.acting).map(placeOf),
     posting: of(selectors.posting).map(placeOf),
     jumping: addresses(jumps).filter(address => !others.includes(address)),
     selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(placeOf),

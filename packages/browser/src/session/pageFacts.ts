@@ -25,7 +25,7 @@ export interface PageFacts {
   /** As it shows on the page's tab, without the number of what is new: that changes while the user decides. */
   readonly title: string
   readonly elements: ReadonlyMap<string, ElementFacts>
-  /** The addresses of links that send something when they are pressed, or ask whether they should. */
+  /** Where links stand that send something when they are pressed, or ask whether they should. */
   readonly acting: readonly string[]
   /** Where links stand that send something as a form would. */
   readonly posting: readonly string[]

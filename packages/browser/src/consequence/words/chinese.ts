@@ -23,7 +23,7 @@ export const CHINESE: LanguageWords = {
   signIns: '使用*继续, 通过*继续, 继续使用*',
   madeAtOnce:
     '文件夹, 目录, 文本文件, 笔记本, 新建文件夹, 新建目录, 新建文件, 新建笔记本, 新建文档, 新文件夹, 新文件',
-  leaves: '取消',
+  leaves: '取消, 放弃更改',
   declines: '否, 不',
   assures: `
     您, 你, 确定, 确认, 是否, 真的, 要, 想, 希望, 继续, 吗, 么, 该, 这个, 此, 操作, 是, 无法撤销, 不可撤销

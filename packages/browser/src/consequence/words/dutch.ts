@@ -57,7 +57,7 @@ export const DUTCH: LanguageWords = {
   madeAtOnce: `
     tekstbestand, notitieboek, nieuwe map, nieuw bestand, nieuw notitieboek, nieuw document
   `,
-  leaves: 'annuleren, annuleer',
+  leaves: 'annuleren, annuleer, wijzigingen negeren, wijzigingen verwerpen',
   declines: 'nee',
   assures: `
     weet, u, je, zeker, dat, wil, wilt, echt, dit item, deze actie, dit, deze, de, het, doorgaan,

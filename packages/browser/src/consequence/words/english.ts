@@ -17,7 +17,7 @@ export const ENGLISH: LanguageWords = {
     read …, browse …, display …, preview …, lookup …, search …, find …, filter …, apply filters, sort …,
     select …, choose …, pick *, toggle *, toggle panel …, expand …, collapse …, zoom …, rotate *, check spelling, check for …,
     edit …, compose …, write *, new …, manage …, customize …, configure …, calculate …, redo *, copy …, paste …, attach …,
-    translate …, save draft, save as draft, print …, download …, export …, play *, add to *,
+    translate …, save draft, save as draft, recover draft, restore draft, print …, download …, export …, play *, add to *,
     add … cart, add … basket, add to bag, insert a new …,
     update cart, add address, add image …, add media, add column, add condition, add new, mail, dark mode,
     light mode, switch to dark mode, switch to light mode, cart, basket, shopping cart …, shopping bag …,
@@ -61,7 +61,7 @@ export const ENGLISH: LanguageWords = {
     folder, directory, text file, notebook, new folder, new directory, new file, new text file, new
     notebook, new document
   `,
-  leaves: 'cancel',
+  leaves: 'cancel, discard changes, discard your changes',
   declines: 'no',
   assures: `
     are, you, sure, really, do, want, wish, would, like, to, please, confirm, continue, proceed, go ahead,

@@ -56,7 +56,7 @@ export const FRENCH: LanguageWords = {
     dossier, répertoire, fichier texte, carnet, nouveau dossier, nouveau répertoire, nouveau fichier,
     nouveau carnet, nouveau document
   `,
-  leaves: 'annuler',
+  leaves: 'annuler, annuler les modifications, abandonner les modifications',
   declines: 'non',
   assures: `
     êtes, es, vous, tu, sûr, sûre, certain, certaine, de, vouloir, voulez, veux, vraiment, cet élément,

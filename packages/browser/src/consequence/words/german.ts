@@ -56,7 +56,7 @@ export const GERMAN: LanguageWords = {
     ordner, verzeichnis, textdatei, notizbuch, neuer ordner, neues verzeichnis, neue datei, neue
     textdatei, neues notizbuch, neues dokument
   `,
-  leaves: 'abbrechen',
+  leaves: 'abbrechen, änderungen verwerfen',
   declines: 'nein',
   assures: `
     sind, sie, bist, du, sicher, wirklich, dass, das, möchten, möchtest, wollen, willst, soll, diesen

@@ -53,7 +53,7 @@ export const ITALIAN: LanguageWords = {
     cartella, directory, file di testo, taccuino, nuova cartella, nuova directory, nuovo file, nuovo
     taccuino, nuovo documento
   `,
-  leaves: 'annulla',
+  leaves: 'annulla, annulla modifiche, scarta modifiche, scarta le modifiche',
   declines: 'no',
   assures: `
     sei, sicuro, sicura, di, voler, vuoi, vuole, desidera, desideri, davvero, questo elemento, questa

@@ -47,7 +47,7 @@ export const POLISH: LanguageWords = {
     folder, plik tekstowy, notatnik, nowy folder, nowy katalog, nowy plik, nowy notatnik, nowy
     dokument
   `,
-  leaves: 'anuluj',
+  leaves: 'anuluj, odrzuć zmiany',
   declines: 'nie',
   assures: `
     czy, na pewno, jesteś, pewien, pewna, pewny, że, chcesz, naprawdę, ten element, tę akcję, ten, tę, tego,

@@ -59,7 +59,7 @@ export const PORTUGUESE: LanguageWords = {
     pasta, diretório, arquivo de texto, ficheiro de texto, caderno, nova pasta, novo diretório, novo
     arquivo, novo ficheiro, novo caderno, novo documento
   `,
-  leaves: 'cancelar',
+  leaves: 'cancelar, descartar alterações',
   declines: 'não',
   assures: `
     tem, tens, certeza, de, que, deseja, quer, queres, realmente, mesmo, este item, esta ação, este, esta,

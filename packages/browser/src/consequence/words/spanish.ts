@@ -54,7 +54,7 @@ export const SPANISH: LanguageWords = {
     carpeta, directorio, archivo de texto, cuaderno, nueva carpeta, nuevo directorio, nuevo archivo,
     nuevo fichero, nuevo cuaderno, nuevo documento
   `,
-  leaves: 'cancelar',
+  leaves: 'cancelar, descartar cambios, descartar los cambios',
   declines: 'no',
   assures: `
     está, estás, seguro, segura, de, que, desea, deseas, quiere, quieres, realmente, este elemento, esta

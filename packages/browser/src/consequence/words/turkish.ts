@@ -49,7 +49,7 @@ export const TURKISH: LanguageWords = {
     klasör, dizin, metin dosyası, not defteri, yeni klasör, yeni dizin, yeni dosya, yeni not defteri,
     yeni belge
   `,
-  leaves: 'iptal',
+  leaves: 'iptal, değişiklikleri at',
   declines: 'hayır',
   assures: `
     emin, misiniz, misin, musunuz, musun, istediğinizden, istediğinize, istiyor, gerçekten, bu öğeyi, bu
