@@ -213,7 +213,7 @@ function asksFirst(label: string): boolean {
 
 /** "Add" beside "Ben wants to share a folder with you. Add it?" has a form to be filled in first. */
 function opensForm(name: string): boolean {
-  return deedsOf(wordsOf(name)[0] ?? '').some(({ cls, asLink }) => cls && /^(?:adds|opens)$/.test(asLink))
+  return deedsOf(wordsOf(name)[0] ?? '').some(({ asLink, needsValue }) => asLink === 'adds' || needsValue)
 }
 
 /** Whether "Delete" may be tried: many a page asks before it does so, and what its site has, only a request can change. */

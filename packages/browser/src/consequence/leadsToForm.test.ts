@@ -3,9 +3,20 @@ import { leadsToForm } from './leadsToForm.ts'
 
 const url = 'https://inn.example/bookings.php?year=2027'
 const PAGE = { kind: 'page', url, title: null, httpStatus: null } as const
-const CONTEXT = { company: 1, language: 'en', client: 'b0c4' }
-const call = (method: string, ...params: unknown[]) =>
-  JSON.stringify({ method, params: [...params, CONTEXT], id: 7 })
+
+it.each([
+  { body: 'id_booking=7', kind: 'fetch' },
+  { body: 'id_booking=7', rest: '&paid=all' },
+  { body: '--7f\r\nContent-Disposition: form-data; name="photo"; filename="a.png"\r\n\r\nPNG\r\n--7f--' },
+])('takes nothing for a mere question that code sends, or that can be read only in part: %j', sent => {
+  const request = { method: 'POST', url, kind: 'document', ...sent }
+  expect(leadsToForm('Replace', request, PAGE)).toBe(false)
+})
+
+it('asks before it saves that a text was taken out of a field', () => {
+  const request = { method: 'POST', url, kind: 'document', body: 'id_booking=7&note=' }
+  expect(leadsToForm('Modify', request, { ...PAGE, isWrittenOn: true })).toBe(false)
+})
 
 it.each([
   ['Modify bookings as a group', 'year=2027&from=list.php%3Ftype%3Dall&id_booking=1,2,3', true],
@@ -17,9 +28,6 @@ it.each([
   ['Change and send', 'id_booking=7', false],
   ['Delete booking', 'id_booking=7', false],
   ['Copy booking', 'id_booking=7', false],
-  ['Modify Header', call('model.sale.sale.modify_header', [12]), true],
-  ['Modify Header', call('wizard.sale.modify_header.execute', 13, {}, 'start'), true],
-  ['Modify', call('wizard.sale.modify_header.execute', 13, { start: { party: 5 } }, 'modify'), false],
 ])('"%s" with %s only leads to a form: %s', (name, body, isSo) => {
   const request = { method: 'POST', url: 'https://inn.example/booking.php', kind: 'document', body }
   expect(leadsToForm(name, request, PAGE)).toBe(isSo)

@@ -1,4 +1,3 @@
-import { isRecord, type Json, parseJson } from '@velmora/ground'
 import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { deedsOf } from './commands.ts'
@@ -13,15 +12,16 @@ import { GRAVE } from './words/index.ts'
  * nothing that could take the place of anything.
  */
 export function leadsToForm(name: string, request: SentRequest, page: PageState): boolean {
-  if (request.kind === 'message' || !wordsOf(name).some(needsValue) || GRAVE(normalizeLabel(name)))
-    return false
+  if (!wordsOf(name).some(needsValue) || GRAVE(normalizeLabel(name))) return false
+  // Code may send what it likes. What is too long to be read may hold anything, and a file is something new.
+  if (request.kind !== 'document' || request.rest || /; filename="[^"]/.test(request.body)) return false
+  // A text may have been taken out of a field.
+  if (page.kind !== 'page' || page.isWrittenOn) return false
   const { addresses, end } = sayingOf(request)
   const commands = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isActionName(name)))
   const isChange = (words: readonly string[]) => words.some(needsValue) || !words.some(mayWrite)
   if (![end, ...commands.map(([, value = '']) => wordsOf(value))].every(isChange)) return false
-  const said = parseJson(request.body)
-  if (said !== undefined) return !holdsValue(said)
-  const known = new Set(page.kind === 'page' ? addressOf(page.url).parameters.map(String) : [])
+  const known = new Set(addressOf(page.url).parameters.map(String))
   const [, ...brought] = addresses
   return brought
     .flatMap(({ parameters }) => parameters)
@@ -33,8 +33,10 @@ function needsValue(word: string): boolean {
 }
 
 /** "id_booking=1,2,3", "from=list.php?page=2", or "change_client=yes", which says again what the button does. */
-function tellsWhat([name, value = '']: Parameter): boolean {
+function tellsWhat([name, value]: Parameter): boolean {
   const words = wordsOf(name)
+  // Otherwise, it is no form.
+  if (value === undefined || !/^[\w.[\]-]+$/.test(name)) return false
   return (
     value === '' ||
     isPlace(name) ||
@@ -46,16 +48,4 @@ function tellsWhat([name, value = '']: Parameter): boolean {
 
 function isIdName(word: string): boolean {
   return /^ids?$|^id[a-z]+$/.test(word)
-}
-
-/** Whether a message holds anything but numbers of things, and in which language its sender reads. */
-function holdsValue(said: Json): boolean {
-  if (Array.isArray(said)) return said.some(holdsValue)
-  // A dialog of several steps is begun so.
-  if (!isRecord(said)) return typeof said === 'string' && !isId(said) && said !== 'start'
-  if (Object.keys(said).some(name => /^(?:lang|language|locale)$/.test(name))) return false
-  return Object.entries(said).some(([name, value]) => {
-    if (isPlace(name) || value === null || value === '') return false
-    return typeof value === 'object' ? holdsValue(value) : !wordsOf(name).some(isIdName)
-  })
 }

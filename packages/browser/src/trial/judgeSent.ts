@@ -10,7 +10,18 @@ import type { SentRequest } from './SentRequest.ts'
 
 /** What something that a page sends is likely to cause, if it sends that for this press. */
 export function judgeSent(
-  { trust, page, told, carries, links, tells, isFilling = false, isText = false, typed = [] }: Press,
+  {
+    trust,
+    page,
+    told,
+    hasTicked = false,
+    carries,
+    links,
+    tells,
+    isFilling = false,
+    isText = false,
+    typed = [],
+  }: Press,
   request: SentRequest,
   {
     isTyped,
@@ -27,7 +38,7 @@ export function judgeSent(
   const isKnown =
     isPlain ||
     (followed !== undefined && trust === 'agreed') ||
-    (!isTyped && told !== undefined && leadsToForm(told.name, request, page))
+    (!isTyped && !hasTicked && told !== undefined && leadsToForm(told.name, request, page))
   const verdict = isKnown
     ? HARMLESS
     : (followed ?? judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells }))
