@@ -78,6 +78,7 @@ export class Presses {
     if (!held) chain.enter(tool.enters?.(input, view) ?? [], told)
     // By an answer to this step, or to all of its kind.
     const isAgreed = ctx.approved !== undefined || consequential
+    const trust = isAgreed ? 'agreed' : mapping.trustIn(input, view)
     // A question would have shown what the step enters, and all else that goes with it.
     if (isAgreed) chain.entered.answer('yes', entry => !ctx.approved || entry.step === told)
     let own: ToolResult
@@ -89,7 +90,7 @@ export class Presses {
         own = await tool.act(input, this.#hands(step, 'agreed'))
       }
     } else {
-      own = await tool.act(input, this.#hands(step, isAgreed ? 'agreed' : mapping.trustIn(input, view)))
+      own = await tool.act(input, this.#hands(step, trust))
     }
     if (own.judgeAgain || own.unread) return own
     if (!own.ok && own.sideEffect === 'none' && !held) chain.takeBack(told)
@@ -101,6 +102,8 @@ export class Presses {
     if (own.ok && files.length > 0) chain.upload(files)
     else if (own.ok && consequential && !reversible)
       chain.sent(isToldBy(ctx.approved?.details), isBoxToldBy(ctx.approved?.details))
+    // The page only asked once more for what was told with the step before.
+    else if (own.ok && !isAgreed && trust === 'agreed') chain.sent(isToldBy([]), isBoxToldBy([]))
     const { readAt = 0 } = this.#session.reading() ?? {}
     if (readAt <= this.#door.pressedAt) await readAgain(this.#page, ctx.signal)
     if (!own.ok) this.#forgetUnwritten(told)

@@ -178,3 +178,50 @@ it.each([
   const pressed = session.element('f1e2')
   expect(pressed && session.isAskedAgain(pressed)).toBe(isAgain)
 })
+
+it.each([
+  ['Delete these 2 payments?', true],
+  ['Delete all payments?', false],
+  ['Delete these 3 payments?', false],
+  ['Delete these 2 payments and their receipts?', false],
+  ['Delete 2 accounts?', false],
+])('knows the selected rows by what the button calls them that counts them: %s', (question, isAgain) => {
+  const session = new BrowserSession()
+  const row = (name: string, ref: string) =>
+    `  - listitem [ref=${ref}0]:\n    - button [ref=${ref}1]\n    - text: ${name}\n`
+  const rows = `- list [ref=e9]:\n${row('Rent', 'e1')}${row('Milk', 'e2')}${row('Tea', 'e3')}`
+  const click = (ref: string, agreed?: { readonly name: string; readonly things: readonly string[] }) => {
+    const page = session.reading()
+    if (page)
+      session.chain.press(page.elements.get(ref), page, { agreed, isConsequential: agreed !== undefined })
+    if (agreed) session.chain.sent()
+  }
+  session.show(readingOf(rows))
+  click('e11')
+  click('e21')
+  session.show(readingOf(`${rows}- button "2 payments" [ref=e4]`))
+  click('e4')
+  session.show(readingOf(`${rows}- menu [ref=e5]:\n  - menuitem "Delete" [ref=e6]`))
+  click('e6', { name: 'Delete', things: ['Rent', 'Milk'] })
+  const buttons = '  - button "Yes" [ref=e8]\n  - button "Cancel" [ref=e81]'
+  session.show(readingOf(`${rows}- dialog "Modal dialog" [ref=e7]:\n  - paragraph: ${question}\n${buttons}`))
+  const pressed = session.element('e8')
+  expect(pressed && session.isAskedAgain(pressed)).toBe(isAgain)
+  // They stay selected where nothing was done to them after all.
+  click('e81')
+  session.show(readingOf(rows))
+  expect(session.chain.marked().map(({ told }) => told)).toEqual(['Rent', 'Milk'])
+})
+
+it('takes nothing for written that was refused, once its form has closed', () => {
+  const session = new BrowserSession()
+  const page = readingOf('- dialog [ref=e1]:\n  - textbox "Name" [ref=e2]: Tom\n  - button "Save" [ref=e3]')
+  session.apply('browser_snapshot', { content: [{ type: 'text', text: PAGE }], isError: false }, {})
+  session.show(page)
+  session.chain.enter([{ ref: 'e2', label: 'Name', value: 'Tom' }])
+  session.chain.press(page.elements.get('e3'), page)
+  session.chain.entered.refuse(SHOP, () => true)
+  expect(session.page()).toMatchObject({ isWrittenOn: true })
+  session.show(readingOf('- button "New" [ref=e4]'))
+  expect(session.page()).not.toHaveProperty('isWrittenOn')
+})

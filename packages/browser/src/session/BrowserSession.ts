@@ -38,7 +38,7 @@ export type PageState =
       readonly url: string
       readonly title: string | null
       readonly httpStatus: string | null
-      /** Something was entered there that isn't sent yet. */
+      /** Something was entered there that isn't sent yet, and that it still shows. */
       readonly isWrittenOn?: boolean
       /** What it showed when it was last read. */
       readonly reading?: PageReading
@@ -121,7 +121,7 @@ export class BrowserSession implements PageView {
     return {
       ...this.#page,
       ...(cell && { cell }),
-      ...(this.chain.entries().length > 0 && { isWrittenOn: true }),
+      ...(this.chain.entries().some(({ isClosed }) => !isClosed) && { isWrittenOn: true }),
       ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
       asking: this.#asking,
     }
@@ -294,7 +294,9 @@ export class BrowserSession implements PageView {
       ![LEAVES, DECLINES].some(isOf => isOf(normalizeLabel(labelOf(each)))) &&
       ![...elementsAround(each)].some(({ role }) => role === 'navigation' || role === 'banner')
     const links = part.actions.filter(isTold)
-    const said = [part.text, ...links.map(labelOf), labelOf(pressed)]
+    // "Modal dialog" is for those who can't see it.
+    const text = part.text.replace(/^(?:modal )?dialog$/im, '')
+    const said = [text, ...links.map(labelOf), labelOf(pressed)]
     const kinds = dialog ? [] : kindOfThing(reading.address)
     return asksNoMore(said.join('\n'), { ...agreed, things: [...agreed.things, ...kinds] })
   }

@@ -17,7 +17,7 @@ import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { fieldNow, goneSince } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
-import { type MarkedRow, markedAfter } from './MarkedRow.ts'
+import { type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import {
   type Opening,
@@ -56,6 +56,8 @@ export class PressChain {
   #presses: readonly Press[] = []
   #taken: readonly TakenRow[] = []
   #marked: readonly MarkedRow[] = []
+  /** Something was done to the marked rows. */
+  #isChoiceOver = false
   #uploaded: readonly string[] = []
   /** Those that nothing was sent for yet. */
   #unsent: readonly Press[] = []
@@ -186,7 +188,11 @@ export class PressChain {
   agreedBefore(element: SnapshotElement, reading: PageReading): AgreedStep | undefined {
     const press = this.openingOf(element, reading)?.press
     const since = press ? this.#presses.slice(this.#presses.indexOf(press) + 1) : []
-    return since.every(each => each.element?.ref === element.ref) ? press?.agreed : undefined
+    if (!press?.agreed || !since.every(each => each.element?.ref === element.ref)) return undefined
+    const { agreed, marked } = press
+    const labels = openersOf(press).flatMap(opener => (opener.element ? labelOf(opener.element) : []))
+    const names = labels.flatMap(label => namesCounted(label, marked))
+    return { ...agreed, things: [...agreed.things, ...names] }
   }
 
   /** What the user agreed to with the link that led to this very page, if nothing else was pressed there. */
@@ -314,13 +320,21 @@ export class PressChain {
     this.#unsent = []
     this.#uploaded = []
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
-    // What is done to the selected rows ends the choice.
-    if (!this.#marked.some(({ box }) => box === this.last()?.element?.ref)) this.#marked = []
+    this.#isChoiceOver = !this.#marked.some(({ box }) => box === this.last()?.element?.ref)
+    if (this.#isSeenSince && this.#seen) this.#endChoice(this.#seen)
     const pressed = this.last()?.element?.ref
     const settled = [...this.#boxes].map(
       ([ref, box]) => [ref, isBoxMeant(box) || ref === pressed ? asItStands(box) : box] as const,
     )
     this.#boxes = new Map(settled)
+  }
+
+  /** What is done to the selected rows ends the choice, unless the page asks first, and is told "Cancel". */
+  #endChoice(reading: PageReading): void {
+    if (this.last()?.leaves) this.#isChoiceOver = false
+    if (!this.#isChoiceOver || hasDialog(reading)) return
+    this.#isChoiceOver = false
+    this.#marked = []
   }
 
   /** The boxes of a document that tell how they stood before anybody changed them; nothing if it is a new one. */
@@ -336,6 +350,7 @@ export class PressChain {
     if (before !== reading) this.#noteBoxes(reading, before)
     if (!before || before === reading) return
     this.entered.follow(entry => fieldNow(entry, reading))
+    this.#endChoice(reading)
     const way = last ?? { element: undefined, reading: before, isConsequential: false }
     this.#openedThing = openedBy(way, this.#openedThing, reading)
     const isOther = reading.document !== before.document

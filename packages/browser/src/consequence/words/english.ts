@@ -65,7 +65,7 @@ export const ENGLISH: LanguageWords = {
   declines: 'no',
   assures: `
     are, you, sure, really, do, want, wish, would, like, to, please, confirm, continue, proceed, go ahead,
-    ok, yes, perform, this action, this item, this entry, this, that, it, the, is, will, be, cannot be
+    ok, yes, perform, this action, this item, this entry, this, that, these, it, the, is, will, be, cannot be
     undone, can't be undone, can not be undone, irreversible
   `,
   undoes: 'undo, undo send, undo delete, undo deletion, undo removal, undo archive, undo move',

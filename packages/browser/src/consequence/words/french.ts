@@ -60,7 +60,7 @@ export const FRENCH: LanguageWords = {
   declines: 'non',
   assures: `
     êtes, es, vous, tu, sûr, sûre, certain, certaine, de, vouloir, voulez, veux, vraiment, cet élément,
-    cette action, ce, cet, cette, ceci, cela, le, la, l, continuer, veuillez, confirmer, confirmez, oui,
+    cette action, ce, ces, cet, cette, ceci, cela, le, la, l, continuer, veuillez, confirmer, confirmez, oui,
     est, irréversible, ne peut pas être annulée
   `,
   undoes:
