@@ -7,6 +7,8 @@ interface LastPress {
   readonly step: string | undefined
   readonly at: number
   readonly isByClock?: boolean | undefined
+  /** It is at work, and isn't known to be harmless. */
+  readonly mayAct?: boolean
 }
 
 interface Refused extends Pick<JudgedRequest, 'isForEntry'> {
@@ -77,7 +79,10 @@ export class Refusals {
     // Not every press means what a page tries again by itself.
     const isPressedFor = ({ step, since, triedAt, goneAt = since }: Refused) =>
       !last.isByClock && last.at >= goneAt && (step === last.step || Date.now() - triedAt > TRIED_AGAIN_MS)
-    if (refused.length === 0 || refused.some(isPressedFor)) return false
+    // Another button may do once more what went out, and mustn't be pressed in vain.
+    const isOther = ({ step, goneAt }: Refused) =>
+      !last.isByClock && last.mayAct === true && goneAt !== undefined && step !== last.step
+    if (refused.length === 0 || refused.some(each => isPressedFor(each) || isOther(each))) return false
     for (const each of refused) {
       each.request = request
       each.triedAt = Date.now()

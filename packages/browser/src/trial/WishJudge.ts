@@ -64,7 +64,8 @@ export class WishJudge {
     if (!cause) return this.#judgeFree(request, moment)
     if (moment.doing === 'open' && request.kind === 'document' && request.method === 'GET')
       return this.#letGo(request, moment)
-    return this.#isTriedInVain(wish, moment)
+    const mayAct = isAtWork && press.trust !== 'harmless'
+    return this.#isTriedInVain(wish, moment, mayAct)
       ? 'refuse'
       : this.#judgeFor(cause, isAtWork, wish, moment, isAgreedTo(request, press))
   }
@@ -141,10 +142,10 @@ export class WishJudge {
   }
 
   /** Whether the page tries again what was refused, though nobody has pressed for it since. */
-  #isTriedInVain({ request, isByClock }: Wish, { pressedAt }: Moment): boolean {
+  #isTriedInVain({ request, isByClock }: Wish, { pressedAt }: Moment, mayAct: boolean): boolean {
     const { presses, refusals } = this.#known
     this.#forgetAgreed(request)
-    return refusals.holdsBack(request, { step: presses.last?.step, at: pressedAt, isByClock })
+    return refusals.holdsBack(request, { step: presses.last?.step, at: pressedAt, isByClock, mayAct })
   }
 
   /** The user may have agreed to a text on another card than the one that they refused. */

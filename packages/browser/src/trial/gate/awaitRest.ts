@@ -110,7 +110,8 @@ export function awaitRest(browser: GatedBrowser, { countsOf }: AskedDoor, tabs: 
           .filter(isOwn)
           .some(({ until }) => until.some(at => now < at + quietMs && at < end))
         const isBusy = unjudged + ownBegun().length > 0 || isPuttingOff || now - changedAt < quietMs
-        if (!isBusy || now > end) break
+        // What has been sent by then is still judged.
+        if (!isBusy || now > (unjudged > 0 ? end + 1_000 : end)) break
         await new Promise(resolve => setTimeout(resolve, 20))
       }
       const place = page.url().split('?')[0] ?? ''
