@@ -3,7 +3,7 @@ import type { ToldStep } from '../session/Entries.ts'
 import type { KeptBack } from '../trial/HeldStep.ts'
 
 interface News {
-  readonly kind: KeptBack | 'gaveUp' | 'gaveUpUnasked' | 'sentInstead'
+  readonly kind: KeptBack | 'gaveUp' | 'gaveUpUnasked' | 'gaveUpSignedInAnew' | 'sentInstead'
   readonly step: ToldStep | undefined
 }
 
@@ -43,8 +43,10 @@ function textOf({ kind, step }: News): string {
       return `Of an earlier step${named}, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.`
     case 'gaveUp':
       return `The user agreed to what the page wanted to send for an earlier step${named}, but it had given up by then, so that was not sent, though the page may show it as done. Open it anew with browser_navigate, and repeat that step if it is still needed.`
+    case 'gaveUpSignedInAnew':
+      return `The user agreed to what the page wanted to send for an earlier step${named}, but somebody had signed in or out there by then, so that was not sent, though the page may show it as done. Open it anew with browser_navigate, and repeat that step if it is still needed.`
     case 'sentInstead':
-      return `What the user agreed to for an earlier step${named} went out only after the page had stopped waiting for them, so it can't show what became of it. Open it anew with browser_navigate to see, and do not repeat that step if it is done.`
+      return `What the user agreed to for an earlier step${named} went out only after the page had stopped waiting for them, so it can't show what became of it, and whatever it would have sent after that for the same step did not go out. Open it anew with browser_navigate to see how things are. Do not repeat what is done; if something is missing, do only that.`
     case 'gaveUpUnasked':
       return `What the page wanted to send for an earlier step${named} had to wait for the user, and the page gave it up before they had decided. It was not sent, though the page may show it as done: open it anew with browser_navigate, and repeat that step if it is still needed.`
   }

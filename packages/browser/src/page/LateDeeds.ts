@@ -87,7 +87,8 @@ export class LateDeeds {
     if (!isAgreed) return await this.#refuse(wanted, signal)
     const isAwaited = wanted.length > 0 && (await door.release({ wanted }))
     const isSent = isAwaited || (await door.sendInstead({ wanted })) !== undefined
-    if (!isAwaited) news.add(isSent ? 'sentInstead' : 'gaveUp', step)
+    const isOther = door.takeOutlived(wanted)
+    if (!isAwaited) news.add(isSent ? 'sentInstead' : isOther ? 'gaveUpSignedInAnew' : 'gaveUp', step)
     if (!isSent) return
     session.chain.askedAbout()
     const told = (step && questions.get(step)?.details) ?? []
@@ -105,7 +106,9 @@ export class LateDeeds {
     const held = door.heldFor(toolCallId)
     const wanted = held?.wanted ?? this.#asked
     const isGivenUp = held ? this.#isLost(held) : wanted.length > 0 && door.hasGivenUp(wanted)
-    if (!isGivenUp || (!server.hasLostTab && door.canSendInstead(wanted))) return false
+    // The agent is to hear why.
+    if (!isGivenUp || door.isOutlived(wanted)) return false
+    if (!server.hasLostTab && door.canSendInstead(wanted)) return false
     door.noteTakenBack(wanted)
     this.#asked = []
     return true

@@ -33,8 +33,10 @@ const SHORTEST_TOLD = 12
 /** As much as a page may send of a file without a question. */
 const LONG_ENTRIES = 96
 
+const SIGNED_IN_ANEW = 'Somebody has signed in or out there'
+
 const SENT_INSTEAD =
-  "This went out as the user had agreed. But the page had stopped waiting for them, so it can't show what became of it: open it anew with browser_navigate to see, and do not repeat the step if it is done."
+  "This went out as the user had agreed. But the page had stopped waiting for them, so it can't show what became of it, and whatever it would have sent after that for the same step did not go out. Open it anew with browser_navigate to see how things are. Do not repeat what is done; if something is missing, do only that."
 
 /** A task's page, and what its steps have yet to cause. */
 export interface PressedPage {
@@ -239,6 +241,7 @@ export class Presses {
       const result = resultsOf(mapping, input)(await call(NOTHING))
       return this.#door.isUnheard(held.wanted) ? sentInstead(result) : result
     }
+    if (this.#door.takeOutlived(held.wanted)) return this.#gaveUp(SIGNED_IN_ANEW, held)
     if (requestsOf(held).length === 0) return this.#gaveUp('The connection was closed', held)
     const look = await this.#foreseer.lastLook(mapping, input, undefined, signal)
     // By a dialog, a page may say that nobody answered.
@@ -257,7 +260,10 @@ export class Presses {
     if (this.#session.modalState()?.dialog)
       await this.#server.ask('browser_handle_dialog', { accept: false }, { signal, ...LOOK })
     const status = await this.#door.sendInstead(held)
-    if (status === undefined) return this.#gaveUp('The page has changed', held)
+    if (status === undefined) {
+      const isOther = this.#door.takeOutlived(held.wanted)
+      return this.#gaveUp(isOther ? SIGNED_IN_ANEW : 'The page has changed', held)
+    }
     this.#session.chain.askedAbout()
     await call(REST_A_MOMENT)
     if (status >= 400) {

@@ -38,6 +38,16 @@ const PAGES: Pages = {
       '(localStorage.left = JSON.stringify({ tree: 7 }))',
     )}<script>if (localStorage.left) book()</script>`,
   ],
+  '/renewing': () => ['Renewing', '<script>document.cookie = "session=S2"; fetch("/orchard")</script>'],
+  '/other': () => [
+    'Signing in',
+    `<input type="password" value="pear tree 7"><script>
+      fetch('/welcome', { method: 'POST' }).then(() => {
+        document.cookie = 'session=T1'
+        return fetch('/orchard')
+      })
+    </script>`,
+  ],
   '/late': () => [
     'Late',
     `<button onclick="setTimeout(book, 4000)">Row 7</button>${book('AbortSignal.timeout(1500)')}`,
@@ -114,6 +124,22 @@ test.each([
   expect(site.received).toEqual([`/orchard ${sent}`])
 })
 
+test.each([
+  ['nothing for whoever signed in', '/other', 'Somebody has signed in or out there', []],
+  ['it though its site renewed the session', '/renewing', 'as the user had agreed', ['/orchard tree=7']],
+])('does %s after its page had given it up', async (_, path, said, sent) => {
+  const { site, step, stepsOf, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/renewing')
+  await opens('/leaving')
+  await reads()
+  const { approve } = await (await step('click', { ref: ref('button "Orchard 7"') })).again()
+  await pause(2_500)
+  await stepsOf('other').opens(path)
+  await pause(10_000)
+  expect(JSON.stringify(await approve())).toContain(said)
+  expect(site.received.filter(each => each.startsWith('/orchard'))).toEqual(sent)
+})
+
 test('tells of what a page gave up before anybody was asked about it', async () => {
   const { site, step, opens, reads, ref } = await browse({}, PAGES)
   await opens('/late')
@@ -122,4 +148,19 @@ test('tells of what a page gave up before anybody was asked about it', async () 
   await pause(8_000)
   expect((await step('snapshot')).text).toMatch(/for an earlier step \(Click button "Row 7".*gave it up/)
   expect(site.received).toEqual([])
+})
+
+test('asks about another button, though it sends the same as one whose page never heard of its "yes"', async () => {
+  const unheard = `<button onclick="send({ signal: AbortSignal.timeout(1500) })">Orchard</button>
+    <button onclick="send()">Meadow</button><script>
+      const send = more => fetch('/never', { method: 'POST', ...more }).catch(() => {})
+    </script>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/unheard': () => ['Unheard', unheard] })
+  await opens('/unheard')
+  await reads()
+  const { approve } = await (await step('click', { ref: ref('button "Orchard"') })).again()
+  await approve()
+  await pause(2_000)
+  expect(await step('click', { ref: ref('button "Meadow"') })).toMatchObject({ judgeAgain: true })
+  expect(site.received).toEqual(['/never '])
 })

@@ -119,6 +119,18 @@ export class Door {
     return this.#waiting.hasLeft(wanted) && this.#presses.last?.isElsewhere !== true
   }
 
+  /** Whether somebody has signed in or out since a page wanted to send this. */
+  isOutlived(wanted: readonly JudgedRequest[]): boolean {
+    return this.#waiting.isOutlived(wanted)
+  }
+
+  /** Says so once: from then on, a question is for whoever is signed in now. */
+  takeOutlived(wanted: readonly JudgedRequest[]): boolean {
+    const isOutlived = this.isOutlived(wanted)
+    this.#waiting.forgetOutlived(wanted)
+    return isOutlived
+  }
+
   /** What a call has done already, if the page now wants to send something for it. */
   heldFor(toolCallId: string): HeldStep | undefined {
     return this.#held?.toolCallId === toolCallId ? this.#held : undefined
@@ -221,7 +233,8 @@ export class Door {
       leaves !== undefined && wanted.some(({ verdict }) => verdict.reason === reason)
     const isAlong = (each: JudgedRequest) => !wanted.includes(each) && (isSame(each) || this.#goesAlong(each))
     const meanwhile = this.#waiting.all.filter(isAlong)
-    const isSent = this.#waiting.has(wanted) && (await this.#letOut(wanted, SENDING_MS)) !== undefined
+    const isAwaited = !this.isOutlived(wanted) && this.#waiting.has(wanted)
+    const isSent = isAwaited && (await this.#letOut(wanted, SENDING_MS)) !== undefined
     if (isSent) {
       await this.#letOut(meanwhile, SENDING_MS)
       for (const { request } of [...wanted, ...meanwhile]) this.#entered.noteSent(request)
@@ -340,6 +353,11 @@ export class Door {
     const gone = this.#waiting.goneAs(id)
     // Nobody waits for an answer to a message.
     if (gone && gone.request.kind !== 'message') this.#refusals.addGone([gone], this.#stepOf([gone]))
+  }
+
+  /** What a page wanted to send would now go out with another sign-in. */
+  noteOutlived(id: number): void {
+    this.#waiting.noteOutlived(id)
   }
 
   noteOutcome(id: number, outcome: Outcome): void {

@@ -81,6 +81,9 @@ export class Gatekeeper {
       case 'gaveUp':
         for (const door of this.#doors.values()) door.noteGivenUp(id)
         return null
+      case 'outlived':
+        for (const door of this.#doors.values()) door.noteOutlived(id)
+        return null
       case 'outcome':
         for (const door of this.#doors.values())
           door.noteOutcome(id, { isSent: said.isSent === true, status: numberIn(said, 'status') })

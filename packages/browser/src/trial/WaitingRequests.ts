@@ -36,6 +36,8 @@ export class WaitingRequests {
   #waiting: readonly Waiting[] = []
   /** Given up by their pages, the latest try of each. With a "yes", they can still go out. */
   #left: readonly Waiting[] = []
+  /** Somebody has signed in or out since, and a "yes" was for the one who was signed in then. */
+  #outlived: readonly Waiting[] = []
   /** Let out, and not yet known to have gone. */
   readonly #leaving = new Map<number, Waiting>()
   /** What went out last. Their pages may yet stop waiting for the answer. */
@@ -64,6 +66,27 @@ export class WaitingRequests {
   /** Whether all of this can still go out in place of pages that have given it up. */
   hasLeft(told: readonly JudgedRequest[]): boolean {
     return told.every(each => this.#left.some(other => isTriedAgain(each, other)))
+  }
+
+  /** It would go out with another sign-in than it was made with. */
+  noteOutlived(id: number): void {
+    const leaving = this.#leaving.get(id)
+    const outlived = [...this.#waiting, ...this.#left, ...(leaving ? [leaving] : [])].filter(
+      each => each.id === id,
+    )
+    this.#outlived = [...this.#outlived, ...outlived].slice(-MAX_LEFT)
+    this.#take(each => each.id === id)
+    this.#left = this.#left.filter(each => each.id !== id)
+    for (const each of outlived) each.decide({ decision: 'refuse' })
+  }
+
+  isOutlived(told: readonly JudgedRequest[]): boolean {
+    return told.some(each => this.#outlived.some(other => isTriedAgain(each, other)))
+  }
+
+  /** Whoever is signed in now is asked anew. */
+  forgetOutlived(told: readonly JudgedRequest[]): void {
+    this.#outlived = this.#outlived.filter(other => !told.some(each => isTriedAgain(each, other)))
   }
 
   /** Nobody waits for its answer any more. Gives what it was. */

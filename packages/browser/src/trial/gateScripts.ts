@@ -10,6 +10,7 @@ import { openGate } from './gate/openGate.ts'
 import { sendAnew } from './gate/sendAnew.ts'
 import type { Pressing } from './gate/serverBrowser.ts'
 import { watchPage } from './gate/watchPage.ts'
+import { watchSignIns } from './gate/watchSignIns.ts'
 import { watchWorkers } from './gate/watchWorkers.ts'
 import { ACTING, mayAct } from './mayAct.ts'
 
@@ -34,6 +35,7 @@ const PARTS = `{
   hearPages: ${hearPages},
   holdRequests: ${holdRequests},
   sendAnew: ${sendAnew},
+  watchSignIns: ${watchSignIns},
   watchWorkers: ${watchWorkers},
   keepStorage: ${keepStorage},
   mayAct: (url, isPart) => (${mayAct})(url, isPart, ${JSON.stringify(ACTING)}, ${wordsOf}),

@@ -39,7 +39,8 @@ async function begin(decide: (id: number) => Answer) {
   }
   const mayAct = (url: string) => url.includes('delete')
   const resender = { send: async () => undefined, take: () => undefined }
-  await holdRequests(session as unknown as DevSession, door, tabs, resender, {
+  const signIns = { watch: () => () => {}, look: async () => {} }
+  await holdRequests(session as unknown as DevSession, door, tabs, resender, signIns, {
     mayAct,
     mayTell: () => false,
     takeClock: () => false,

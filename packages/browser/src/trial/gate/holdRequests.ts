@@ -1,7 +1,8 @@
-import type { AskedDoor, Origin } from './askDoor.ts'
+import type { Answer, AskedDoor, Origin } from './askDoor.ts'
 import type { Tabs } from './followTabs.ts'
 import type { Resender, Resent } from './sendAnew.ts'
 import type { DevSession, PausedRequest, SiteAnswer } from './serverBrowser.ts'
+import type { SignIns } from './watchSignIns.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
 // is given, and these types.
@@ -21,6 +22,7 @@ export async function holdRequests(
   door: AskedDoor,
   tabs: Tabs,
   resender: Resender,
+  signIns: SignIns,
   { mayAct, mayTell, takeClock }: Suspicions,
 ): Promise<void> {
   const isToBeJudged = ({ redirectedRequestId, resourceType, request }: PausedRequest) => {
@@ -111,14 +113,27 @@ export async function holdRequests(
     const { message = '' } = await session.send('Fetch.getResponseBody', { requestId }).catch(error => error)
     return message.includes('Invalid InterceptionId')
   }
-  const decisionOn = async (id: number, requestId: string) => {
+  /** What would go out with another sign-in than it was made with stays here, whatever the user agreed to. */
+  const decisionOn = async (id: number, paused: PausedRequest): Promise<Answer> => {
+    const { requestId } = paused
+    let isOutlived = false
+    const noteOutlived = () => {
+      isOutlived = true
+      return door.tell({ kind: 'outlived', id })
+    }
+    const stopWatching = signIns.watch(paused, noteOutlived)
     const look = async () => {
       if (!(await isGivenUp(requestId))) return
       clearInterval(timer)
       door.giveUp(id)
     }
     const timer = setInterval(look, 1_000)
-    return await door.decisionOn(id).finally(() => clearInterval(timer))
+    const answer = await door.decisionOn(id).finally(() => clearInterval(timer))
+    await signIns.look().catch(() => {})
+    stopWatching()
+    if (!isOutlived || answer.decision === 'refuse') return answer
+    await door.tell({ kind: 'outcome', id, isSent: false })
+    return { decision: 'refuse' }
   }
 
   const judge = async (paused: PausedRequest) => {
@@ -137,7 +152,7 @@ export async function holdRequests(
     await findUnheard()
     const first = await door.ask({ ...origin, isByClock: takeClock(origin.owner), request: wish })
     const isWaiting = first.decision === 'wait'
-    const { decision, sharedBy } = isWaiting ? await decisionOn(first.id, requestId) : first
+    const { decision, sharedBy } = isWaiting ? await decisionOn(first.id, paused) : first
     const answer = sharedBy === undefined ? undefined : await answers.get(sharedBy)
     if (answer) await session.send('Fetch.fulfillRequest', { requestId, ...answer })
     // What went out in its place needn't go out twice.
@@ -149,13 +164,15 @@ export async function holdRequests(
   session.on('Fetch.requestPaused', paused => {
     const { requestId, responseStatusCode, responseErrorReason } = paused
     const isAnswer = responseStatusCode !== undefined || responseErrorReason !== undefined
-    const passing = isAnswer
-      ? takeAnswer(paused)
-      : isToBeJudged(paused)
-        ? judge(paused)
-        : session.send('Fetch.continueRequest', { requestId })
+    const pass = async () => {
+      if (isAnswer) return takeAnswer(paused)
+      // A password is there only until it has been taken.
+      await signIns.look(paused).catch(() => {})
+      if (isToBeJudged(paused)) await judge(paused)
+      else await session.send('Fetch.continueRequest', { requestId })
+    }
     // Whoever asked may have given up.
-    passing.catch(() => {})
+    pass().catch(() => {})
   })
   await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
 }

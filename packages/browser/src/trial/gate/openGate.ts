@@ -7,6 +7,7 @@ import type { holdRequests } from './holdRequests.ts'
 import type { keepStorage } from './keepStorage.ts'
 import type { sendAnew } from './sendAnew.ts'
 import type { Gate, GatedPage, SeenRequest } from './serverBrowser.ts'
+import type { watchSignIns } from './watchSignIns.ts'
 import type { watchWorkers } from './watchWorkers.ts'
 
 // Runs in the automation server, and gets there as its own source text: it can't use anything from outside itself but what it
@@ -21,6 +22,7 @@ export interface GateParts {
   readonly awaitRest: typeof awaitRest
   readonly findStuck: typeof findStuck
   readonly hearPages: typeof hearPages
+  readonly watchSignIns: typeof watchSignIns
   readonly watchWorkers: typeof watchWorkers
   readonly keepStorage: typeof keepStorage
   readonly mayAct: (url: string, isPart: boolean) => boolean
@@ -79,7 +81,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   // Sizes, versions and times tell nothing; a text has words, or is a long code.
   const mayTell = (url: string) =>
     isTold && (url.length > 150 || /\?.*(?:[a-z%+]{8}|\d{14}|[\w%+/-]{40})/is.test(url))
-  await parts.holdRequests(session, door, tabs, parts.sendAnew(browser, tabs), {
+  await parts.holdRequests(session, door, tabs, parts.sendAnew(browser, tabs), parts.watchSignIns(browser), {
     mayAct: parts.mayAct,
     mayTell,
     takeClock: pages.takeClock,

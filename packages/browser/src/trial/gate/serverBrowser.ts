@@ -19,11 +19,23 @@ export interface SeenConnection {
   on(event: 'framereceived', listener: (message: { readonly payload: unknown }) => void): void
 }
 
+export interface SeenCookie {
+  readonly name: string
+  readonly domain: string
+  readonly path: string
+  readonly value: string
+  /** In seconds, or -1 where it lasts as long as the browser runs. */
+  readonly expires: number
+  readonly httpOnly: boolean
+}
+
 export interface GatedBrowser {
   gate?: Promise<Gate>
   browser(): { newBrowserCDPSession(): Promise<DevSession> }
   newCDPSession(page: GatedPage): Promise<DevSession>
   pages(): readonly GatedPage[]
+  /** Those that go to an address. */
+  cookies(url: string): Promise<readonly SeenCookie[]>
   on(event: 'page', listener: (page: GatedPage) => void): void
   on(event: 'request' | 'requestfinished' | 'requestfailed', listener: (request: SeenRequest) => void): void
   exposeBinding(
