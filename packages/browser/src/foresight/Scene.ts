@@ -155,8 +155,10 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const selected = isOfNew ? aside(around) : around
   const isToldAnew = ({ label, value }: ApprovalDetail) =>
     label === 'Selected' && selected.some(now => areSameRows(value, now.value))
+  // Once a form has been sent, another page is no longer about it.
+  const isOver = opening?.press.isConsequential && opening.press.reading.address !== reading.address
   // A menu may stand anywhere in the page's code.
-  const opener = opened && opening && !hasTitle(opened) ? openerOf(opening) : undefined
+  const opener = opened && opening && !isOver && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
   const title =
     titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||

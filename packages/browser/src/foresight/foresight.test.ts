@@ -2376,6 +2376,22 @@ it.each([
   expect(details.map(each => each.label)).not.toContain('Careful')
 })
 
+it('tells nothing of a form that was sent on the page that came after it', () => {
+  const page = (outline: string, address: string) => ({ ...readingOf(outline), address, document: 'one' })
+  const form = page('- heading "New payment" [level=1]\n- button "Create" [ref=e2]', '/new')
+  const row = (name: string, ref: string) =>
+    `  - row:\n    - cell "${name}"\n    - textbox "Note" [ref=${ref}]: May`
+  const list = page(`- table [ref=e3]:\n${row('Rent', 'e1')}\n${row('Fee', 'e4')}`, '/list')
+  const chain = new PressChain()
+  chain.press(form.elements.get('e2'), form, { isConsequential: true })
+  chain.see(list)
+  const pressed = list.elements.get('e1')
+  const found = pressed && chain.openingOf(pressed, list)
+  const opening = found && { ...found, isWholePage: false }
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, list)
+  expect(details.map(({ value }) => value)).toEqual(['May', 'Rent'])
+})
+
 it('calls a page by the link that led there, and not by the balance beside its name', () => {
   const reading = readingOf('- link "Savings -62.02" [ref=e1]:\n  - text: Savings\n  - text: "-62.02"')
   const opener = reading.elements.get('e1')
