@@ -43,6 +43,7 @@ it('knows most of the harmless buttons in every language', () => {
 })
 
 it.each([
+  ['Index', false],
   ['View & buy', false],
   ['Choose and reserve', false],
   ['Select & book', false],

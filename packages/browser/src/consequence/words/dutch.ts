@@ -49,7 +49,7 @@ export const DUTCH: LanguageWords = {
     vetgedrukte tekst, cursieve tekst, onderstreepte tekst, code tekst, doorgestreepte tekst, koptekst, kies
     koptekst, hogere koptekst, lagere koptekst, geordende lijst, ongeordende lijst, interne link, externe
     link, horizontale lijn, handtekening invoegen, smileys, voeg plaatjes en andere bestanden toe,
-    referenties, oude revisies, recente aanpassingen, index, inhoud,
+    referenties, oude revisies, recente aanpassingen, inhoud,
     aantal …,
     begrepen, rondleiding overslaan
   `,
