@@ -714,6 +714,21 @@ test('forgets a "no" once the user has agreed to the same', async () => {
   expect(await book()).toBe('go')
 })
 
+test('asks about a draft that a page keeps when it is left, but not about its report of a fault', async () => {
+  const entries = new Entries()
+  const door = new Door(entries)
+  const told = { ...TYPING, id: 'heating' }
+  entries.add([{ label: 'Heating', value: '19', ref: 'e1', step: told }])
+  await door.press({ step: told.id, told, trust: 'open', page, isFilling: true }, async () => DONE)
+  const leave = (id: number, path: string) => {
+    const request = { method: 'POST', url: SITE + path, kind: 'xhr', body: '{"line":19}' }
+    door.decide(id, { request, pages: [page.url], isLeaving: true })
+    return door.wanted.length
+  }
+  expect(leave(1, '/api/58/envelope/?sentry_key=5d41402a')).toBe(0)
+  expect(leave(2, '/drafts')).toBe(1)
+})
+
 test('knows what has gone out where the page has gone before the rest could', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

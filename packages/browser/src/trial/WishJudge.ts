@@ -1,3 +1,4 @@
+import { isCounting } from '../consequence/isCounting.ts'
 import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
@@ -109,7 +110,8 @@ export class WishJudge {
     // Whoever leaves a text behind may not want it to be kept as a draft, unless the site has it already.
     const isKept = (entry: KnownEntry) => habits.placesOf(entry).includes(placeOf(request))
     const isLeft = wish.isLeaving || moment.doing === 'open'
-    const verdict = likely === HARMLESS && isLeft && !unread.every(isKept) ? UNSURE : likely
+    const isDraft = isLeft && !unread.every(isKept) && !isCounting(request.url, cause.page)
+    const verdict = likely === HARMLESS && isDraft ? UNSURE : likely
     const step = cause.told && { step: cause.told }
     const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
 
