@@ -21,6 +21,7 @@ import { TaskPage } from './page/TaskPage.ts'
 import { TaskPages } from './page/TaskPages.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
+import { KnownLinks } from './session/KnownLinks.ts'
 import { RUN_SCRIPT } from './session/script.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { addressInData } from './tools/results.ts'
@@ -80,7 +81,7 @@ export class BrowserToolProvider extends McpToolProvider {
       settings,
       server,
       gatekeeper: this.#gatekeeper,
-      links: new Map(),
+      links: new KnownLinks(),
       asking: new Set<string>(),
       signInAgain: (url: string) => this.userPages.signInAgain(url),
     }

@@ -16,6 +16,7 @@ import { Foreseer, type Look } from '../foresight/Foreseer.ts'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { PageRecovery } from '../PageRecovery.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
+import type { KnownLinks } from '../session/KnownLinks.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { signInOn } from '../session/signIn.ts'
 import type { ActingTool, BrowserMapping, ViewingHands, ViewingTool } from '../tools/browserTool.ts'
@@ -34,8 +35,7 @@ export interface PageSurroundings {
   readonly settings: BrowserSettings
   readonly server: AutomationServer
   readonly gatekeeper: Gatekeeper
-  /** By address what links said that led there, on any page. */
-  readonly links: Map<string, readonly string[]>
+  readonly links: KnownLinks
   /** The kinds of addresses that led to a question, on any page. */
   readonly asking: Set<string>
   /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */

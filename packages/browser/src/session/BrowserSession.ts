@@ -7,7 +7,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { type ConsequenceVerdict, verdictOf } from '../consequence/verdict.ts'
 import { DECLINES, LEAVES } from '../consequence/words/index.ts'
-import { isBlankPage, sameSite } from './addresses.ts'
+import { isBlankPage } from './addresses.ts'
 import {
   type AnswerSection,
   answerText,
@@ -22,6 +22,7 @@ import {
 } from './answerSections.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
+import { KnownLinks } from './KnownLinks.ts'
 import type { OpenCell } from './openCell.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
@@ -73,8 +74,6 @@ interface Found {
   readonly isLate: boolean
 }
 
-const MAX_LINKS = 5_000
-
 /**
  * What the browser shows now, learnt from the answers to its steps. Whatever can't be believed makes the page unknown:
  * nothing may be judged by a page that is no longer there.
@@ -92,15 +91,14 @@ export class BrowserSession implements PageView {
   #found: ReadonlyMap<string, Found> = new Map()
   /** What was known of the page before it had another address. */
   #moved: Moved | undefined
-  /** By address what links said that led there, on any page. */
-  readonly #links: Map<string, readonly string[]>
+  readonly #links: KnownLinks
   /** By the kinds of their addresses, the pages that only asked something. */
   readonly #asking: Set<string>
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
 
-  constructor(links = new Map<string, readonly string[]>(), asking = new Set<string>()) {
+  constructor(links = new KnownLinks(), asking = new Set<string>()) {
     this.#links = links
     this.#asking = asking
   }
@@ -168,9 +166,8 @@ export class BrowserSession implements PageView {
     return this.#reading?.elements.size ?? 0
   }
 
-  linksOf(site: string): readonly AddressedLink[] {
-    const links = [...this.#links].filter(([url]) => sameSite(url, site))
-    return links.map(([url, labels]) => ({ url, labels }))
+  linksAround(url: string): readonly AddressedLink[] {
+    return this.#links.around(url)
   }
 
   modalState(): ModalState | null {
@@ -212,7 +209,7 @@ export class BrowserSession implements PageView {
       lastPressed: () => this.lastPressed(),
       isAskedAgain: pressed => (pressed ? this.#isDrawnAgain(pressed, later) : this.isAskedAgain()),
       tabUrl: index => this.tabUrl(index),
-      linksOf: site => this.linksOf(site),
+      linksAround: url => this.linksAround(url),
     }
   }
 
@@ -307,8 +304,9 @@ export class BrowserSession implements PageView {
     if (reading) this.chain.see(reading)
     const kind = reading && isQuestionPage(reading.address, reading) && kindOfAddress(reading.address)
     if (kind) this.#asking.add(kind)
+    const page = this.#page.kind === 'page' ? this.#page.url : undefined
     for (const { url, name, text } of reading?.elements.values() ?? []) {
-      if (url) this.#noteLink(url, name || text)
+      if (url) this.#links.note(url, name || text, page)
     }
   }
 
@@ -347,16 +345,6 @@ export class BrowserSession implements PageView {
     this.#reading = reading
     this.#shown = shown
     this.#found = found
-  }
-
-  #noteLink(address: string, text: string): void {
-    const base = this.#page.kind === 'page' ? this.#page.url : undefined
-    if (!URL.canParse(address, base)) return
-    const { href } = new URL(address, base)
-    const known = this.#links.get(href) ?? []
-    if (!known.includes(text)) this.#links.set(href, [...known, text])
-    const [oldest] = this.#links.keys()
-    if (this.#links.size > MAX_LINKS && oldest !== undefined) this.#links.delete(oldest)
   }
 
   #dropElements(): void {

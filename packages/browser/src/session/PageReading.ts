@@ -39,8 +39,8 @@ export interface PageView {
   /** Whether a dialog only asks once more for what the user has agreed to: that around an element, or else the browser's own. */
   isAskedAgain(pressed?: SnapshotElement): boolean
   tabUrl(index: number): string | null
-  /** The links to a site that were on any page, with what they said. */
-  linksOf(site: string): readonly AddressedLink[]
+  /** The links among which some page showed an address, with what they said. */
+  linksAround(url: string): readonly AddressedLink[]
 }
 
 export function readingOf(

@@ -196,7 +196,7 @@ function classifyTabs(input: ToolInput, view: PageView) {
 
 /** Some addresses act when they are opened, as by a click on a link to them. */
 function openingDraft(view: PageView, url: string, summary: string) {
-  const links = view.linksOf(url)
+  const links = view.linksAround(url)
   const { labels = [] } = links.find(link => link.url === url) ?? {}
   const onDevice = judgeDevice(
     url,

@@ -208,6 +208,20 @@ it('opens an address without a question where the site’s other links show that
   expect(opening(SHOP.replace('- button', `${links}\n- button`))).toBe('navigate')
 })
 
+it('opens an address without a question where only the menus of several pages have a link of that name', () => {
+  const menuOf = (project: string) => {
+    const link = (name: string, ref: string) =>
+      `- link "${name}" [ref=${ref}]:\n  - /url: /projects/${project}/${name.toLowerCase()}`
+    const menu = [link('New', 'e8'), link('Wiki', 'e9')].join('\n')
+    return SHOP.replace('example/', `example/projects/${project}`).replace('- button', `${menu}\n- button`)
+  }
+  const { answer, classify } = open(menuOf('garden'))
+  answer('navigate', menuOf('fair'))
+  const opening = (project: string) =>
+    classify('navigate', { url: `https://shop.example/projects/${project}/wiki` }).cls
+  expect(['garden', 'fair', 'lake'].map(opening)).toEqual(['navigate', 'navigate', 'navigate'])
+})
+
 it('judges an address like the link that led there', () => {
   const { answer, classify } = open(
     SHOP.replace('```yaml', '```yaml\n- link "Unsubscribe" [ref=e9]:\n  - /url: /n/7'),
