@@ -4,6 +4,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
@@ -65,8 +66,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What it enters itself takes the place of what was entered there before.
   const left = sent.others.filter(({ ref }) => ref !== pressed.ref || !isEntering(scene.asked))
   const entries = earlierEntries(left, reading, others, {
-    thingOf: entry => openedFor(entry, asked),
-    isOfOther: entry => isOfOtherPart(entry, asked, part),
+    thingOf: entry => (isOfSameDialog(entry, pressed) ? '' : openedFor(entry, asked)),
+    isOfOther: entry => !isOfSameDialog(entry, pressed) && isOfOtherPart(entry, asked, part),
   })
   const earlier = scene.isForOther ? aside(entries) : entries
 

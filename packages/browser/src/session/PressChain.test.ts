@@ -75,6 +75,39 @@ it('forgets what was entered in a form once that was agreed to, and closes', () 
   expect(chain.entries()).toEqual([])
 })
 
+it('forgets what stands on another tab of a dialog once that is saved, or opens again after a "no"', () => {
+  const rest = '- main [ref=e1]:\n  - button "Edit" [ref=e2]\n'
+  const dialog = (field: string) =>
+    page(`${rest}- dialog "Edit device" [ref=e3]:\n  - ${field}\n  - button "Save" [ref=e6]`)
+  const advanced = dialog('textbox "Address" [ref=e5]: dynamic')
+  const named = () => {
+    const chain = new PressChain()
+    chain.see(dialog('textbox "Name" [ref=e4]: Porch'))
+    chain.enter([{ label: 'Name', value: 'Porch', ref: 'e4' }])
+    chain.see(advanced)
+    return chain
+  }
+  const saved = named()
+  saved.press(advanced.elements.get('e6'), advanced, { isConsequential: true })
+  saved.see(page(rest))
+  expect(saved.entries()).toEqual([])
+
+  // This one stays open for more.
+  const read = named()
+  read.press(advanced.elements.get('e6'), advanced)
+  read.entered.show(() => true)
+  read.sent(() => false)
+  expect(read.entries()).toEqual([])
+
+  const refused = named()
+  refused.press(advanced.elements.get('e6'), advanced)
+  refused.entered.refuse('/device', () => true)
+  refused.see(page(rest))
+  expect(refused.entries()).toHaveLength(1)
+  refused.see(advanced)
+  expect(refused.entries()).toEqual([])
+})
+
 it('keeps what was chosen in an earlier step, whatever leads on from there', () => {
   const chain = new PressChain()
   const kinds = page(`- main [ref=e1]:

@@ -7,6 +7,7 @@ import {
   plainNameOf,
   takesText,
 } from '../consequence/fields.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
@@ -17,6 +18,7 @@ import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
 import { fieldNow, goneSince } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
+import { isOfSameDialog } from './isOfSameDialog.ts'
 import { type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import {
@@ -316,15 +318,17 @@ export class PressChain {
     isMeant: (entry: KnownEntry) => boolean = () => true,
     isBoxMeant: (box: SnapshotElement) => boolean = () => true,
   ): void {
-    this.entered.noteSent(entry => !entry.isLeft && isMeant(entry))
+    const pressed = this.last()?.element
+    const saves = pressed !== undefined && savesEntries(plainNameOf(pressed))
+    const isAlong = (entry: KnownEntry) => saves && entry.isShown === true && isOfSameDialog(entry, pressed)
+    this.entered.noteSent(entry => !entry.isLeft && (isMeant(entry) || isAlong(entry)))
     this.#unsent = []
     this.#uploaded = []
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
     this.#isChoiceOver = !this.#marked.some(({ box }) => box === this.last()?.element?.ref)
     if (this.#isSeenSince && this.#seen) this.#endChoice(this.#seen)
-    const pressed = this.last()?.element?.ref
     const settled = [...this.#boxes].map(
-      ([ref, box]) => [ref, isBoxMeant(box) || ref === pressed ? asItStands(box) : box] as const,
+      ([ref, box]) => [ref, isBoxMeant(box) || ref === pressed?.ref ? asItStands(box) : box] as const,
     )
     this.#boxes = new Map(settled)
   }
@@ -383,8 +387,18 @@ export class PressChain {
     const isGoneNow = isNext(last?.element) ? undefined : goneSince(this.#presses, reading)
     if (isGoneNow) this.entered.leave(isGoneNow)
     if (isClosed) this.entered.close(isLeft)
+    // Other tabs of a dialog close with it.
+    const isOfClosed = (entry: KnownEntry) =>
+      last?.element !== undefined &&
+      !reading.elements.has(last.element.ref) &&
+      !hasDialog(reading) &&
+      isOfSameDialog(entry, last.element)
+    if (last?.isRefused) this.entered.answer('no', entry => entry.box !== undefined && isOfClosed(entry))
+    // One that opens again shows by itself what is left of that.
+    const opened = hasDialog(before) ? [] : [...elementsIn(reading.root)].filter(isDialog)
+    this.entered.leave(entry => entry.answer === 'no' && opened.some(dialog => isOfSameDialog(entry, dialog)))
     if (last?.leaves) this.#callOff(last, reading)
-    else if (isOver) this.entered.leave(isLeft)
+    else if (isOver) this.entered.leave(entry => isLeft(entry) || isOfClosed(entry))
     else if (last?.element && !last.isConsequential) {
       this.#noteTurned(last, last.element, reading)
       const goesOn = isNext(last.element)
