@@ -623,6 +623,37 @@ test('lets the user sign in on the page, and goes on there', async () => {
   expect(await step('snapshot')).not.toHaveProperty('signedInOn')
 })
 
+test('names the window as the agent’s browser where a site takes a sign-in from no other', async () => {
+  const desktop = await startDesktop()
+  onTestFinished(() => desktop.stop())
+  vi.stubEnv('DISPLAY', desktop.display)
+  let isUserThere = false
+  const signIn = `document.cookie = 'for=' + btoa(navigator.userAgent)
+    fetch('/signed-in', { method: 'POST' })`
+  const news = () =>
+    [
+      'News',
+      `<input type="password" aria-label="Password"><script>
+         ${isUserThere ? signIn : ''}
+         if (document.cookie.includes(btoa(navigator.userAgent))) document.body.textContent = 'The lake is open'
+       </script>`,
+    ] as const
+  const { provider, site, step, reads } = await browse({}, { '/news': news })
+  await step('navigate', { url: `${site.origin}/news` })
+  const readsAfterSignIn = async () => {
+    const before = site.received.length
+    isUserThere = true
+    const page = await provider.userPages.open(toolContext().task.id, `${site.origin}/news`)
+    expect(await until(() => site.received.length > before, 20_000)).toBe(true)
+    isUserThere = false
+    await page.close()
+    await page.closed
+    return await reads()
+  }
+  expect(await readsAfterSignIn()).toContain('takes it only from a browser of the same name')
+  expect(await readsAfterSignIn()).toContain('The lake is open')
+})
+
 test('keeps the user signed in when the browser ends, and no page open', async () => {
   const { provider, opens, reads, step } = await browse()
   await opens('/account')

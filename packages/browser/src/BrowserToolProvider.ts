@@ -84,6 +84,7 @@ export class BrowserToolProvider extends McpToolProvider {
       links: new KnownLinks(),
       asking: new Set<string>(),
       signInAgain: (url: string) => this.userPages.signInAgain(url),
+      noteAskedAgain: (url: string) => void this.userPages.noteAskedAgain(url),
     }
     this.#pages = new TaskPages(() => new TaskPage(shared), settings.taskStages)
     const timeoutMs = navigationTimeoutMs + RECOVERY_TIMEOUT_MS

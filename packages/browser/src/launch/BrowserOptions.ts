@@ -41,6 +41,8 @@ export interface BrowserSettings {
   readonly profileDir: string
   readonly outputDir: string
   readonly headless: boolean
+  /** How it names itself to sites, if not by its own name. */
+  readonly userAgent?: string | undefined
   readonly channel: BrowserChannel
   readonly executablePath: string | null
   readonly sandbox: boolean

@@ -36,6 +36,7 @@ export function buildServerArgs(settings: BrowserSettings): readonly string[] {
     '--browser',
     settings.channel,
     ...(settings.headless ? ['--headless'] : []),
+    ...(settings.userAgent === undefined ? [] : ['--user-agent', settings.userAgent]),
     '--user-data-dir',
     settings.profileDir,
     '--output-dir',

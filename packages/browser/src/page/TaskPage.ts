@@ -40,6 +40,8 @@ export interface PageSurroundings {
   readonly asking: Set<string>
   /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */
   signInAgain(url: string): Promise<boolean>
+  /** A page that was opened anew asks for a password. */
+  noteAskedAgain(url: string): void
 }
 
 type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
@@ -60,7 +62,7 @@ const CUT_OFF_AGAIN = advised(
 const RELOAD = 'page => page.reload({ waitUntil: "domcontentloaded" }).then(() => {})'
 
 const SIGN_IN_FORGOTTEN =
-  'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
+  'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, or takes it only from a browser of the same name, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
 
 /**
  * The page that a task works on: its tab, what it shows, what was done to it, and what it wants to send for that.
@@ -384,6 +386,8 @@ export class TaskPage {
     this.#isAnew = false
     const elements = [...(this.session.reading()?.elements.values() ?? [])]
     const asks = elements.some(({ flags, text }) => flags.includes('secret') && text === '')
-    return asks ? [SIGN_IN_FORGOTTEN] : []
+    if (!asks) return []
+    this.#shared.noteAskedAgain(this.session.address ?? '')
+    return [SIGN_IN_FORGOTTEN]
   }
 }

@@ -1,4 +1,4 @@
-import type { PageEnding, UserPage, UserPages } from '@velmora/core/tools'
+import { isOneSite, type PageEnding, type UserPage, type UserPages } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import type { TaskPage } from '../page/TaskPage.ts'
@@ -6,10 +6,11 @@ import { hostnameOf } from '../session/addresses.ts'
 import { scriptResult } from '../session/script.ts'
 import { BROWSER_RESOURCE } from '../tools/browserTool.ts'
 import { addressInData } from '../tools/results.ts'
+import { NameBoundSites } from './NameBoundSites.ts'
 import { PageWindow } from './PageWindow.ts'
 import { SignedInSites } from './SignedInSites.ts'
 import { SiteLogins } from './SiteLogins.ts'
-import { READ_VISIT, returnTo, signInAgain, type Visit, visitIn } from './visit.ts'
+import { READ_NAME, READ_VISIT, returnTo, signInAgain, type Visit, visitIn } from './visit.ts'
 
 /** The browser that only the agent sees. */
 interface AgentBrowser {
@@ -37,15 +38,19 @@ export class BrowserPages implements UserPages {
   readonly #browser: AgentBrowser
   readonly #logins: SiteLogins
   readonly #signedIn: SignedInSites
+  readonly #nameBound: NameBoundSites
   /** What the browser forgets when it closes. */
   #left: Visit | undefined
   #window: PageWindow | undefined
+  /** Where the user's last window no longer asked for a password, and whether it had the agent's name. */
+  #signedInAt: { readonly url: string; readonly isAgentsName: boolean } | undefined
 
   constructor(settings: BrowserSettings, browser: AgentBrowser) {
     this.#settings = settings
     this.#browser = browser
     this.#logins = new SiteLogins(settings.siteLogins)
     this.#signedIn = new SignedInSites(settings.profileDir)
+    this.#nameBound = new NameBoundSites(settings.profileDir)
   }
 
   keepPlace(taskId: string): void {
@@ -58,15 +63,16 @@ export class BrowserPages implements UserPages {
 
   async open(taskId: string, url: string): Promise<UserPage> {
     const own = this.#browser.pageOf(taskId)
-    const visit = await this.#browser.inTurn(async () => {
+    const { visit, userAgent } = await this.#browser.inTurn(async () => {
       await this.#keepPlace(own)
       const logins = this.#logins.all()
-      const left = { cookies: [], stored: {}, ...this.#left, logins, url: own.returnsTo ?? url }
+      const visit = { cookies: [], stored: {}, ...this.#left, logins, url: own.returnsTo ?? url }
+      const userAgent = (await this.#nameBound.has(visit.url)) ? await this.#nameIn(own) : undefined
       for (const page of this.#browser.pages()) page.leave()
       await this.#browser.close()
-      return left
+      return { visit, userAgent }
     })
-    const window = await PageWindow.open(this.#settings, visit)
+    const window = await PageWindow.open({ ...this.#settings, userAgent }, visit)
     this.#window = window
     await this.#signedIn.begin(visit.url)
     const closed = window.closed.then(async (left): Promise<PageEnding> => {
@@ -75,6 +81,8 @@ export class BrowserPages implements UserPages {
       if (this.#window !== window) return 'lost'
       this.#window = undefined
       this.#left = left ?? visit
+      this.#signedInAt =
+        left && !left.asksPassword ? { url: left.url, isAgentsName: userAgent !== undefined } : undefined
       own.returnsTo = this.#left.url
       // The agent's browser takes a while to begin. Whatever is done there next waits for that, but the user needn't.
       this.#browser.inTurn(() => this.goOn(own)).catch(() => {})
@@ -102,6 +110,17 @@ export class BrowserPages implements UserPages {
     return isTaken === true
   }
 
+  /**
+   * A page that was opened anew asks for a password. Where the user had just signed in, their next window has the name of the
+   * agent's browser, unless that was in vain, too: some sites refuse a sign-in under it.
+   */
+  async noteAskedAgain(url: string): Promise<void> {
+    const last = this.#signedInAt
+    this.#signedInAt = undefined
+    if (last && isOneSite(hostnameOf(last.url) ?? '', hostnameOf(url) ?? ''))
+      await this.#nameBound.note(url, !last.isAgentsName)
+  }
+
   /** The site that a page shows, if the user is signed in there. */
   async signedInOn(url: string, page: TaskPage): Promise<string | undefined> {
     if (this.#logins.for(url)) return hostnameOf(url) ?? undefined
@@ -113,6 +132,13 @@ export class BrowserPages implements UserPages {
     this.#window = undefined
     this.#left = undefined
     await window?.close()
+  }
+
+  /** How the agent's browser names itself to sites. */
+  async #nameIn(page: TaskPage): Promise<string | undefined> {
+    const answer = await page.run(READ_NAME, this.#browser.timeoutMs).catch(() => undefined)
+    const name = answer && scriptResult(answer)
+    return typeof name === 'string' ? name : undefined
   }
 
   async #keepPlace(page: TaskPage): Promise<void> {

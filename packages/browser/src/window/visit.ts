@@ -2,6 +2,7 @@ import { isRecord, type JsonRecord, recordIn, recordsIn, textIn } from '@velmora
 import type { McpToolResult } from '@velmora/mcp'
 import { scriptResult } from '../session/script.ts'
 import {
+  asksPassword,
   keptFor,
   look,
   open,
@@ -23,6 +24,9 @@ export interface Visit {
   /** What sites keep for as long as a tab is open, as names with texts by site: some keep a sign-in there. */
   readonly stored: JsonRecord
 }
+
+/** How the browser names itself to sites. */
+export const READ_NAME = 'page => page.evaluate(() => navigator.userAgent)'
 
 export const READ_VISIT = `page => (${look})(page.context(), page)`
 
@@ -51,7 +55,7 @@ export function showToUser(visit: Visit): string {
 export const READ_KEPT = `async page => (await (${keptFor})(page)).map(({ name, domain }) => ({ name, domain }))`
 
 /** Ends with the window, and tells how it was left. */
-export const UNTIL_CLOSED = `page => (${untilClosed})(page, ${look}, ${watchKept}, ${keptFor})`
+export const UNTIL_CLOSED = `page => (${untilClosed})(page, ${look}, ${watchKept}, ${keptFor}, ${asksPassword})`
 
 export const BE_DONE = 'page => { page.context().isDone = true }'
 
@@ -59,6 +63,8 @@ export const BE_DONE = 'page => { page.context().isDone = true }'
 export interface LeftWindow extends Visit {
   /** Whether the user went on to another page there, signed in or the like. */
   readonly isChanged: boolean
+  /** Whether it showed a field for a password at last. */
+  readonly asksPassword: boolean
   /** What the browser got for the sites where they were, by its names alone. */
   readonly left: readonly JsonRecord[]
 }
@@ -73,6 +79,7 @@ export function visitIn(answer: McpToolResult): LeftWindow | undefined {
     logins: recordsIn(value, 'logins'),
     stored: recordIn(value, 'stored'),
     isChanged: value.isChanged === true,
+    asksPassword: value.asksPassword === true,
     left: recordsIn(value, 'left'),
   }
 }

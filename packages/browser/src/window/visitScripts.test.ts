@@ -25,7 +25,8 @@ test.each([
       return reads < 9 ? [{ name: 'user', value: `ann ${reads > 3 ? 'signed in' : ''}`, expires: -1 }] : []
     },
   }
-  const left = untilClosed(page as unknown as Parameters<typeof untilClosed>[0], look, watchKept, keptFor)
+  const given = page as unknown as Parameters<typeof untilClosed>[0]
+  const left = untilClosed(given, look, watchKept, keptFor, async () => false)
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
   expect(await left).toMatchObject({ cookies: [{ value: 'ann signed in' }] })

@@ -1,5 +1,5 @@
 import type { JsonRecord } from '@velmora/ground'
-import type { Visit } from './visit.ts'
+import type { LeftWindow, Visit } from './visit.ts'
 
 // They run in the automation server, and get there as their own source text: none can use anything from outside itself but
 // what it is given, and these types.
@@ -57,6 +57,7 @@ declare const location: { readonly origin: string }
 declare const sessionStorage: Record<string, string>
 declare const localStorage: Record<string, string>
 declare const window: object
+declare const document: { querySelectorAll(selector: string): Iterable<{ checkVisibility(): boolean }> }
 declare const top: object
 
 export async function look(
@@ -220,16 +221,27 @@ export function watchKept(
   }
 }
 
+/** Whether the page in front shows a field for a password. */
+export async function asksPassword(browser: VisitedBrowser): Promise<boolean> {
+  const look = () =>
+    [...document.querySelectorAll('input[type=password]')].some(field => field.checkVisibility())
+  // A page behind a dialog doesn't answer.
+  const late = new Promise<never>((_, fail) => setTimeout(fail, 1000))
+  return await Promise.race([browser.pages().at(-1)?.evaluate(look) ?? late, late])
+}
+
 /** Ends with the window, and tells how it was left; `isDone` of its browser ends it sooner. */
 export async function untilClosed(
   page: VisitedPage,
   find: typeof look,
   watch: typeof watchKept,
   findKept: typeof keptFor,
-): Promise<Visit & { readonly isChanged: boolean; readonly left: readonly JsonRecord[] }> {
+  findAsking: typeof asksPassword,
+): Promise<LeftWindow> {
   const browser = page.context()
   const findLeft = watch(browser, findKept)
   let left: readonly JsonRecord[] = []
+  let asksPassword = false
   const logins = JSON.stringify(browser.logins)
   let isOpen = true
   browser.on('close', () => {
@@ -244,16 +256,23 @@ export async function untilClosed(
   const isThere = () => isOpen && browser.pages().length > 0
   let last = await find(browser)
   let next = last
+  const noteAsking = async () => {
+    asksPassword = await findAsking(browser).catch(() => asksPassword)
+  }
   while (isThere() && !browser.isDone) {
     await new Promise(resolve => setTimeout(resolve, 250))
     // A browser that is closing has no cookies any more, and doesn't say that it is.
     if (isThere()) last = next
     next = await find(browser).catch(() => next)
     left = await findLeft().catch(() => left)
+    await noteAsking()
   }
-  if (isThere()) last = next
+  if (isThere()) {
+    last = next
+    await noteAsking()
+  }
   // In order, so that it keeps what sites stored.
   await browser.close().catch(() => {})
   const hasMoved = first !== undefined && first !== JSON.stringify(last)
-  return { ...last, left, isChanged: hasMoved || logins !== JSON.stringify(last.logins) }
+  return { ...last, left, asksPassword, isChanged: hasMoved || logins !== JSON.stringify(last.logins) }
 }
