@@ -495,6 +495,18 @@ test('asks before "Open" has a button of a panel pressed over a connection, what
   })
 })
 
+test('lets out over a connection all that a page saves with the same agreed "Save"', async () => {
+  const { door, send } = await begin()
+  const told = { ...TYPING, id: 'save', name: 'Save' }
+  const say = (name: string) => send('', { kind: 'message', method: '', body: `[3,7,"${name}",["lamps"]]` })
+  await door.press({ step: 'save', told, trust: 'open', page }, async () => {
+    expect(await say('moveObject')).toBe('wait')
+    return DONE
+  })
+  await door.release({ wanted: door.wanted })
+  expect(await say('setObject')).toBe('go')
+})
+
 test('lets nothing out a while after "Close" that it would have asked about at once', async () => {
   const { door, send } = await begin()
   const told = { ...TYPING, id: 'close', name: 'Close' }

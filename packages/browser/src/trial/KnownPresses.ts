@@ -9,6 +9,8 @@ export interface KnownPress extends Press {
   isElsewhere?: boolean
   /** Something went out that the user had agreed to before. */
   hasSentAgreed: boolean
+  /** The user has agreed to the first that it sent. Its name no longer tells what else may follow. */
+  readonly isSettled?: true
   /** Why something was kept back that the user needn't decide about. */
   problem?: unknown
   endedAt: number
@@ -74,7 +76,8 @@ export class KnownPresses {
   /** The user has agreed to what was done. */
   settle(): void {
     this.#unsure.clear()
-    for (const [site, press] of this.#latest) this.#latest.set(site, { ...press, trust: 'harmless' })
+    for (const [site, press] of this.#latest)
+      this.#latest.set(site, { ...press, trust: 'harmless', isSettled: true })
   }
 
   /** What follows belongs to what the user has agreed to since. */

@@ -97,12 +97,13 @@ export class WishJudge {
     const carried = entered.in(request)
     const unread = carried.filter(isUnsettled)
 
-    const own = isAtWork ? trustAtWork(cause, request, carried) : cause.trust
+    const isFirst = isAtWork && !cause.isSettled
+    const own = isFirst ? trustAtWork(cause, request, carried) : cause.trust
     const allowed = own === 'open' ? own : (others?.trust ?? own)
-    const isFollowing = isJustPast(cause) && isBeyond(request, cause.told?.name ?? '')
+    const isFollowing = !cause.isSettled && isJustPast(cause) && isBeyond(request, cause.told?.name ?? '')
     const isSoon = isFollowing || (others?.isSoon ?? presses.isSoon(wish))
     const isUnread = unread.length > 0
-    const trust = isAtWork ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
+    const trust = isFirst ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
     const isUsual = !isUnread && habits.has(request)
     const isAsked = trust === 'open' && !isUsual
     const texts = carried.map(({ value }) => value)
