@@ -97,6 +97,30 @@ it('names what a dialog asks about, also with a list to choose from, and by the 
   ])
 })
 
+it('tells what a page saves by buttons that only show once something was entered', () => {
+  const page = (time: string, bar = '') => `- main:
+  - list:
+    - button "Film evening" [ref=e2]
+    - button "Goodnight" [looks-selected] [ref=e3]
+  - generic [ref=e4]:
+    - generic [ref=e5]:
+      - textbox "Scene name" [ref=e6]: Goodnight
+      - textbox "On time" [ref=e7]: ${time}
+${bar}`
+  const chain = new PressChain()
+  const before = readingOf(page('23:00'))
+  chain.press(before.elements.get('e7'), before)
+  const bar = `    - generic [ref=e8]:
+      - button "Save" [ref=e1]
+      - button "Cancel" [ref=e9]`
+  const reading = readingOf(page('22:30', bar))
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const entries = [{ label: 'On time', value: '22:30', ref: 'e7', before: '23:00' }]
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening, entries }, reading)
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toContain('On time: 22:30 (instead of 23:00)')
+})
+
 it('tells nothing that shows only while the mouse rests on a neighbour', () => {
   const offered = (folder: string, more = '') => `  - generic:
     - paragraph: Tom wants to share "${folder}". Add it?

@@ -1,13 +1,15 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, labelOf, plainNameOf } from '../consequence/fields.ts'
-import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry, ToldStep } from './Entries.ts'
 import { isButton } from './isButton.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { MarkedRow } from './MarkedRow.ts'
 import type { OpenedThing } from './OpenedThing.ts'
 import type { PageReading } from './PageReading.ts'
-import { elementsAround, elementsIn, isDialog, isInMenu } from './surroundings.ts'
+import { elementsAround, elementsIn, enclosingAction, isDialog, isInMenu } from './surroundings.ts'
 import type { TakenRow } from './TakenRow.ts'
 
 /** A press, and the page as it was just before. */
@@ -65,6 +67,7 @@ export function openingIn(
   // After "Quote", the order that it was done to may show "Confirm".
   const isAlone = (part === element || shownText(part) === labelOf(element)) && !isInMenu(element)
   if (press.isConsequential && isAlone) return undefined
+  if ((press.isConsequential || isEntering(press.element)) && isBarToSave(part, element)) return undefined
   // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
   const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
   // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
@@ -165,4 +168,18 @@ function isDrawnAnew(element: SnapshotElement, now: PageReading, before: PageRea
     ((place && other.parent?.ref === place) || isSameMeanwhile(labelOf(other), labelOf(element), elapsed))
   // Those that couldn't be pressed have no reference.
   return [...elementsIn(before.root)].some(isSame)
+}
+
+/** "Save" and "Cancel" that only show once a form has been changed belong to that, and not to what was changed last. */
+function isBarToSave(part: SnapshotElement, element: SnapshotElement): boolean {
+  const isButton = (each: SnapshotElement) => isAction(each) || enclosingAction(each) !== undefined
+  const others = [part, ...elementsIn(part)].filter(each => !isButton(each))
+  const isSilent = others.every(
+    ({ name, content }) => !name && content.every(each => typeof each !== 'string'),
+  )
+  return isSilent && !isInMenu(element) && savesEntries(normalizeLabel(labelOf(element)))
+}
+
+function isEntering(element: SnapshotElement | undefined): boolean {
+  return element !== undefined && (FIELD_ROLES.has(element.role) || element.role === 'option')
 }
