@@ -838,6 +838,21 @@ test('a question brings what is typed in all of its files, and a button’s leav
   ])
 })
 
+test('a question that was refused waits in its field to be sent again', async ({ open }) => {
+  const chat = () => {
+    throw new Error('Automation is off. Turn it on, then send this again.')
+  }
+  const { page } = await open({
+    route: CODE,
+    answers: new CodeProject({ 'a.ts': 'one\n' }, { chat }).answers,
+  })
+  const message = page.getByRole('textbox', { name: 'Message' })
+  await message.fill('Write two')
+  await page.keyboard.press('Enter')
+  await page.getByText('Automation is off.').waitFor()
+  expect(await message.inputValue()).toBe('Write two')
+})
+
 test('what the agent has changed can be undone, also once its file is gone', async ({ open }) => {
   const project = new CodeProject(
     { 'a.ts': 'one\n' },

@@ -121,6 +121,10 @@ export function CodeAiPanel({ api, models, root, openFile, ref }: Props) {
       changeMessage(reply.id, message => ({ ...message, chatId }))
     } catch (refusal) {
       changeMessage(reply.id, message => ({ ...message, done: true, error: thrownMessage(refusal) }))
+      // It never began, so one press sends it again.
+      const now = draftNow()
+      if (given === undefined && !now.text && !now.selection)
+        setDraft({ ...now, text: draft.text, selection: draft.selection })
     }
   }
 

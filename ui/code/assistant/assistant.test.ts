@@ -84,6 +84,7 @@ describe('an answer', () => {
     expect(after({ chatId, t: 'done', ms: 5000, tokens: 100, steps: 3 }).meta).toBe(
       '5.0 s · 100 tokens · 20 tok/s · 3 steps',
     )
+    expect(after({ chatId, t: 'done', ms: 5000, tokens: null, steps: 0 }).meta).toBe('Stopped after 5.0 s')
   })
 })
 

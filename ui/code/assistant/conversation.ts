@@ -158,6 +158,8 @@ function putTool(tools: readonly CodeToolStep[], tool: CodeToolStep): readonly C
 
 function summaryOf({ ms, tokens, steps }: CodeAiEvent & { t: 'done' }, mode: ChatMode): string {
   const seconds = ms / 1000
+  // Only an answer that was stopped has taken no step; those before it weren't counted.
+  if (tokens === null && steps === 0) return `Stopped after ${seconds.toFixed(1)} s`
   const parts = [`${seconds.toFixed(1)} s`]
   if (tokens !== null) {
     parts.push(`${tokens} tokens`, `${Math.round(tokens / Math.max(0.1, seconds))} tok/s`)
