@@ -1,12 +1,22 @@
+import { isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { deletesTold, isDeletion } from './deletesTold.ts'
+import { labelOf } from './fields.ts'
 import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'
 import { ASSURES } from './words/index.ts'
 
 /** What the user has read of a step, and agreed to. */
-export interface AgreedStep {
+export interface AgreedStep extends ReadThings {
   /** What its button says: "Publish". */
   readonly name: string
+}
+
+export interface ReadThings {
   /** What else their question told, each thing for itself: "Garden party", "120 €". */
   readonly things: readonly string[]
+  /** The rows among them as a whole: "5 · 2026-045 · 85.00". */
+  readonly rows?: readonly string[]
+  /** What their page is called: "Table: invoices". */
+  readonly page?: string
 }
 
 /**
@@ -24,6 +34,35 @@ export function asksNoMore(question: string, { name, things }: AgreedStep): bool
   const own = named.split(' ')
   const words = rest.split(' ').filter(word => word && !own.includes(word))
   return words.length === 0 || ASSURES(words.join(' '))
+}
+
+/**
+ * Whether a page asks about the very thing that it was already told to do: "Delete booking 7 of Mia Wolf?", once that was sent. It
+ * must name the thing, since anything else may come next, and say nothing that the user hasn't read.
+ */
+export function asksForSame(
+  lines: readonly string[],
+  agreed: AgreedStep,
+  /** What can be ticked there, as its page has it. */
+  boxes: readonly SnapshotElement[],
+): boolean {
+  const { name, things } = agreed
+  const question = lines.join('\n')
+  const commands = lines.filter(isDeletion)
+  if (commands.length > 0) {
+    const rest = lines.filter(line => !isDeletion(line)).join('\n')
+    return deletesTold(commands, agreed) && asksNoMore(rest, agreed)
+  }
+  // "Delete permanently" does no more unless it is ticked, but "Keep the invoices" does.
+  const [deed = ''] = plain(name).split(' ')
+  const isMore = (box: SnapshotElement) => !deed || isOn(box) || !plain(labelOf(box)).startsWith(`${deed} `)
+  if (boxes.some(isMore)) return false
+  const asked = ` ${plain(question)} `
+  const numbers = plain(name).match(/\S*\p{N}\S*/gu) ?? []
+  const isNamed = [...things.map(plain), ...numbers].some(thing => thing && asked.includes(` ${thing} `))
+  // "Lind" is enough for "Lind Rosa", once it is clear which booking is meant.
+  const names = things.flatMap(thing => thing.match(/\p{Lu}\p{L}+/gu) ?? [])
+  return isNamed && asksNoMore(question, { name: [name, ...names].join(' '), things })
 }
 
 function plain(text: string): string {

@@ -3,7 +3,7 @@ import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
 import { HARMLESS, isAnnounced, verdictOf } from '../consequence/verdict.ts'
 import { causeOf, type Foreseer, type Question, type SeenPage } from '../foresight/Foreseer.ts'
-import { thingsIn } from '../foresight/thingsIn.ts'
+import { readIn } from '../foresight/thingsIn.ts'
 import { isChanged, isOnOrOff } from '../session/ariaSnapshot.ts'
 import type { BrowserSession, PageState } from '../session/BrowserSession.ts'
 import type { ToldStep } from '../session/Entries.ts'
@@ -233,7 +233,7 @@ export class Presses {
     const call = (code: string) =>
       this.#server.call(RUN_SCRIPT, { code }, { signal, timeoutMs: mapping.timeoutMs })
     if (await this.#door.release(held)) {
-      this.#session.chain.askedAbout(thingsIn(ctx.approved?.details ?? []))
+      this.#session.chain.askedAbout(readIn(ctx.approved?.details ?? []))
       await call(REST_A_MOMENT)
       const wanted = this.#last ? this.#wantedFor(this.#last) : []
       if (wanted.length > 0)

@@ -225,3 +225,38 @@ it('takes nothing for written that was refused, once its form has closed', () =>
   session.show(readingOf('- button "New" [ref=e4]'))
   expect(session.page()).not.toHaveProperty('isWrittenOn')
 })
+
+const BOOKING =
+  '- heading "Booking 7" [ref=e1]\n- button "Delete booking 7" [ref=e2]\n- link "Bookings" [ref=e3]'
+const QUESTION = '- text: Delete booking 7?'
+
+it.each([
+  ['only that question', QUESTION, '', true],
+  ['nothing', '', '', false],
+  ['what else goes with it', `${QUESTION}\n- text: Three invoices go with it.`, '', false],
+  ['a question below which something was ticked', QUESTION, 'e5', false],
+  ['a question after which a link was pressed', QUESTION, 'e3', false],
+  ['a box that is ticked', `${QUESTION}\n- checkbox "Delete invoices, too" [checked] [ref=e6]`, '', false],
+  ['a field', `${QUESTION}\n- textbox "Reason" [ref=e6]`, '', false],
+])(
+  'asks no second time where a deed was answered by a question about the same: %s',
+  (_, answer, pressed, isAgain) => {
+    for (const document of ['first', 'second']) {
+      const session = new BrowserSession()
+      const before = readingOf(BOOKING, { ...NO_FACTS, document: 'first' })
+      session.show(before)
+      const agreed = { name: 'Delete booking 7', things: ['Mia Wolf'] }
+      session.chain.press(before.elements.get('e2'), before, { agreed })
+      session.chain.goesOut()
+      const form = `${answer}\n- checkbox "delete permanently" [ref=e5]\n- button "Yes" [ref=e4]`
+      const after = readingOf(`${BOOKING}\n- generic [ref=e9]:\n${form.replace(/^/gm, '  ')}`, {
+        ...NO_FACTS,
+        document,
+      })
+      session.show(after)
+      if (pressed) session.chain.press(after.elements.get(pressed), after)
+      const yes = session.element('e4')
+      expect(yes && session.isAskedAgain(yes)).toBe(isAgain)
+    }
+  },
+)

@@ -1,12 +1,10 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { asksNoMore } from '../consequence/asksNoMore.ts'
+import { asksForSame, asksNoMore } from '../consequence/asksNoMore.ts'
 import type { AddressedLink } from '../consequence/classifyLink.ts'
 import { labelOf } from '../consequence/fields.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import { type ConsequenceVerdict, verdictOf } from '../consequence/verdict.ts'
-import { DECLINES, LEAVES } from '../consequence/words/index.ts'
 import { isBlankPage } from './addresses.ts'
 import {
   type AnswerSection,
@@ -20,15 +18,15 @@ import {
   splitSections,
   type TabEntry,
 } from './answerSections.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import { isChanged, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import { KnownLinks } from './KnownLinks.ts'
 import type { OpenCell } from './openCell.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
-import { isQuestionPage, kindOfAddress, kindOfThing, partAsking } from './questionPages.ts'
-import { elementsAround, isDialog, partOf } from './surroundings.ts'
+import { isQuestionPage, kindOfAddress, kindOfThing, newOn, partAsking, saidIn } from './questionPages.ts'
+import { elementsAround, isDialog, isQuestion, partOf, speakingPart } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 
 /** What the current tab shows, as far as is known. */
@@ -278,22 +276,32 @@ export class BrowserSession implements PageView {
     return { ...nothing, page, reading: found && withoutOwn(found, this.chain.entries()) }
   }
 
-  /** Whether a dialog of the page's own has nothing to add, and nothing to fill in. */
+  /** Whether the page's own question adds nothing to what the user has agreed to. */
   #isDrawnAgain(pressed: SnapshotElement, reading: PageReading | null): boolean {
-    if (!reading) return false
+    return reading !== null && (this.#isNothingNew(pressed, reading) || this.#isForSame(pressed, reading))
+  }
+
+  /** Whether what came back for the step before only asks about the same thing. */
+  #isForSame(pressed: SnapshotElement, reading: PageReading): boolean {
+    const before = this.chain.pressBefore(pressed)
+    const part = speakingPart(pressed)
+    if (!before?.read || !part || !isQuestion(part.text)) return false
+    const { lines, fields } = newOn(reading, before.reading, part)
+    const isAsked = lines.some(isQuestion) && fields.every(field => isOnOrOff(field) && !isChanged(field))
+    const chosen = this.chain.entered.all.filter(({ step }) => step === before.step).map(({ value }) => value)
+    const name = before.element?.role === 'combobox' ? chosen.join(' ') : before.read.name
+    return isAsked && asksForSame([...lines, labelOf(pressed)], { ...before.read, name }, fields)
+  }
+
+  /** Whether a dialog, or the page of a link, has nothing to add, and nothing to fill in. */
+  #isNothingNew(pressed: SnapshotElement, reading: PageReading): boolean {
     const dialog = [...elementsAround(pressed)].find(isDialog)
-    const agreed = dialog ? this.chain.agreedBefore(pressed, reading) : this.chain.agreedOnWay(pressed)
+    const agreed = dialog
+      ? this.chain.agreedBefore(pressed, reading)
+      : this.chain.agreedOnWay(pressed, reading)
     const part = agreed && (dialog ? partOf(dialog) : partAsking(pressed, reading))
     if (!agreed || !part || part.fields.length > 0) return false
-    // What it is about may be a link.
-    const isTold = (each: SnapshotElement) =>
-      each.role === 'link' &&
-      ![LEAVES, DECLINES].some(isOf => isOf(normalizeLabel(labelOf(each)))) &&
-      ![...elementsAround(each)].some(({ role }) => role === 'navigation' || role === 'banner')
-    const links = part.actions.filter(isTold)
-    // "Modal dialog" is for those who can't see it.
-    const text = part.text.replace(/^(?:modal )?dialog$/im, '')
-    const said = [text, ...links.map(labelOf), labelOf(pressed)]
+    const said = [...saidIn(part), labelOf(pressed)]
     const kinds = dialog ? [] : kindOfThing(reading.address)
     return asksNoMore(said.join('\n'), { ...agreed, things: [...agreed.things, ...kinds] })
   }

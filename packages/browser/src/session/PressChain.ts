@@ -1,4 +1,4 @@
-import type { AgreedStep } from '../consequence/asksNoMore.ts'
+import type { AgreedStep, ReadThings } from '../consequence/asksNoMore.ts'
 import {
   isEditable,
   isFilterField,
@@ -70,8 +70,8 @@ export class PressChain {
   /** The button that brought the document, and that the user was asked about. */
   #bringer: SnapshotElement | undefined
   #openedThing: OpenedThing | undefined
-  /** What the user agreed to with the link whose address the page has. */
-  #followed: AgreedStep | undefined
+  /** The press that brought the document. */
+  #way: Press | undefined
   /** The boxes that the page unticked by itself for what was entered beside them, such as "No value". */
   #unticked: ReadonlySet<string> = new Set()
   /** What can be on or off on the page, as it was read last. */
@@ -198,8 +198,14 @@ export class PressChain {
   }
 
   /** What the user agreed to with the link that led to this very page, if nothing else was pressed there. */
-  agreedOnWay(element: SnapshotElement): AgreedStep | undefined {
-    return this.#presses.every(each => each.element?.ref === element.ref) ? this.#followed : undefined
+  agreedOnWay(element: SnapshotElement, reading: PageReading): AgreedStep | undefined {
+    const press = this.pressBefore(element)
+    return press && press === this.#way && leadsTo(press, reading) ? press.read : undefined
+  }
+
+  /** The last press but for those of an element itself. */
+  pressBefore({ ref }: SnapshotElement): Press | undefined {
+    return this.#presses.findLast(({ element }) => element?.ref !== ref) ?? this.#way
   }
 
   /** What was pressed and shows no change: many a page draws its boxes so that nobody can tell whether they are ticked. */
@@ -302,10 +308,10 @@ export class PressChain {
   }
 
   /** The last press turned out to have consequences, which the user has read of and agreed to. */
-  askedAbout(things: readonly string[] = []): void {
+  askedAbout(told: ReadThings = { things: [] }): void {
     const last = this.last()
     if (!last) return
-    const read = { name: last.step?.name ?? '', things }
+    const read = { name: last.step?.name ?? '', ...told }
     this.#presses = [...this.#presses.slice(0, -1), { ...last, isConsequential: true, read }]
     this.#taken = this.#taken.filter(({ by }) => by !== last.element?.ref)
   }
@@ -360,7 +366,7 @@ export class PressChain {
     const isOther = reading.document !== before.document
     const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
     if (isOther) {
-      this.#followed = last && leadsTo(last, reading) ? last.read : undefined
+      this.#way = last
       this.#firstTexts = textsBroughtBack(reading, before, this.#firstTexts)
       const isBringer = last?.isConsequential && last.element && isButton(last.element)
       if (this.#firstTexts.size === 0) this.#bringer = isBringer ? last.element : undefined
@@ -458,6 +464,7 @@ export class PressChain {
     this.#firstTexts = new Map()
     this.#bringer = undefined
     this.#openedThing = undefined
+    this.#way = undefined
   }
 
   /** The last that was pressed of a kind, as it was then. */

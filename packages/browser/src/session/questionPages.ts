@@ -1,6 +1,9 @@
+import { labelOf } from '../consequence/fields.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { DECLINES, LEAVES } from '../consequence/words/index.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
-import { isQuestion, type PagePart, partsAround } from './surroundings.ts'
+import { elementsAround, isQuestion, type PagePart, partOf, partsAround } from './surroundings.ts'
 
 /**
  * The kind of an address: "/bookings/7/delete" and "/bookings/8/delete" are of one. Nothing where it also holds parameters, by
@@ -26,6 +29,31 @@ export function isQuestionPage(url: string, { asksItself, elements }: PageReadin
 export function partAsking(pressed: SnapshotElement, reading: PageReading): PagePart | undefined {
   if (!isQuestionPage(reading.address, reading)) return undefined
   return [...partsAround(pressed)].find(({ text }) => isQuestion(text))
+}
+
+/** What a part of a page says, line by line. What it is about may be a link. */
+export function saidIn({ text, actions }: PagePart): readonly string[] {
+  const isTold = (each: SnapshotElement) =>
+    each.role === 'link' &&
+    ![LEAVES, DECLINES].some(isOf => isOf(normalizeLabel(labelOf(each)))) &&
+    ![...elementsAround(each)].some(({ role }) => role === 'navigation' || role === 'banner')
+  // "Modal dialog" is for those who can't see it.
+  const lines = text.split('\n').filter(line => !/^(?:modal )?dialog$/i.test(line))
+  return [...lines, ...actions.filter(isTold).map(labelOf)]
+}
+
+/** All that a page says and didn't say before it asked, with the fields that it hadn't, or that stand in the question. */
+export function newOn(now: PageReading, before: PageReading, asking: PagePart) {
+  const [known, part] = [partOf(before.root), partOf(now.root)]
+  const isKnown = (field: SnapshotElement) => known.fields.some(each => labelOf(each) === labelOf(field))
+  const fields = part.fields.filter(field => asking.fields.includes(field) || !isKnown(field))
+  const said = new Set([...saidIn(known), ...fields.map(labelOf)].map(wordsIn))
+  return { lines: saidIn(part).filter(line => !said.has(wordsIn(line))), fields }
+}
+
+/** The text beside a box may be "(delete permanently)". */
+function wordsIn(text: string): string {
+  return text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
 }
 
 /** What the thing is called whose number stands in an address: "booking" in "/bookings/7/delete". */

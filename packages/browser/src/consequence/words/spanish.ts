@@ -59,7 +59,7 @@ export const SPANISH: LanguageWords = {
   assures: `
     está, estás, seguro, segura, de, que, desea, deseas, quiere, quieres, realmente, este elemento, esta
     acción, este, esta, esto, el, la, lo, continuar, confirme, confirmar, sí, es, irreversible, no se puede
-    deshacer
+    deshacer, ejecutar la siguiente consulta
   `,
   undoes: 'deshacer, deshacer envío, deshacer el envío, deshacer eliminación, deshacer borrado',
   next: 'siguiente, próximo, próxima',
