@@ -126,9 +126,16 @@ export function classifyButton(
   if (names.some(name => CHECKOUT(name) || movesMoney(name)))
     return { ...verdictOf('purchase'), isOpen: true }
   const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
-  const isBefore = !isAsked && !isWrittenOn && names.every(opensForm) && hasNothingToSave(element)
+  const isBefore =
+    !isAsked &&
+    !isWrittenOn &&
+    names.every(name => opensForm(name) && !MAKES.test(name)) &&
+    hasNothingToSave(element)
   return isBefore || labels.every(isCount) ? { ...OPEN, mayStay: true } : OPEN
 }
+
+/** "Create reconciliation transaction" has nothing left to ask, unlike "Create new rule". */
+const MAKES = /^create (?!.*\bnew\b)/
 
 /** "1 transaction" only tells how many are selected, and opens what can be done with them. */
 function isCount(label: string): boolean {

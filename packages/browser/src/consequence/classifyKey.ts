@@ -1,5 +1,6 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { markedOption } from '../session/markedOption.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyAnyChoice } from './classifyChoice.ts'
 import { isCredentialField, isSearchField, isTicked, takesText } from './fields.ts'
@@ -29,7 +30,10 @@ export function classifyKey(
   const isInText = focused !== undefined && takesText(focused)
   if (ENTER.includes(key) || SPACE.includes(key)) {
     if (!focused || !isPlain) return OPEN
-    if (isInText) return SPACE.includes(key) || isSearchField(focused) ? HARMLESS : OPEN
+    if (isInText) {
+      if (SPACE.includes(key) || isSearchField(focused)) return HARMLESS
+      return choiceByKey(focused, page) ?? OPEN
+    }
     return isPressedBy(key, focused) ? classifyActivation(focused, page) : OPEN
   }
   if (key === 'delete' || key === 'backspace') return isInText ? HARMLESS : DELETES
@@ -48,6 +52,14 @@ export function classifyKey(
 /** Whether what a key does depends on where the focus is. */
 export function dependsOnFocus(combination: string, page: PageState): boolean {
   return !LEAVING.includes(keysOf(combination).key) || leavesCellBy(combination, page)
+}
+
+/** Choosing from the open list of a field is as grave as by a click, unless its cell is saved with that. */
+function choiceByKey(focused: SnapshotElement, page: PageState): ConsequenceVerdict | undefined {
+  const marked = markedOption(focused, focused.text)
+  if (!marked || (page.kind === 'page' && page.cell)) return undefined
+  const verdict = classifyActivation(marked, page)
+  return verdict === HARMLESS ? { ...OPEN, mayStay: true } : verdict
 }
 
 /** Whether a key goes on from a cell that is saved with that. */

@@ -413,6 +413,28 @@ describe('pressing', () => {
     expect(['Save', 'Reschedule'].map(beside => cancel(beside).mayStay)).toEqual([true, undefined])
   })
 
+  it('lets no button make something at once where a page saves in the browser', () => {
+    const names = ['Create new rule', 'Create reconciliation transaction']
+    const mayStay = names.map(name => classifyActivation(field('button', name), PAGE).mayStay)
+    expect(mayStay).toEqual([true, undefined])
+  })
+
+  it('leaves a long dialog and chooses in it also where a page saves in the browser', () => {
+    const rule = (button: string, list: string) =>
+      element(`- generic:
+  - dialog "Rule":
+    - combobox [expanded]:
+      - textbox "Payee"${list}: Medi
+    - generic:
+      - list:${'\n        - button "Add"'.repeat(20)}
+      - generic:
+        - button "Save"
+        - button "Cancel"${button}
+  - option "Medical 94.22" [selected]`)
+    expect(classifyActivation(rule(' [ref=e1]', ''), PAGE).mayStay).toBe(true)
+    expect(classifyKey('Enter', rule('', ' [ref=e1]'), PAGE).mayStay).toBe(true)
+  })
+
   it('takes a button over a row for what it calls itself', () => {
     const row = (name: string) => {
       const shown = (...texts: readonly string[]) => texts.map(text => `\n      - text: ${text}`).join('')

@@ -65,12 +65,19 @@ const PAGES: Pages = {
      <pre contenteditable style="height: 2em"><span></span></pre><button>Send</button>
      <div onfocusout="if (!event.relatedTarget) this.remove()"><input aria-label="Copies" value="1"><button>Print</button></div>`,
   ],
-  // It takes a file at once, and lists it until the rest is sent.
+  // It takes a file at once, and lists it until the rest is sent. What somebody imported before is still in a field of its code.
   '/mail': () => [
     'New mail',
     `<p><label><input type="checkbox">Return receipt</label>
      <label>Attach <input type="file" onchange="fetch('/file', { method: 'POST', body: new FormData() }).then(() => { attached.textContent = files[0].name; value = '' })"></label><span id="attached"></span></p>
-     <p><label>Subject <input></label><button>Send</button></p>`,
+     <p><label>Subject <input></label><button>Send</button></p><script>
+       const [used, chosen] = [document.createElement('input'), new DataTransfer()]
+       chosen.items.add(new File([''], 'old.csv'))
+       used.type = 'file'
+       used.hidden = true
+       used.files = chosen.files
+       document.body.append(used)
+     </script>`,
   ],
   // Its code shows another part of it for each "#…".
   '/house': () => [
@@ -237,7 +244,9 @@ test('tells what goes with a mail after a file was attached', async () => {
   await step('click', { ref: ref('button "Attach"') })
   await step('file_upload', { paths: [file] })
   expect(await reads()).toContain('plan.txt')
-  expect((await ask('click', { ref: ref('button "Send"') })).reads).toEqual(
+  const sending = await ask('click', { ref: ref('button "Send"') })
+  expect(sending.reads).toEqual(
     expect.arrayContaining(['Subject: Hut weekend', 'Ticked: Return receipt', 'Uploaded: plan.txt']),
   )
+  expect(sending.reads).not.toContain('Files: old.csv')
 })

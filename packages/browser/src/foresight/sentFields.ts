@@ -2,6 +2,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { markedOption } from '../session/markedOption.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
@@ -77,7 +78,7 @@ export function sentFields(
     const replaced = isKnownBy ? '' : replacedIn(field, before)
     const unit = unitOf(field) || unitShown(cell, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
-    const content = written || (isKey && takenBy(field, elements)) || contentOf(field)
+    const content = written || (isKey && takenBy(field)) || contentOf(field)
     const whole = detail(label, signOf(field) + content + unit + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
@@ -102,16 +103,10 @@ export function sentFields(
   }
 }
 
-/** What a key takes that is pressed in a field whose list marks one entry for what was typed: "Medical" for "Medi". */
-function takenBy(field: SnapshotElement, elements: PageReading['elements']): string {
-  if (field.role !== 'combobox' || !field.flags.includes('expanded')) return ''
-  const typed = contentOf(field).toLowerCase()
-  const isMarked = (each: SnapshotElement) =>
-    each.role === 'option' &&
-    each.flags.includes('selected') &&
-    nameBesideSums(each).toLowerCase().includes(typed)
-  const [marked, ...more] = [...elements.values()].filter(isMarked)
-  return marked && more.length === 0 ? nameBesideSums(marked) : ''
+/** What a key takes that is pressed in a field with an open list. */
+function takenBy(field: SnapshotElement): string {
+  const marked = field.role === 'combobox' ? markedOption(field, contentOf(field)) : undefined
+  return marked ? nameBesideSums(marked) : ''
 }
 
 /** "(s)", "(kg)" or "(KiB/s)", but not "(net)". */

@@ -442,6 +442,9 @@ function survey(
         [null, '', '.', document.URL].includes(form.getAttribute('action')) &&
         !form.querySelector('input:not([type=hidden], [type=submit], [type=button]), select, textarea'),
     ),
-    files: of('input[type=file]').flatMap(input => [...(input.files ?? [])].map(file => file.name)),
+    // One that stands in no part of the page only opened the window to choose in, and holds what was chosen there for good.
+    files: of('input[type=file]')
+      .filter(input => !input.parentElement?.matches('body'))
+      .flatMap(input => [...(input.files ?? [])].map(file => file.name)),
   }
 }

@@ -64,7 +64,11 @@ const MAX_ACTIONS = 10
 export function* partsAround(element: SnapshotElement): Generator<PagePart> {
   for (const each of elementsAround(element)) {
     const part = partOf(each)
-    if (part.actions.length > MAX_ACTIONS && !isDialog(each)) return
+    if (part.actions.length > MAX_ACTIONS && !isDialog(each)) {
+      const dialog = [...elementsAround(each)].find(isDialog)
+      if (dialog) yield partOf(dialog)
+      return
+    }
     yield part
     if (isDialog(each)) return
   }
