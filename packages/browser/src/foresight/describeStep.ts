@@ -83,7 +83,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // Where a form changes one of many, it begins with what that is called.
   const isUntitled = part.kind === 'dialog' && title === ''
   const isOfOne = !hasThing && isForm && (isUntitled || isAboutOne(addressOf(reading.address)))
-  const first = isOfOne && sent.standing.find(isName)
+  // Beside a list, a form may be about the one that is open there.
+  const open = hasThing || part.kind !== 'form' ? '' : selectedAround(pressed, true)
+  const first = sent.standing.find(each => isName(each) && (isOfOne || isSaidBy(open, each.value)))
   const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What was chosen before may tell what a number means.

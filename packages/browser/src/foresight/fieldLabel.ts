@@ -8,7 +8,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { BETWEEN, isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { columnAbove } from './columnAbove.ts'
@@ -20,11 +20,23 @@ import { holdsField, isDataCell, placeInTable, rowName } from './tablePlace.ts'
 export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
   const place = placeInTable(box)
-  if (!place) return name || textBehind(box) || labelOfField(box)
+  if (!place) return name || nameOfRow(box) || textBehind(box) || labelOfField(box)
   // Many a box is called all that its row says.
   const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row.replaceAll(BETWEEN, ' ')} `)
   if (isCalledLikeRow) return place.row
   return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
+}
+
+/** What stands behind a switch in a row that is called something may be what it is set to: "On", "30". */
+function nameOfRow(box: SnapshotElement): string {
+  const row = rowAround(box)
+  const inside = row ? [...elementsIn(row)] : []
+  if (!row || inside.filter(isTicked).length > 1) return ''
+  const before = inside.slice(0, inside.indexOf(box))
+  const [name = ''] = rowText(row, box).split(BETWEEN)
+  return name !== '' && before.some(each => [shownText(each), labelOf(each)].includes(name))
+    ? clipText(name, MAX_LABEL)
+    : ''
 }
 
 /** Many a page draws its boxes as icons, and puts what they are for behind them. */

@@ -100,8 +100,10 @@ it('names what a dialog asks about, also with a list to choose from, and by the 
 it('tells what a page saves by buttons that only show once something was entered', () => {
   const page = (time: string, bar = '') => `- main:
   - list:
-    - button "Film evening" [ref=e2]
-    - button "Goodnight" [looks-selected] [ref=e3]
+    - button "Film evening" [ref=e2]:
+      - paragraph: Film evening
+    - button "Goodnight" [looks-selected] [ref=e3]:
+      - paragraph: Goodnight
   - generic [ref=e4]:
     - generic [ref=e5]:
       - textbox "Scene name" [ref=e6]: Goodnight
@@ -118,7 +120,26 @@ ${bar}`
   const opening = pressed && chain.openingOf(pressed, reading)
   const entries = [{ label: 'On time', value: '22:30', ref: 'e7', before: '23:00' }]
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening, entries }, reading)
-  expect(told.map(({ label, value }) => `${label}: ${value}`)).toContain('On time: 22:30 (instead of 23:00)')
+  expect(told.filter(({ folds }) => !folds).map(({ label, value }) => `${label}: ${value}`)).toEqual(
+    expect.arrayContaining(['Scene name: Goodnight', 'On time: 22:30 (instead of 23:00)']),
+  )
+})
+
+it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
+  const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
+      - generic:
+        - button "Edit"
+        - generic "${name}"
+        - generic:
+          - button "Delete"
+          - switch [checked]
+          - generic: ${state}`
+  const scene = `- main:
+  - textbox "Scene name": Goodnight
+  - button "Test" [ref=e1]
+  - generic:
+${[row('Hallway lamp', 'on'), row('Study blind', '30'), row('Front door', 'locked')].join('\n')}`
+  expect(read(scene)).toContain('Still on: Hallway lamp, Study blind, Front door')
 })
 
 it('tells nothing that shows only while the mouse rests on a neighbour', () => {

@@ -347,7 +347,9 @@ function survey(
     .filter(box => {
       const count = contentOf(box).childElementCount
       const beside = [box.previousElementSibling, box.nextElementSibling]
-      return count > 2 && beside.some(other => other && contentOf(other).childElementCount === count)
+      // One that was changed may show a mark for that, too.
+      const isAlike = (other: PageElement) => [count, count - 1].includes(contentOf(other).childElementCount)
+      return count > 2 && beside.some(other => other && isAlike(other))
     })
     .map(box => (contentOf(box).matches('tr') ? contentOf(box) : box))
   const selected = [...rows(isSelected), ...boxes]
