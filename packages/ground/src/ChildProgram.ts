@@ -2,6 +2,7 @@ import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { eachLine } from './eachLine.ts'
+import { endWhenKilled } from './endWhenKilled.ts'
 import { isRecord } from './json.ts'
 import { killTree, signalGroup } from './killTree.ts'
 import { messageOf } from './messageOf.ts'
@@ -35,8 +36,12 @@ const LAST_OUTPUT_MS = 500
 const KILL_MS = 2_000
 const LEFTOVERS_EVERY_MS = 1_000
 
-/** Ended with this application, however it exits. When it is killed, their input closes, which ends most programs. */
+/**
+ * Ended with this application, however it ends. Only on Windows, those that don't mind that their input closes outlive
+ * one that is killed.
+ */
 const programs = new Set<ChildProgram>()
+const watchPrograms = () => endWhenKilled([...programs].map(({ pid }) => pid))
 process.on('exit', () => {
   for (const { pid } of programs) killTree(pid)
 })
@@ -81,6 +86,7 @@ export class ChildProgram {
     this.pid = pid
     this.#outputs = outputsOf(pid)
     programs.add(this)
+    watchPrograms()
     child.stdout.on('data', onOutput)
     child.stderr.on('data', onErrorOutput)
     if (onLine) eachLine(child.stdout, onLine)
@@ -91,6 +97,7 @@ export class ChildProgram {
     this.exited = new Promise(resolve => {
       child.once('exit', async (code, signal) => {
         programs.delete(this)
+        watchPrograms()
         this.#watchLeftovers()
         await within(this.closed, LAST_OUTPUT_MS)
         resolve({ code, signal })
