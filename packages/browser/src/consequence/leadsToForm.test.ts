@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { readingOf } from '../session/PageReading.ts'
 import { leadsToForm } from './leadsToForm.ts'
 
 const url = 'https://inn.example/bookings.php?year=2027'
@@ -31,4 +32,17 @@ it.each([
 ])('"%s" with %s only leads to a form: %s', (name, body, isSo) => {
   const request = { method: 'POST', url: 'https://inn.example/booking.php', kind: 'document', body }
   expect(leadsToForm(name, request, PAGE)).toBe(isSo)
+})
+
+it.each([
+  ['book', 'year=2028&session=', true],
+  ['book', 'year=2028&room=3', false],
+  ['book', 'year=2029&session=', false],
+  ['delete', 'year=2028&session=', false],
+])('opens the form at "%s" with %s, on a page whose links are all for 2028: %s', (file, body, isSo) => {
+  const links = ['rooms', 'prices', 'guests'].map(
+    (name, index) => `- link "${name}" [ref=e${index}]:\n  - /url: /list.php?kind=${name}&year=2028`,
+  )
+  const request = { method: 'POST', url: `https://inn.example/${file}.php`, kind: 'document', body }
+  expect(leadsToForm('New booking', request, { ...PAGE, reading: readingOf(links.join('\n')) })).toBe(isSo)
 })

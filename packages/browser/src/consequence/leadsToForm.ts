@@ -1,8 +1,9 @@
 import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
+import { linksOn } from './classifyActivation.ts'
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
-import { addressOf, isActionName, isId, type Parameter, wordsOf } from './linkAddress.ts'
+import { addressOf, isActionName, isId, type Parameter, PROGRAM, wordsOf } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { isPlace, sayingOf } from './toldCommands.ts'
 import { GRAVE } from './words/index.ts'
@@ -20,16 +21,32 @@ export function leadsToForm(name: string, request: SentRequest, page: PageState)
   const { addresses, end } = sayingOf(request)
   const commands = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isActionName(name)))
   const isChange = (words: readonly string[]) => words.some(needsValue) || !words.some(mayWrite)
-  if (![end, ...commands.map(([, value = '']) => wordsOf(value))].every(isChange)) return false
-  const known = new Set(addressOf(page.url).parameters.map(String))
+  const isOwnForm = PROGRAM.test(request.url.replace(/[?#].*/s, '')) && end.every(isFormUntilTold)
+  if (!(isOwnForm || isChange(end))) return false
+  if (!commands.every(([, value = '']) => isChange(wordsOf(value)))) return false
+  const known = new Set([...addressOf(page.url).parameters.map(String), ...broughtByAll(page)])
   const [, ...brought] = addresses
   return brought
     .flatMap(({ parameters }) => parameters)
     .every(each => known.has(String(each)) || tellsWhat(each))
 }
 
+/** If all links of a page bring "year=2027", that only tells where one is. */
+function broughtByAll({ reading }: PageState & { kind: 'page' }): readonly string[] {
+  const links = reading ? linksOn(reading.root).links.map(({ whole }) => whole.parameters.map(String)) : []
+  const [first = [], ...others] = links.filter(({ length }) => length > 0)
+  return others.length < MIN_OTHERS ? [] : first.filter(each => others.every(other => other.includes(each)))
+}
+
+const MIN_OTHERS = 2
+
 function needsValue(word: string): boolean {
   return deedsOf(word).some(deed => deed.needsValue)
+}
+
+/** Without anything to book, "book.php" is where that is entered. */
+function isFormUntilTold(word: string): boolean {
+  return deedsOf(word).every(({ asLink }) => asLink === 'does if told')
 }
 
 /** "id_booking=1,2,3", "from=list.php?page=2", or "change_client=yes", which says again what the button does. */
