@@ -1,7 +1,7 @@
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
-import { addressOf, wordsOf } from './linkAddress.ts'
+import { addressOf, isId, wordsOf } from './linkAddress.ts'
 import { sayingOf } from './toldCommands.ts'
 
 /** Whether what a page sends calls itself something that changes what the site has: "setObject", "/notes/save". */
@@ -14,6 +14,19 @@ export function saysItWrites(request: SentRequest): boolean {
 
 /** Passes on what was pressed, whatever that does: "widget-action". */
 const ACTS = /^(?:actions?|commands?|controls?|press|clicks?|buttons?)$/
+
+/**
+ * Whether a site has something else after it, whatever the press is called: another state, as "PUT /doors/7" sets, or one more
+ * key, booking or plan to pay for.
+ */
+export function putsThing({ method, url }: SentRequest): boolean {
+  const { path, parameters } = addressOf(url)
+  const end = path.findLast(part => !isId(part)) ?? ''
+  return /^(?:PUT|PATCH|DELETE)$/.test(method) || (parameters.length === 0 && BINDING.test(end))
+}
+
+const BINDING =
+  /^(?:(?:api[-_]?)?keys|(?:access[-_]?)?tokens|subscriptions?|payments?|orders|bookings|reservations)$/i
 
 /** Whether it is sent to where a site has several things, as one more of them: "/api/payments". */
 export function addsThing({ method, url }: SentRequest): boolean {

@@ -1,11 +1,11 @@
 import { switchesOne } from '../consequence/addressMeaning.ts'
 import { tellsOfPart } from '../consequence/arrangesPage.ts'
-import { deedsOf } from '../consequence/commands.ts'
+import { type Deed, deedsOf } from '../consequence/commands.ts'
 import { isCalledForCommand } from '../consequence/judgeFetched.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
 import { addressOf, isId, type Parameter, wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
+import { addsThing, isStep, putsThing, saysItWrites } from '../consequence/saysItWrites.ts'
 import { sayingOf } from '../consequence/toldCommands.ts'
 import { CLOSES } from '../consequence/words/index.ts'
 import type { KnownEntry } from '../session/Entries.ts'
@@ -46,12 +46,19 @@ export function isBeyond(request: SentRequest, name: string): boolean {
   if (leadsOn(name) && isStep(request)) return false
   if (CLOSES(normalizeLabel(name)) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
   if (kind === 'message') return saysItWrites(request)
+  const isAsked = method === 'GET'
+  if (!isAsked && kind !== 'document' && putsThing(request)) return !tellsOfPart(request) && !isStep(request)
   const address = addressOf(url)
-  const called = wordsOf(name)
+  // "Show" asks for "/show", but "Open" that tells a site to "open_cover" opens it.
+  const called = wordsOf(name).filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
   const isNamed = wordsOf(address.path.findLast(part => !isId(part)) ?? '').some(word =>
     called.includes(word),
   )
   return switchesOne(address.path) || (!isNamed && isCalledForCommand(address, false))
+}
+
+function isDoneToNamed({ byCode }: Deed): boolean {
+  return byCode === 'does to named'
 }
 
 /**
