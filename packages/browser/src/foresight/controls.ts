@@ -13,7 +13,12 @@ const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', '
 
 /** Whether an element stands among them. */
 export function isTool(element: SnapshotElement): boolean {
-  return [element, ...elementsAround(element)].some(isToolGroup)
+  const around = [element, ...elementsAround(element)]
+  // Parts that fold under their heads may stand in the list of those.
+  const panel = around.findIndex(({ role }) => role === 'tabpanel')
+  const isOfHeads = ({ role }: SnapshotElement, index: number) =>
+    role === 'tablist' && panel >= 0 && panel < index
+  return around.some((each, index) => isToolGroup(each) && !isOfHeads(each, index))
 }
 
 export function isToolGroup(element: SnapshotElement): boolean {

@@ -53,6 +53,17 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
   ])
 })
 
+it('tells what is entered in a part that folds under its head, though the list of heads holds that, too', () => {
+  const settings = `- dialog "Advanced":
+  - tablist:
+    - tab "Options" [expanded]
+    - tabpanel "Options":
+      - spinbutton "Folders at once" [ref=e2]: "2"
+    - tab "Devices"
+  - button "Save" [ref=e1]`
+  expect(read(settings)).toEqual(['Page: Advanced', 'Folders at once: 2'])
+})
+
 it('hides a key whose field has its name only as a text before it', () => {
   const form = `- form:
   - text: API Key

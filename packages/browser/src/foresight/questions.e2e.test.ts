@@ -55,8 +55,8 @@ const PAGES: Pages = {
     'Members',
     `<button onclick="sure.showModal()"><span><svg aria-hidden="true" width="9" height="9"></svg></span>Leave the club</button>
      <dialog id="sure"><p>Leave the club?</p><button style="text-transform: uppercase"><span><svg aria-hidden="true" width="9" height="9"></svg></span>Confirm</button></dialog>
-     <button onclick="more.hidden = false">Details</button>
-     <div id="more" style="position: fixed; inset: 0" hidden><div style="margin: 99px; background: white"><p>Since 1987</p><button onclick="more.hidden = true">Close</button></div></div>
+     <button onclick="more.hidden = false; more.scrollTop = 300">Details</button>
+     <div id="more" style="position: fixed; inset: 0; overflow: auto" hidden><div style="margin: 99px; height: 2000px; background: white"><p>Since 1987</p><button onclick="more.hidden = true">Close</button></div></div>
      <p>The <a onclick="document.title = 'Rules'">rules</a> are short. <a id="fees">Fees</a> are due in May. <a href="#fees">Why?</a></p>`,
   ],
   '/letter': () => [

@@ -20,9 +20,10 @@ export function findDrawnDialogs(): readonly string[] {
   if (!cover || !isCovered || !isAbove(cover)) return []
   // Around what it holds, nothing else shows, and there is more of the page below it.
   const isAround = () =>
-    [document.elementFromPoint(1, innerHeight - 2), document.elementFromPoint(innerWidth / 2, 1)].every(
-      seen => seen === cover,
-    ) && document.body.innerText.trim().length > cover.innerText.trim().length
+    document.elementFromPoint(1, innerHeight - 2) === cover &&
+    // A long one may be scrolled up to there.
+    (document.elementFromPoint(innerWidth / 2, 1) === cover || cover.scrollTop > 0) &&
+    document.body.innerText.trim().length > cover.innerText.trim().length
   if (!isEmpty && !isAround()) return []
   const beside = isEmpty ? [...(cover.parentElement?.children ?? [])] : [...cover.children]
   const isCoveredToo = (box: PageElement) => {

@@ -87,6 +87,7 @@ export interface PageElement {
   readonly parentElement: PageElement | null
   readonly previousElementSibling: PageElement | null
   readonly nextElementSibling: PageElement | null
+  readonly scrollTop: number
   readonly innerText: string
   readonly textContent: string
   readonly isContentEditable: boolean
