@@ -323,6 +323,25 @@ it('names the thing whose value was pressed where several are called the same, w
   expect(thing?.value).toBe('heating · Garden Heating · 12 %')
 })
 
+it('calls a field that its page lays over a cell by the column of that cell', () => {
+  const page = `- main [ref=e2]:
+  - table [ref=e3]:
+    - row [ref=e4]:
+      - columnheader "guest" [ref=e5]
+      - columnheader "sum" [ref=e6]
+    - row [ref=e7]:
+      - cell "Clara Lind" [ref=e8]
+      - cell "24.00" [ref=e9]`
+  const before = readingOf(page)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e9'), before)
+  const reading = readingOf(`${page}\n  - generic [ref=e10]:\n    - textbox [active] [ref=e1]: "24.00"`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  expect(details).toContainEqual({ label: 'Place', value: 'sum' })
+})
+
 it('names the month and the column of a cell in a table that only looks like one', () => {
   const months = ['January', 'February']
   const at = (x: number, y: number, width = 50, height = 20) => `[box=${x},${y},${width},${height}]`

@@ -14,7 +14,7 @@ import { labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, withoutMark } from './fieldName.ts'
 import type { AskedStep } from './Scene.ts'
 import { hasSum } from './sums.ts'
-import { columnOf, isDataCell, nameFieldIn } from './tablePlace.ts'
+import { columnOf, columnPressed, nameFieldIn } from './tablePlace.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
 export interface SentFields {
@@ -66,9 +66,7 @@ export function sentFields(
     !isChanged &&
     !isLong(field.text) &&
     (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
-  // Many a page writes in a cell by a field that it lays over it.
-  const cell = opening?.press.element
-  const column = cell && isDataCell(cell) ? columnOf(cell) : ''
+  const column = columnPressed(opening)
   const told = filled.map((field, index) => {
     const own = labelOfField(field) || column || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
@@ -76,7 +74,7 @@ export function sentFields(
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)
-    const unit = unitOf(field) || unitShown(cell, before)
+    const unit = unitOf(field) || unitShown(opening?.press.element, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
     const content = written || (isKey && takenBy(field)) || contentOf(field)
     const whole = detail(label, signOf(field) + content + unit + replaced)

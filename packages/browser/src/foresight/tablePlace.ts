@@ -8,6 +8,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { isAbove } from '../session/Box.ts'
+import type { Opening } from '../session/Opening.ts'
 import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
@@ -59,6 +60,12 @@ export function isDataCell({ role }: SnapshotElement): boolean {
 /** What the head of its table calls a field. */
 export function columnOf(field: SnapshotElement): string {
   return placeInTable(field)?.column ?? ''
+}
+
+/** Many a page writes in a cell by a field that it lays over it: what the column of the cell is called whose press opened it. */
+export function columnPressed(opening: Opening | undefined): string {
+  const cell = opening?.press.element
+  return cell && isDataCell(cell) ? columnOf(cell) : ''
 }
 
 /** What tells the row of a cell from others, unless it is that cell. */

@@ -15,7 +15,7 @@ import { selectedBeside } from './selectedRows.ts'
 import { atGlance, shortened } from './shortened.ts'
 import { isStanding, nameInFields, standingIn } from './standingFields.ts'
 import { hasSum } from './sums.ts'
-import { columnOf, isDataCell } from './tablePlace.ts'
+import { columnOf, columnPressed, isDataCell } from './tablePlace.ts'
 
 /** What the step is done to, as far as its own part of the page shows it. */
 export function thingIn(scene: Scene): Details {
@@ -129,13 +129,13 @@ function replacedBy(asked: Scene['asked']): Details {
  * What a cell is called, or a field or a box that has no name itself: "Groceries: Planned". Where the page has another of that
  * name, it begins with the group: "Bedroom · Blinds".
  */
-function placeOf({ asked: { pressed, isKey }, part }: Scene): string {
+function placeOf({ asked: { pressed, isKey, opening }, part }: Scene): string {
   if (isDataCell(pressed)) return labelOfBox(pressed)
   // Above a table, a box without a name selects all rows.
   const isInTable = [...elementsAround(pressed)].some(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
   const isBox = isTicked(pressed) && part.kind !== 'row' && !isInTable
   if (isKey || pressed.name || !(isBox || isEditable(pressed))) return ''
-  const name = isBox ? labelOfBox(pressed) : labelOfField(pressed)
+  const name = isBox ? labelOfBox(pressed) : labelOfField(pressed) || columnPressed(opening)
   const group = name && part.kind !== 'row' ? groupOf(pressed, name) : ''
   return [group, name].filter(Boolean).join(BETWEEN)
 }
