@@ -54,6 +54,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/admin-ajax.php', 'action=remove-post-lock&post_ID=40&active_post_lock=1%3A1', 'ping'],
   ['POST', '/', 'lang=pt-br&token=712:4410', 'document'],
   ['POST', '/monitor.php?sid=081cc736&action=popup.host.edit', 'hostid=10084'],
+  ['POST', '/index.php?route=/navigation&ajax_request=1', 'reload=true&server=1&pos2_name=tables'],
   ['POST', '/api/poll', json({ since: 17 })],
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],
@@ -233,6 +234,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   // What is no text.
   ['communicate', '', '', '', 'message'],
   ['communicate', 'POST', '/tables', 'name=singers&fields[1][on_delete]='],
+  ['communicate', 'POST', '/navigation', 'pin=shop'],
+  ['communicate', 'POST', '/navigation', json({ title: 'Shop' })],
   ['communicate', 'POST', '/users', 'user=clara&grants[2][DELETE]=1'],
   ['communicate', 'POST', '/users', 'user=clara&Select_priv=Y&Insert_priv=Y&Delete_priv=Y'],
   ['communicate', 'POST', '/table/confirm', 'id=7&url-remove-order=%2Fsql%3Fdb%3Dchoir'],

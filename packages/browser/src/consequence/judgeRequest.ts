@@ -135,7 +135,7 @@ function isHarmless(
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
   const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksOutEntry, endsSteps]
-  if (known.some(isSo => isSo(saying))) return true
+  if (known.some(isSo => isSo(saying)) || (!isTyped && showsWays(saying))) return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -178,6 +178,13 @@ function isButton([name, value = '']: readonly [string, string | undefined]): bo
   return (
     more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
   )
+}
+
+/** Whether a page only has the links beside it drawn anew: "route=/navigation&reload=true". */
+function showsWays({ addresses, end, isAboutOne, isForm }: RequestSaying): boolean {
+  const told = addresses.flatMap(({ parameters }) => parameters.flat()).flatMap((text = '') => wordsOf(text))
+  const isKnown = (word: string) => /^(?:reload|request)$/.test(word) || !mayWrite(word)
+  return isForm && !isAboutOne && end.join() === 'navigation' && told.every(isKnown)
 }
 
 /** As mail programs do for a message that is opened: "action=mark&flag=read". */

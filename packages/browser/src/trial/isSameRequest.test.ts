@@ -19,6 +19,12 @@ test.each([
   ['a new token', post('/book', 'csrf_token=a1b2&seat=7'), post('/book', 'csrf_token=c3&seat=7'), true],
   ['a later time', post(`/book?_=${Date.now() - 60_000}`), post(`/book?_=${Date.now()}`), true],
   [
+    'what keeps caches away',
+    post('/rows', 'no=7&_nocache=17988028'),
+    post('/rows', 'no=7&_nocache=31'),
+    true,
+  ],
+  [
     'a later time in words',
     post('/book', `{"seat":7,"at":"${stamp(60_000)}"}`),
     post('/book', `{"seat":7,"at":"${stamp(0)}"}`),

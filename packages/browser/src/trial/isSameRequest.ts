@@ -3,7 +3,7 @@ import type { SentRequest } from './SentRequest.ts'
 
 /** What a page makes anew for each request, by the name that stands before it. */
 const MADE_ANEW =
-  /^(?:_|t|ts|cb|rnd|rand|seq|nonce|.*(?:csrf|xsrf|token|time|stamp|cachebust|signature|requestid|request_id|traceid))$/i
+  /^(?:_|t|ts|cb|rnd|rand|seq|nonce|.*(?:csrf|xsrf|token|time|stamp|nocache|cachebust|signature|requestid|request_id|traceid))$/i
 const DAY_MS = 86_400_000
 const MAX_STEP = 1_000
 
