@@ -136,6 +136,21 @@ ${bar}`
   )
 })
 
+it('names what is open of a list beside a form that says so without a heading', () => {
+  const schedule = `- generic:
+  - menu:
+    - menuitem:
+      - text: Bathroom at weekends
+    - menuitem:
+      - text: Bathroom on weekdays
+      - generic "Edit"
+  - generic:
+    - text: Bathroom on weekdays
+    - textbox "Priority": High
+    - button "Save" [ref=e1]`
+  expect(read(schedule)).toEqual(['Page: Bathroom on weekdays', 'Priority: High'])
+})
+
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:
