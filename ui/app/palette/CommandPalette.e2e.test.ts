@@ -46,6 +46,9 @@ test('The palette finds, chooses and runs everything from its field', async ({ o
   // By a word of a request; commands that only have its letters somewhere are no answer.
   await page.getByRole('combobox').fill('landlord')
   await expect.poll(() => options.allInnerTexts()).toEqual(['Draft a reply to the landlord'])
+  // By one of its answer.
+  await page.getByRole('combobox').fill('lisbon 014')
+  await expect.poll(() => options.allInnerTexts()).toEqual([expect.stringContaining('photos')])
 
   await page.getByRole('combobox').fill('budget')
   await options.first().click()

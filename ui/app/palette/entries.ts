@@ -55,7 +55,7 @@ export function paletteEntries(
 /** As many as one looks through. */
 const MAX_FOUND = 12
 
-/** The conversations in which every word of the query was asked for, the latest first. */
+/** The conversations in which every word of the query stands, the latest first. */
 export function conversationEntries(
   conversations: readonly FoundConversation[],
   query: string,

@@ -10,14 +10,14 @@ export interface FoundConversation {
   readonly title: string
   /** Its latest task. */
   readonly taskId: string
-  /** All that the user asked for in it, normalised for the search. */
+  /** All that the user asked for in it and was answered, normalised for the search. */
   readonly words: string
 }
 
 /** Nobody looks for a word behind so many. */
 const MAX_CHARS = 5_000
 
-/** Every conversation, by the words of its requests. Once somebody searches, the older ones are read, too. */
+/** Every conversation, by the words of its requests and answers. Once somebody searches, the older ones are read, too. */
 export function useConversations(isSearching: boolean): readonly FoundConversation[] {
   const held = useAppValue('tasks')
   const [older, setOlder] = useState<readonly TaskView[]>([])
@@ -45,8 +45,13 @@ export function useConversations(isSearching: boolean): readonly FoundConversati
     const tasks = new Map([...older, ...held].map(task => [task.id, task]))
     const newest = [...tasks.values()].sort((a, b) => b.createdAt.localeCompare(a.createdAt))
     return conversationsOf(newest, newest.length).map(({ id, title, task, messages }) => {
-      const requests = messages.flatMap(message => tasks.get(message) ?? []).map(requestOf)
-      const words = normaliseForSearch([title, ...requests].join(' ').slice(0, MAX_CHARS))
+      const parts = messages.flatMap(message => tasks.get(message) ?? [])
+      const asked = [title, ...parts.map(requestOf)].join(' ').slice(0, MAX_CHARS)
+      const answered = parts
+        .map(({ result }) => result?.summary)
+        .join(' ')
+        .slice(0, MAX_CHARS)
+      const words = normaliseForSearch(`${asked} ${answered}`)
       return { id, title, taskId: task.id, words }
     })
   }, [held, older])
