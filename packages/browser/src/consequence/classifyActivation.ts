@@ -109,8 +109,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
     if (isSlot(element)) return UNLABELLED
-    if (isMereText(element) || (element.flags.includes('tick-box') && rowAround(element)))
-      return { ...UNLABELLED, mayStay: true }
+    if (isMereText(element) || marksRow(element)) return { ...UNLABELLED, mayStay: true }
     return element.flags.includes('opens') || isInHeader(element) || isInSearch(element)
       ? HARMLESS
       : UNLABELLED
@@ -120,6 +119,13 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels, page)
+}
+
+/** Many a table shows the empty box of a row only while the mouse rests there, so that no other has one. */
+function marksRow(element: SnapshotElement): boolean {
+  const isCell = (part: string | SnapshotElement) => typeof part === 'object' && /cell$/.test(part.role)
+  const isInRow = () => element.parent?.content.some(isCell) === true || rowAround(element) !== undefined
+  return element.flags.includes('tick-box') && isInRow()
 }
 
 /** "Edit" or "Show". */

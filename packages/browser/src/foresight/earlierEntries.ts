@@ -30,7 +30,7 @@ export function earlierEntries(
   { thingOf = () => '', isOfOther = () => false }: Origins = {},
 ): readonly ApprovalDetail[] {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
-  const isTold = ({ label, value, box }: KnownEntry) => {
+  const isTold = ({ label, value: typed, shownAs: value = typed, box }: KnownEntry) => {
     const row = box && rowAround(box)
     // What it selects is told by itself.
     if (box) return row !== undefined && lines.includes(rowText(row, box))
@@ -100,7 +100,7 @@ export function isTakenIn(
 function linesOf(entries: readonly KnownEntry[]): readonly string[] {
   const boxes = entries.flatMap(({ box }) => box ?? [])
   return [
-    ...entries.flatMap(({ label, value, before, isChoice, box }) => {
+    ...entries.flatMap(({ label, value: typed, shownAs: value = typed, before, isChoice, box }) => {
       if (box) return []
       if (isChoice && before) return `${before}, now “${value}”`
       return label ? `${label}: ${value}` : value

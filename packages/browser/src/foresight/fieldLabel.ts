@@ -20,7 +20,7 @@ import { holdsField, isDataCell, placeInTable, rowName } from './tablePlace.ts'
 export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
   const place = placeInTable(box)
-  if (!place) return name || nameOfRow(box) || textBehind(box) || labelOfField(box)
+  if (!place) return name || cellsBehind(box) || nameOfRow(box) || textBehind(box) || labelOfField(box)
   // Many a box is called all that its row says.
   const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row.replaceAll(BETWEEN, ' ')} `)
   if (isCalledLikeRow) return place.row
@@ -38,6 +38,19 @@ function nameOfRow(box: SnapshotElement): string {
     ? clipText(name, MAX_LABEL)
     : ''
 }
+
+/** In a table that a page draws itself, a box stands before the cells of its row: a day, a name, a sum. */
+export function cellsBehind(box: SnapshotElement): string {
+  const beside = box.parent?.content ?? []
+  const cells = beside.slice(beside.indexOf(box) + 1)
+  const isCell = (part: string | SnapshotElement) =>
+    typeof part === 'string' || (part.role === 'generic' && !isAction(part) && !holdsField(part))
+  if (cells.length < MIN_CELLS || !cells.every(isCell)) return ''
+  const texts = cells.map(part => (typeof part === 'string' ? part : part.name || shownText(part, MAX_LABEL)))
+  return clipText(texts.filter(Boolean).join(BETWEEN), MAX_LABEL)
+}
+
+const MIN_CELLS = 3
 
 /** Many a page draws its boxes as icons, and puts what they are for behind them. */
 function textBehind(box: SnapshotElement): string {

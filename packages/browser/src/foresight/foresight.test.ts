@@ -1795,6 +1795,26 @@ it('tells what was ticked and what no longer is, before what stood so, and takes
   expect(look('', ' [checked]')).not.toContain(gone)
 })
 
+it('names by all its cells each row that is still ticked, and each that is not', () => {
+  const row = (ref: string, state: string, ...cells: readonly string[]) => `    - generic:
+      - checkbox${state} [ref=${ref}]${cells.map(cell => `\n      - generic: ${cell}`).join('')}`
+  const dialog = (state: string) => `- dialog "Import":
+  - generic:
+${row('e2', ' [checked]', '12/31/2026', 'Anders Holm', '20.00')}
+${row('e3', state, '01/01/2027', 'Nina Falk', '-12.50')}
+  - checkbox "File has header row" [checked] [ref=e4]
+  - button "Import 1 transaction" [ref=e1]`
+  const chain = new PressChain()
+  chain.see(readingOf(dialog(' [checked]')))
+  const now = readingOf(dialog(''), NO_FACTS, chain.boxesOn(''))
+  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
+  expect(describeStep(asked, now).slice(0, 3)).toEqual([
+    { label: 'Page', value: 'Import' },
+    { label: 'No longer ticked', value: '01/01/2027 · Nina Falk · -12.50' },
+    { label: 'Still ticked', value: '12/31/2026 · Anders Holm · 20.00' },
+  ])
+})
+
 const NOTE = `- main:
   - heading "Order 35" [level=1]
   - generic:

@@ -1,7 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isChanged, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { aside, detail } from './detail.ts'
-import { labelOfBox } from './fieldLabel.ts'
+import { cellsBehind, labelOfBox } from './fieldLabel.ts'
 
 type Details = readonly ApprovalDetail[]
 
@@ -19,6 +19,8 @@ const KINDS = [
 export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean): Details {
   const isMany = boxes.filter(isOn).length > MAX_READ
   const hasChanged = hasEntries || isMany || boxes.some(isChanged)
+  // The rows of which some were unticked are those that it is done to.
+  const isAside = (box: SnapshotElement) => hasChanged && (isMany || cellsBehind(box) === '')
   const told = KINDS.map(({ isOf, on, off, still }) => {
     const own = boxes.filter(isOf)
     const changed = new Set(own.filter(isChanged).map(labelOfBox))
@@ -37,7 +39,13 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
           own.filter(box => !isOn(box) && isChanged(box)),
         ),
       ],
-      standing: hasChanged ? aside(tell(still, standing)) : tell(still, standing),
+      standing: [
+        ...tell(
+          still,
+          standing.filter(box => !isAside(box)),
+        ),
+        ...aside(tell(still, standing.filter(isAside))),
+      ],
     }
   })
   return [...told.flatMap(({ changed }) => changed), ...told.flatMap(({ standing }) => standing)]

@@ -11,6 +11,8 @@ export interface KnownEntry extends Entry {
   readonly isChoice?: true
   /** It is no text, but a box that was ticked or unticked, and went with what it stood in. */
   readonly box?: SnapshotElement
+  /** What its page made of it, as it shows in place of the field: "Holiday Savings" for "Holiday". */
+  readonly shownAs?: string
   /** "Next" was pressed since, so it belongs to whatever comes after. */
   readonly isPassed?: true
   /** The step that entered it, as a question tells it. */
@@ -68,6 +70,14 @@ export class Entries {
     const moved = new Map(this.waiting.flatMap(entry => [[entry, fieldOf(entry)] as const]))
     if ([...moved.values()].some(Boolean))
       this.#all = this.#all.map(entry => ({ ...entry, ref: moved.get(entry) ?? entry.ref }))
+  }
+
+  /** The page shows in place of their fields what it took for them. */
+  complete(shownFor: (entry: KnownEntry) => string | undefined): void {
+    this.#all = this.#all.map(entry => {
+      const shownAs = isWaiting(entry) ? shownFor(entry) : undefined
+      return shownAs ? { ...entry, shownAs } : entry
+    })
   }
 
   /** "Next" was pressed. */

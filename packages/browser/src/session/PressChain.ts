@@ -16,7 +16,7 @@ import { asItStands, boxesGone, clearsBoxes, turnedBy, untickedBy } from './chan
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
-import { fieldNow, goneSince } from './goneEntries.ts'
+import { completedAs, fieldNow, goneSince } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
 import { isOfSameDialog } from './isOfSameDialog.ts'
 import { type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
@@ -360,6 +360,7 @@ export class PressChain {
     if (before !== reading) this.#noteBoxes(reading, before)
     if (!before || before === reading) return
     this.entered.follow(entry => fieldNow(entry, reading))
+    this.entered.complete(entry => completedAs(entry, reading, before))
     this.#endChoice(reading)
     const way = last ?? { element: undefined, reading: before, isConsequential: false }
     this.#openedThing = openedBy(way, this.#openedThing, reading)

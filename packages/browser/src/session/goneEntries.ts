@@ -33,6 +33,25 @@ export function fieldNow(entry: KnownEntry, now: PageReading): string | undefine
   return holding.length === 1 ? holding[0]?.ref : undefined
 }
 
+/** What shows in place of a field that has just gone, where only a part of it was typed: "Holiday Savings" for "Holiday". */
+export function completedAs(entry: KnownEntry, now: PageReading, before: PageReading): string | undefined {
+  const { ref, value, isChoice, box } = entry
+  if (isChoice || box || !/\p{L}/u.test(value)) return undefined
+  if (now.elements.has(ref) || !before.elements.has(ref)) return undefined
+  const near = nearIn(now, entry)
+  const isNew = (each: SnapshotElement) => !before.elements.has(each.ref) && each.content.every(isText)
+  const texts = [...(near ? elementsIn(near) : [])].filter(isNew).map(each => each.name || shownText(each))
+  const [whole = '', ...more] = texts.filter(text => text.toLowerCase().includes(value.toLowerCase()))
+  return more.length === 0 && whole !== value && whole.length <= MAX_CELL ? whole : undefined
+}
+
+/** More is no name. */
+const MAX_CELL = 80
+
+function isText(part: string | SnapshotElement): boolean {
+  return typeof part === 'string'
+}
+
 /** Whether a page shows an entry: in its field, or in the cell that this was. */
 function shows(page: PageReading, entry: KnownEntry): boolean {
   const { ref, value, before = '', isChoice, box } = entry
