@@ -10,4 +10,9 @@ it('takes a "yes" to a part of a page for none to the whole', () => {
   expect(asksAgain('Delete Summer 2026?', album)).toBe(true)
   expect(asksAgain('Delete Lake?', picture, album)).toBe(true)
   expect(asksAgain('Delete Summer 2026?', picture, album)).toBe(false)
+  const tablet = { label: 'Which one', value: "Tom's tablet · Disconnected" }
+  const dialog = { label: 'Page', value: "Edit Device (Tom's tablet)" }
+  expect(asksAgain("Delete device Tom's tablet?", tablet, dialog)).toBe(true)
+  expect(asksAgain('Delete this device?', tablet, dialog)).toBe(false)
+  expect(asksAgain("Delete device Tom's tablet?", tablet, album)).toBe(false)
 })

@@ -22,5 +22,15 @@ export function thingsIn(details: readonly ApprovalDetail[]): readonly string[] 
   const isMeant = ({ label, folds }: ApprovalDetail) =>
     !folds && label !== ALSO_SELECTED && !(isPart && label === 'Page')
   const lines = details.filter(isMeant).flatMap(({ value }) => value.split(/\n| · /))
-  return lines.flatMap(line => [line, line.replace(/^[^:]*: /, '')])
+  const opened = details.find(({ label }) => label === 'Which one')?.value.split(' · ') ?? []
+  const title = details.find(({ label }) => label === 'Page')?.value ?? ''
+  return [...lines.flatMap(line => [line, line.replace(/^[^:]*: /, '')]), ...calledIn(title, opened[0] ?? '')]
+}
+
+/** What the title of a thing's own dialog calls it: "Device (Tom's tablet)" in "Edit Device (Tom's tablet)". */
+function calledIn(title: string, thing: string): readonly string[] {
+  const [before = '', after, ...more] = thing ? title.split(thing) : []
+  const [, kind] = /(\p{L}+)[^\p{L}\p{N}]+$/u.exec(before) ?? []
+  const isWhole = after !== undefined && more.length === 0 && !/[\p{L}\p{N}]/u.test(after)
+  return kind && isWhole ? [`${kind} ${thing}`] : []
 }
