@@ -138,7 +138,7 @@ const ROWS: readonly Row[] = [
     words: `
       accept, decline, deny, close, reopen, lock, ban, unban, block, unblock, revert, reset, grant, promote,
       demote, untake, steal, fix, repair, resend, like, unlike, follow, unfollow, leave, run,
-      start, stop, restart, unset, generate, regenerate, rebuild, recount, pin, unpin, unfeature, mark, unmark,
+      start, stop, restart, unset, generate, regenerate, rotate, rebuild, recount, pin, unpin, unfeature, mark, unmark,
       dismiss, acknowledge, ignore, kick, mute, unmute, shutdown, reboot, kill, terminate, abort, void, unlink,
       detach, disconnect, allow, capture, charge, disburse, discard, donate, invite, merge, recover, ship, undo,
       waive, withdraw, unarchive, retry, complete, flush, reindex, recalculate, migrate, convert, vacuum,
@@ -270,7 +270,7 @@ const ROWS: readonly Row[] = [
   {
     ...READS,
     sent: 'lives',
-    words: '…heartbeat, …keepalive, keep alive, ping, pong, check feature supported',
+    words: '…heartbeat, …keepalive, keep alive, ping, pong, check feature supported, …version check',
   },
   {
     ...READS,

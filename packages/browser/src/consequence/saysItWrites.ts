@@ -19,11 +19,15 @@ const ACTS = /^(?:actions?|commands?|controls?|press|clicks?|buttons?)$/
  * Whether a site has something else after it, whatever the press is called: another state, as "PUT /doors/7" sets, or one more
  * key, booking or plan to pay for.
  */
-export function putsThing({ method, url }: SentRequest): boolean {
+export function putsThing({ method, url, body }: SentRequest): boolean {
   const { path, parameters } = addressOf(url)
   const end = path.findLast(part => !isId(part)) ?? ''
-  return /^(?:PUT|PATCH|DELETE)$/.test(method) || (parameters.length === 0 && BINDING.test(end))
+  const isChange = /^(?:PUT|PATCH|DELETE)$/.test(method) || MUTATION.test(body)
+  return isChange || (parameters.length === 0 && BINDING.test(end))
 }
+
+/** In GraphQL. */
+const MUTATION = /"query"\s*:\s*"(?:\s|\\n)*mutation\b/
 
 const BINDING =
   /^(?:(?:api[-_]?)?keys|(?:access[-_]?)?tokens|subscriptions?|payments?|orders|bookings|reservations)$/i

@@ -1,6 +1,7 @@
 import { switchesOne } from '../consequence/addressMeaning.ts'
 import { tellsOfPart } from '../consequence/arrangesPage.ts'
 import { type Deed, deedsOf } from '../consequence/commands.ts'
+import { mayWrite } from '../consequence/isHarmlessCommand.ts'
 import { isCalledForCommand } from '../consequence/judgeFetched.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
 import { addressOf, isId, type Parameter, wordsOf } from '../consequence/linkAddress.ts'
@@ -47,14 +48,23 @@ export function isBeyond(request: SentRequest, name: string): boolean {
   if (CLOSES(normalizeLabel(name)) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
   if (kind === 'message') return saysItWrites(request)
   const isAsked = method === 'GET'
-  if (!isAsked && kind !== 'document' && putsThing(request)) return !tellsOfPart(request) && !isStep(request)
+  const ownWords = wordsOf(name)
+  if (!isAsked && kind !== 'document' && (putsThing(request) || doesElse(request, ownWords)))
+    return !tellsOfPart(request) && !isStep(request)
   const address = addressOf(url)
   // "Show" asks for "/show", but "Open" that tells a site to "open_cover" opens it.
-  const called = wordsOf(name).filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
+  const called = ownWords.filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
   const isNamed = wordsOf(address.path.findLast(part => !isId(part)) ?? '').some(word =>
     called.includes(word),
   )
   return switchesOne(address.path) || (!isNamed && isCalledForCommand(address, false))
+}
+
+/** Whether "Show" tells its site to do something of another name: "set_config". */
+function doesElse(request: SentRequest, called: readonly string[]): boolean {
+  const { end, commands } = sayingOf(request)
+  const opens = (word: string) => deedsOf(word).some(({ asLink }) => asLink === 'opens' || asLink === 'adds')
+  return [end, ...commands].flat().some(word => mayWrite(word) && !opens(word) && !called.includes(word))
 }
 
 function isDoneToNamed({ byCode }: Deed): boolean {
