@@ -21,7 +21,10 @@ const PAGES: Pages = {
   '/orchard': () => ['Thanks', ''],
   '/patient': () => ['Patient', book('AbortSignal.timeout(1500)')],
   '/numbered': () => ['Numbered', book('AbortSignal.timeout(1500)', '', '`tree=7&try=` + ++count')],
-  '/leaving': () => ['Leaving', book('AbortSignal.timeout(1500)', 'location = "/patient"')],
+  '/leaving': () => [
+    'Leaving',
+    `<input type="password" value="of a new member">${book('AbortSignal.timeout(1500)', 'location = "/patient"')}`,
+  ],
   '/retrying': () => [
     'Retrying',
     `${book('AbortSignal.timeout(1500)', 'document.body.hidden = true')}<script>
@@ -38,7 +41,10 @@ const PAGES: Pages = {
       '(localStorage.left = JSON.stringify({ tree: 7 }))',
     )}<script>if (localStorage.left) book()</script>`,
   ],
-  '/renewing': () => ['Renewing', '<script>document.cookie = "session=S2"; fetch("/orchard")</script>'],
+  '/renewing': () => [
+    'Renewing',
+    `<script>document.cookie = 'session=' + Date.now(); fetch('/welcome', { method: 'POST' })</script>`,
+  ],
   '/other': () => [
     'Signing in',
     `<input type="password" value="pear tree 7"><script>

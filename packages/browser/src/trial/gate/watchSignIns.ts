@@ -14,6 +14,8 @@ interface Watched {
   readonly url: string
   readonly authorization: string | undefined
   readonly first: Promise<readonly SeenCookie[]>
+  /** Those that stood on pages already, such as in the form that is to be sent. */
+  readonly passwords: Promise<readonly string[]>
   readonly tell: () => Promise<unknown>
   /** Since then, a password was sent, and another authorisation was used. */
   isPasswordSent: boolean
@@ -29,13 +31,14 @@ export function watchSignIns(browser: GatedBrowser): SignIns {
   const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : url)
   const authorizationOf = ({ request: { headers } }: PausedRequest) =>
     headers.Authorization ?? headers.authorization
-  const hasPassword = (page: GatedPage) => {
-    const look = () =>
-      [...document.querySelectorAll('input[type=password]')].some(({ value }) => value !== '')
+  const passwordsOn = (page: GatedPage) => {
+    const look = () => [...document.querySelectorAll('input[type=password]')].map(({ value }) => value)
     // A page behind a dialog doesn't answer.
-    const late = new Promise<boolean>(resolve => setTimeout(resolve, 1_000, false))
-    return Promise.race([page.evaluate(look), late]).catch(() => false)
+    const late = new Promise<readonly string[]>(resolve => setTimeout(resolve, 1_000, []))
+    return Promise.race([page.evaluate(look), late]).catch(() => [])
   }
+  const passwordsNow = async () =>
+    (await Promise.all(browser.pages().map(passwordsOn))).flat().filter(Boolean)
   const isOther = async ({ url, first, isPasswordSent, isOtherUsed }: Watched) => {
     const [before, now] = [await first, await browser.cookies(url)]
     const sameAs = (cookie: SeenCookie) =>
@@ -55,6 +58,7 @@ export function watchSignIns(browser: GatedBrowser): SignIns {
         url,
         authorization: authorizationOf(paused),
         first,
+        passwords: passwordsNow(),
         tell,
         isPasswordSent: false,
         isOtherUsed: false,
@@ -66,9 +70,10 @@ export function watchSignIns(browser: GatedBrowser): SignIns {
       if (watched.size === 0) return
       const used = sent && authorizationOf(sent)
       const isGiving = sent !== undefined && sent.request.method !== 'GET'
-      const isPasswordSent = isGiving && (await Promise.all(browser.pages().map(hasPassword))).includes(true)
+      const given = isGiving ? await passwordsNow() : []
       for (const each of [...watched]) {
-        each.isPasswordSent ||= isPasswordSent
+        const before = await each.passwords
+        each.isPasswordSent ||= given.some(password => !before.includes(password))
         const isSameSite = sent !== undefined && originOf(sent.request.url) === originOf(each.url)
         each.isOtherUsed ||=
           isSameSite && each.authorization !== undefined && used !== undefined && used !== each.authorization
