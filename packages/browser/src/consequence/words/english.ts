@@ -15,7 +15,7 @@ export const ENGLISH: LanguageWords = {
     info, all, none, today, settings, … options, preferences, … details, profile, dashboard, overview,
     history, notifications, messages, products, categories, groups, show …, hide …, view …, see …, open *,
     read …, browse …, display …, preview …, lookup …, search …, find …, filter …, apply filters, sort …,
-    select …, choose …, pick *, toggle *, toggle panel …, expand …, collapse …, zoom …, rotate *, check spelling, check for …,
+    select …, choose …, pick *, toggle *, toggle panel …, expand …, collapse …, zoom …, check spelling, check for …,
     edit …, compose …, write *, new …, manage …, customize …, configure …, calculate …, redo *, copy …, paste …, attach …,
     translate …, save draft, save as draft, recover draft, restore draft, print …, download …, export …, play *, add to *,
     add … cart, add … basket, add to bag, insert a new …,

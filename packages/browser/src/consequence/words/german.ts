@@ -15,7 +15,7 @@ export const GERMAN: LanguageWords = {
     * öffnen, … lesen, … durchsuchen, … suchen …, suche …, suchen …, … finden, zeige …, vorschau …,
     … vorschau, … aufrufen, filter, filtern …, … filtern, sortieren …, … sortieren, sortierung …, … auswählen,
     … wählen, wähle …, wählen sie …, * umschalten, … zuklappen, … ausklappen, … einklappen, … vergrößern,
-    … verkleinern, * drehen, … vergleichen, … bearbeiten, … anpassen, … verwalten, … schreiben, neu, neue …,
+    … verkleinern, … vergleichen, … bearbeiten, … anpassen, … verwalten, … schreiben, neu, neue …,
     neuer …, neues …, rückgängig machen, … kopieren, … einfügen, … anhängen, … übersetzen, entwurf speichern,
     … drucken, … herunterladen, download …, … exportieren, export …, vollbild …, in den warenkorb …,
     … warenkorb hinzufügen, füge … warenkorb hinzu,

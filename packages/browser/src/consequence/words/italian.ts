@@ -14,7 +14,7 @@ export const ITALIAN: LanguageWords = {
     profilo, pannello di controllo, notifiche, messaggi, prodotti, categorie, gruppi, carrello, mostra …,
     visualizza …, vedi …, nascondi …, apri *, sfoglia …, esplora …, anteprima …, vista …, scopri …, cerca …,
     ricerca …, trova …, filtra …, filtro, filtri, ordina per …, ordinamento …, seleziona …, scegli …,
-    attiva/disattiva *, espandi …, comprimi …, riduci …, ingrandisci …, zoom …, ruota *, carica altro,
+    attiva/disattiva *, espandi …, comprimi …, riduci …, ingrandisci …, zoom …, carica altro,
     carica altri …, confronta …, personalizza …, gestisci …, gestione …, configura …, componi …, scrivi …, nuovo …,
     nuova …, copia …, taglia, incolla …, allega …, traduci …, salva bozza, salva come bozza,
     stampa …, scarica …, esporta …, aggiungi al *, aggiungi alla *, aggiorna carrello,
