@@ -1,4 +1,4 @@
-import { type ChildProcessByStdio, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import type { Writable } from 'node:stream'
 import { isWindows } from './operatingSystem.ts'
 
@@ -6,7 +6,7 @@ import { isWindows } from './operatingSystem.ts'
 const WATCH =
   'while read -r groups; do running=$groups; done; for group in $running; do kill -s KILL -- "-$group"; done'
 
-let watcher: ChildProcessByStdio<Writable, null, null> | undefined
+let watcher: Writable | undefined
 
 /**
  * Has these groups of processes end when this application is killed or crashes, and so can't end them itself. They take
@@ -15,10 +15,10 @@ let watcher: ChildProcessByStdio<Writable, null, null> | undefined
 export function endWhenKilled(groups: readonly number[]): void {
   if (isWindows()) return
   watcher ??= startWatcher()
-  watcher.stdin.write(`${groups.join(' ')}\n`)
+  watcher?.write(`${groups.join(' ')}\n`)
 }
 
-function startWatcher(): ChildProcessByStdio<Writable, null, null> {
+function startWatcher(): Writable | undefined {
   // What ends this application's own group must not end the watcher first, and it keeps no drive from being taken out.
   const started = spawn('/bin/sh', ['-c', WATCH], {
     cwd: '/',
@@ -27,11 +27,13 @@ function startWatcher(): ChildProcessByStdio<Writable, null, null> {
     stdio: ['pipe', 'ignore', 'ignore'],
   })
   const forget = () => {
-    if (watcher === started) watcher = undefined
+    if (watcher === started.stdin) watcher = undefined
   }
   started.on('error', forget)
+  // Where too many files or programs are open, there is none until the next program starts or ends.
+  if (started.pid === undefined) return undefined
   started.on('exit', forget)
   started.stdin.on('error', forget)
   started.unref()
-  return started
+  return started.stdin
 }
