@@ -94,6 +94,9 @@ export class Presses {
     } else {
       own = await tool.act(input, this.#hands(step, trust))
     }
+    // The page only asked once more for what was told with the step before.
+    const isAskedAgain = !isAgreed && trust === 'agreed'
+    if (isAskedAgain) chain.endAgreement()
     if (own.judgeAgain || own.unread) return own
     if (!own.ok && own.sideEffect === 'none' && !held) chain.takeBack(told)
     if (own.ok && isAgreed) this.#page.news.withdraw(told)
@@ -104,8 +107,7 @@ export class Presses {
     if (own.ok && files.length > 0) chain.upload(files)
     else if (own.ok && consequential && !reversible)
       chain.sent(isToldBy(ctx.approved?.details), isBoxToldBy(ctx.approved?.details))
-    // The page only asked once more for what was told with the step before.
-    else if (own.ok && !isAgreed && trust === 'agreed') chain.sent(isToldBy([]), isBoxToldBy([]))
+    else if (own.ok && isAskedAgain) chain.sent(isToldBy([]), isBoxToldBy([]))
     const { readAt = 0 } = this.#session.reading() ?? {}
     if (readAt <= this.#door.pressedAt) await readAgain(this.#page, ctx.signal)
     if (!own.ok) this.#forgetUnwritten(told)

@@ -257,6 +257,10 @@ it.each([
       if (pressed) session.chain.press(after.elements.get(pressed), after)
       const yes = session.element('e4')
       expect(yes && session.isAskedAgain(yes)).toBe(isAgain)
+      // One "yes" isn't for two of them.
+      session.chain.press(yes, after)
+      session.chain.endAgreement()
+      expect(yes && session.isAskedAgain(yes)).toBe(false)
     }
   },
 )

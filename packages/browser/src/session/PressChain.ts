@@ -186,6 +186,14 @@ export class PressChain {
     )
   }
 
+  /** The page has asked once more, and was answered. Whatever is pressed next is another deed, also if it is the same button. */
+  endAgreement(): void {
+    const isOver = (press: Press): Press =>
+      press.read ? { ...press, agreed: undefined, read: undefined } : press
+    this.#presses = this.#presses.map(isOver)
+    this.#way = this.#way && isOver(this.#way)
+  }
+
   /** What the user agreed to with the press that brought the part of the page which an element stands in, and with no other since. */
   agreedBefore(element: SnapshotElement, reading: PageReading): AgreedStep | undefined {
     const press = this.openingOf(element, reading)?.press
