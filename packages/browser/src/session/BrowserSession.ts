@@ -313,8 +313,9 @@ export class BrowserSession implements PageView {
     const kind = reading && isQuestionPage(reading.address, reading) && kindOfAddress(reading.address)
     if (kind) this.#asking.add(kind)
     const page = this.#page.kind === 'page' ? this.#page.url : undefined
-    for (const { url, name, text } of reading?.elements.values() ?? []) {
-      if (url) this.#links.note(url, name || text, page)
+    for (const { url, name, text, flags } of reading?.elements.values() ?? []) {
+      // "Delete" that sends a form to a page's own address says nothing of opening that.
+      if (url && !flags.includes('posts')) this.#links.note(url, name || text, page)
     }
   }
 

@@ -222,6 +222,15 @@ it('opens an address without a question where only the menus of several pages ha
   expect(['garden', 'fair', 'lake'].map(opening)).toEqual(['navigate', 'navigate', 'navigate'])
 })
 
+it('takes nothing of a link that sends a form for what opening its address does', () => {
+  const opening = (flags: string) => {
+    const link = `- link "Delete" [ref=e9]${flags}:\n  - /url: /projects/fair`
+    const { classify } = open(SHOP.replace('- button', `${link}\n- button`))
+    return classify('navigate', { url: 'https://shop.example/projects/fair' }).cls
+  }
+  expect([opening(''), opening(' [posts]')]).toEqual(['delete', 'navigate'])
+})
+
 it('judges an address like the link that led there', () => {
   const { answer, classify } = open(
     SHOP.replace('```yaml', '```yaml\n- link "Unsubscribe" [ref=e9]:\n  - /url: /n/7'),
