@@ -65,9 +65,13 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const others = [...before, ...told].filter(isRead)
   // What it enters itself takes the place of what was entered there before.
   const left = sent.others.filter(({ ref }) => ref !== pressed.ref || !isEntering(scene.asked))
+  const way = asked.opening ? [asked.opening.press, ...openersOf(asked.opening.press)] : []
+  const isOnWay = (entry: KnownEntry) =>
+    [pressed, ...way.flatMap(({ element }) => element ?? [])].some(each => isOfSameDialog(entry, each))
   const entries = earlierEntries(left, reading, others, {
-    thingOf: entry => (isOfSameDialog(entry, pressed) ? '' : openedFor(entry, asked)),
-    isOfOther: entry => !isOfSameDialog(entry, pressed) && isOfOtherPart(entry, asked, part),
+    thingOf: entry => (isOnWay(entry) ? '' : openedFor(entry, asked)),
+    isOfOther: entry => !isOnWay(entry) && isOfOtherPart(entry, asked, part),
+    isOnWay,
   })
   const earlier = scene.isForOther ? aside(entries) : entries
 

@@ -17,6 +17,8 @@ interface Origins {
   readonly thingOf?: (entry: KnownEntry) => string
   /** Whether it was made in a part of the page that has nothing to do with the button. */
   readonly isOfOther?: (entry: KnownEntry) => boolean
+  /** Whether it was made in a dialog that led to the button. */
+  readonly isOnWay?: (entry: KnownEntry) => boolean
 }
 
 /**
@@ -27,7 +29,7 @@ export function earlierEntries(
   entries: readonly KnownEntry[],
   { elements }: Pick<PageReading, 'elements'>,
   told: readonly ApprovalDetail[],
-  { thingOf = () => '', isOfOther = () => false }: Origins = {},
+  { thingOf = () => '', isOfOther = () => false, isOnWay = () => false }: Origins = {},
 ): readonly ApprovalDetail[] {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
   const isTold = ({ label, value: typed, shownAs: value = typed, box }: KnownEntry) => {
@@ -42,7 +44,10 @@ export function earlierEntries(
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick that the
   // user refused in a form which has closed since.
   const isBeside = (entry: KnownEntry) =>
-    (!entry.isPassed && (elements.has(entry.ref) ? !isTakenIn(entry, { elements }) : isOfOther(entry))) ||
+    (!entry.isPassed &&
+      (elements.has(entry.ref)
+        ? !isTakenIn(entry, { elements }) && !(entry.isChoice && isOnWay(entry))
+        : isOfOther(entry))) ||
     (entry.box !== undefined && entry.answer === 'no')
   const tell = (some: readonly KnownEntry[]) => {
     const things = new Map(some.map(entry => [entry, thingOf(entry)]))

@@ -108,6 +108,30 @@ it('forgets what stands on another tab of a dialog once that is saved, or opens 
   expect(refused.entries()).toEqual([])
 })
 
+it('knows what was chosen in a menu by the button that shows it since, in a row that is drawn anew', () => {
+  const rows = (row: string, first: string, menu = '') =>
+    page(`- table [ref=e1]:
+  - row [ref=${row}]:
+    - cell "Tax.txt" [ref=${row}1]
+    - cell [ref=${row}2]:
+      - ${first}${menu}
+  - row [ref=e4]:
+    - cell "Rent.txt" [ref=e41]
+    - cell [ref=e42]:
+      - button "Keep" [ref=e43] [box=60,30,40,20]`)
+  const chain = new PressChain()
+  const closed = rows('e2', 'button "Keep" [ref=e5] [box=60,10,40,20]')
+  chain.press(closed.elements.get('e5'), closed)
+  const open = rows(
+    'e2',
+    'button "Keep" [ref=e5] [box=60,10,40,20]',
+    '\n      - list [ref=e6]:\n        - link "3 May 15 B" [ref=e7]',
+  )
+  chain.press(open.elements.get('e7'), open)
+  chain.see(rows('e8', 'button "3 May" [ref=e9] [box=50,10,50,20]'))
+  expect(chain.entries()).toMatchObject([{ label: 'Tax.txt', value: '3 May' }])
+})
+
 it('keeps what was chosen in an earlier step, whatever leads on from there', () => {
   const chain = new PressChain()
   const kinds = page(`- main [ref=e1]:

@@ -12,7 +12,7 @@ import { leadsOn } from '../consequence/leadsOn.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { callsOff } from './callsOff.ts'
-import { asItStands, boxesGone, clearsBoxes, turnedBy, untickedBy } from './changedStates.ts'
+import { asItStands, boxesGone, chosenBy, clearsBoxes, turnedBy, untickedBy } from './changedStates.ts'
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
@@ -416,6 +416,10 @@ export class PressChain {
     else if (isOver) this.entered.leave(entry => isLeft(entry) || isOfClosed(entry))
     else if (last?.element && !last.isConsequential) {
       this.#noteTurned(last, last.element, reading)
+      const chosen = chosenBy(last.element, last.opening, reading)
+      if (chosen)
+        this.entered.leave(({ ref }) => ref === chosen.ref || ref === last.opening?.press.element?.ref)
+      if (chosen) this.entered.add([{ ...chosen, step: last.step }])
       const goesOn = isNext(last.element)
       const isTaken = goesOn || (!isOther && !showsOther && takesAlong(last.element, reading))
       const gone = isTaken ? boxesGone(boxes, before, reading) : []

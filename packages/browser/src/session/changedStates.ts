@@ -2,7 +2,9 @@ import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAction, isAtPlaceOf, isChanged, isOn, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
+import type { Opening } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
+import { rowAround, rowText } from './rows.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** The boxes that were ticked or unticked, and went with what they stood in, such as a dialog that "OK" closed. */
@@ -38,13 +40,41 @@ function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined 
 /** What a pressed button says since, where its own words show what is chosen: "Enabled", and now "Disabled". */
 export function turnedBy(pressed: SnapshotElement, now: PageReading): KnownEntry | undefined {
   if (!isAction(pressed) || pressed.role === 'link' || !pressed.parent?.ref) return undefined
-  // With its name, its reference has changed, too.
-  const there =
-    now.elements.get(pressed.ref) ?? [...now.elements.values()].find(each => isAtPlaceOf(each, pressed))
+  const there = thereNow(pressed, now)
   const [before, value] = [labelOf(pressed), there ? labelOf(there) : '']
   if (!there || !isState(value) || !isState(before) || lettersOf(value) === lettersOf(before))
     return undefined
   return { label: '', value, before, ref: there.ref, isChoice: true }
+}
+
+/**
+ * What was chosen in a menu, and shows since on the button that had opened it: "Do not restore" says "3 May" now, and stands
+ * beside the name of a file.
+ */
+export function chosenBy(
+  pressed: SnapshotElement,
+  opening: Opening | undefined,
+  now: PageReading,
+): KnownEntry | undefined {
+  const opener = opening?.press.element
+  // Its row may be drawn anew, too. With its words, one of its sides moves.
+  const sidesOf = (box: SnapshotElement['box']) => (box ? [box.x, box.x + box.width] : [])
+  const isWhereItWas = ({ role, box }: SnapshotElement) =>
+    role === opener?.role &&
+    box?.y === opener.box?.y &&
+    sidesOf(box).some((side, index) => side === sidesOf(opener.box)[index])
+  const there = opener && (thereNow(opener, now) ?? [...now.elements.values()].find(isWhereItWas))
+  const value = there ? labelOf(there) : ''
+  const isChosen = opener?.role === 'button' && !now.elements.has(pressed.ref) && value !== labelOf(opener)
+  if (!there || !isChosen || value === '' || !labelOf(pressed).startsWith(value)) return undefined
+  const row = rowAround(there)
+  const around = [...elementsAround(there)].flatMap(({ ref }) => ref || [])
+  return { label: row ? rowText(row, there) : '', value, ref: there.ref, around, isChoice: true }
+}
+
+/** With its name, the reference of a button changes, too. */
+function thereNow(pressed: SnapshotElement, { elements }: PageReading): SnapshotElement | undefined {
+  return elements.get(pressed.ref) ?? [...elements.values()].find(each => isAtPlaceOf(each, pressed))
 }
 
 function isState(label: string): boolean {
