@@ -151,6 +151,33 @@ it('names what is open of a list beside a form that says so without a heading', 
   expect(read(schedule)).toEqual(['Page: Bathroom on weekdays', 'Priority: High'])
 })
 
+it('tells once what was entered before a deletion and the question that its page asks', () => {
+  const page = (more = '') => `- main:
+  - textbox "ID" [ref=e2]: garden
+  - list:
+    - listitem [ref=e3]:
+      - text: Back door
+      - button "Delete" [ref=e4]
+    - listitem [ref=e5]:
+      - text: Garage
+      - button "Delete" [ref=e6]
+${more}`
+  const chain = new PressChain()
+  chain.enter([{ label: 'ID', value: 'garden', ref: 'e2' }])
+  const before = readingOf(page())
+  chain.press(before.elements.get('e4'), before, { isConsequential: true })
+  const reading = readingOf(
+    page(`- dialog "Are you sure?" [ref=e7]:
+  - button "Delete with 3 more" [ref=e1]`),
+  )
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const asked = { pressed, isPurchase: false, isKey: false, opening, entries: chain.entries() }
+  const labels = describeStep(asked, reading).map(({ label }) => label)
+  expect(labels.filter(label => label === 'Entered before')).toHaveLength(1)
+  expect(labels[0]).toBe('Which one')
+})
+
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:

@@ -15,6 +15,7 @@ import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroun
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { addsThing, isPicture, isTool, makesNew } from './controls.ts'
 import { aside, detail } from './detail.ts'
+import { EARLIER } from './earlierEntries.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { nameOfHead } from './nameOfHead.ts'
@@ -41,7 +42,8 @@ export function leadingTo(
   if (counted) return detail('Selected', counted)
   if (isConsequential) {
     const told = describe(asked, reading).filter(({ label }) => label !== 'Hint')
-    const isAbout = ({ label }: ApprovalDetail) => label !== SAYS && label !== 'Page'
+    // What was entered before that and hasn't gone out is told anew.
+    const isAbout = ({ label }: ApprovalDetail) => ![SAYS, 'Page', EARLIER].includes(label)
     if (told.some(isAbout)) return told.filter(isAbout)
     // "Ben wants to share Songs. Add it?"
     const isShort = ({ value }: ApprovalDetail) => value.split('\n').length <= MAX_SAID
