@@ -89,6 +89,8 @@ export function classifyButton(
     if (!isAsked && (opensContent(element, page) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
+  if (!isAsked && names.every(name => ANOTHER.test(name)) && hasNothingToSave(element))
+    return { ...OPEN, mayStay: true }
   const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
   const own = announcedBy(names)
   // "Remove" buys nothing, though its question calls a download a transfer.
@@ -133,6 +135,9 @@ export function classifyButton(
     hasNothingToSave(element)
   return isBefore || labels.every(isCount) ? { ...OPEN, mayStay: true } : OPEN
 }
+
+/** "Transfer to another category" has yet to ask which one. */
+const ANOTHER = /^\p{L}+ (?:in|to|with) another \p{L}+$/u
 
 /** "Create reconciliation transaction" has nothing left to ask, unlike "Create new rule". */
 const MAKES = /^create (?!.*\bnew\b)/

@@ -32,7 +32,9 @@ export function classifyKey(
     if (!focused || !isPlain) return OPEN
     if (isInText) {
       if (SPACE.includes(key) || isSearchField(focused)) return HARMLESS
-      return choiceByKey(focused, page) ?? OPEN
+      return isTakenAsAgreed(focused, page)
+        ? { ...OPEN, mayStay: true }
+        : (choiceByKey(focused, page) ?? OPEN)
     }
     return isPressedBy(key, focused) ? classifyActivation(focused, page) : OPEN
   }
@@ -52,6 +54,11 @@ export function classifyKey(
 /** Whether what a key does depends on where the focus is. */
 export function dependsOnFocus(combination: string, page: PageState): boolean {
   return !LEAVING.includes(keysOf(combination).key) || leavesCellBy(combination, page)
+}
+
+/** Whether a cell holds what it did before, or what the user has agreed to. */
+function isTakenAsAgreed({ ref }: SnapshotElement, page: PageState): boolean {
+  return page.kind === 'page' && page.cell?.field.ref === ref && !page.cell.isChanged
 }
 
 /** Choosing from the open list of a field is as grave as by a click, unless its cell is saved with that. */

@@ -414,9 +414,9 @@ describe('pressing', () => {
   })
 
   it('lets no button make something at once where a page saves in the browser', () => {
-    const names = ['Create new rule', 'Create reconciliation transaction']
+    const names = ['Create new rule', 'Transfer to another category', 'Create reconciliation transaction']
     const mayStay = names.map(name => classifyActivation(field('button', name), PAGE).mayStay)
-    expect(mayStay).toEqual([true, undefined])
+    expect(mayStay).toEqual([true, true, undefined])
   })
 
   it('leaves a long dialog and chooses in it also where a page saves in the browser', () => {

@@ -59,6 +59,18 @@ it('follows a field that has another reference since its page shows a hint there
   expect(chain.entries()).toMatchObject([{ value: '500', ref: 'e9' }])
 })
 
+it('knows what its page took for the beginning of a name', () => {
+  const row = (payee: string) =>
+    page(`- main [ref=e1]:\n  - generic [ref=e2]:\n    - gridcell "2 May" [ref=e3]${payee}`)
+  const chain = new PressChain()
+  const written = row('\n    - textbox [ref=e4]: House')
+  chain.see(written)
+  chain.enter([{ label: 'Payee', value: 'House', ref: 'e4' }])
+  chain.press(undefined, written)
+  chain.see(row('\n    - gridcell "House Savings" [ref=e5]'))
+  expect(chain.entries()).toMatchObject([{ value: 'House', shownAs: 'House Savings' }])
+})
+
 it('forgets what was entered where the Escape key closes it', () => {
   const chain = entered()
   chain.press(undefined, page(FORM), { isEscape: true })

@@ -89,7 +89,7 @@ export class PressChain {
 
   /** The field in a row that a page saves as soon as it is left, if one writes there. */
   openCellIn(reading: PageReading): OpenCell | undefined {
-    return openCellIn(reading, this.#presses, this.entries())
+    return openCellIn(reading, this.#presses, this.entered.all)
   }
 
   /** Whether the step before this reading wrote in a field that is gone, and no other text has the focus. */

@@ -58,6 +58,16 @@ it('knows that a cell is saved as soon as it is left, unless a button beside it 
   expect(judge('Add')).toEqual([false, false, false, false])
 })
 
+it('takes by Enter what a cell held before, or what the user has agreed to, without a question', () => {
+  const { chain, empty, full, pageOf } = written('Ink')
+  const mayStay = () => classifyKey('Enter', full.elements.get('e4'), pageOf(full)).mayStay
+  expect(classifyKey('Enter', empty.elements.get('e4'), pageOf(empty)).mayStay).toBe(true)
+  expect(mayStay()).toBeUndefined()
+  chain.press(empty.elements.get('e4'), empty, { agreed: { name: '', things: [] } })
+  chain.press(full.elements.get('e4'), { ...full }, { agreed: { name: '', things: [] } })
+  expect(mayStay()).toBe(true)
+})
+
 it('fills in and ticks what stands in a dialog without a question, as long as that can be cancelled', () => {
   const judge = (last: string) => {
     const reading = readingOf(`- main [ref=e1]:

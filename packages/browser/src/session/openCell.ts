@@ -40,7 +40,7 @@ export function openCellIn(
   // The step that is being judged doesn't count yet.
   const isAgreed = presses.some(
     each =>
-      each.agreed !== undefined &&
+      each.read !== undefined &&
       each.element?.ref === field.ref &&
       each.reading !== reading &&
       (each.step === entry?.step || heldIn(each.reading) === field.text),
