@@ -178,6 +178,16 @@ ${more}`
   expect(labels[0]).toBe('Which one')
 })
 
+it('names a row that is unfolded to write in it, beside others that are not', () => {
+  const row = (name: string, ref: string, more = '') => `  - button "${name} Delete":
+    - generic "${name}"
+    - button "Delete" [ref=${ref}]
+    - switch [checked]${more}`
+  const field = '\n    - combobox "Setpoint": Locked\n    - textbox "Description"'
+  const list = `- generic:\n${[row('Hallway lamp', 'e2'), row('Front door', 'e1', field), row('Blind', 'e3')].join('\n')}`
+  expect(read(list)).toContain('Which one: Front door · Locked')
+})
+
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:

@@ -100,7 +100,9 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
 function isOtherForm(one: SnapshotElement, other: SnapshotElement): boolean {
   const fieldsIn = (part: SnapshotElement) =>
     [...elementsIn(part)].flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : [])).join()
-  return !ROW_ROLES.has(one.role) && isForm(one) && fieldsIn(one) !== fieldsIn(other)
+  // Of rows that unfold to write in them, the others may be folded.
+  const isFolded = isAction(one) && isAction(other) && fieldsIn(one).startsWith(fieldsIn(other))
+  return !isFolded && !ROW_ROLES.has(one.role) && isForm(one) && fieldsIn(one) !== fieldsIn(other)
 }
 
 /** Whether two parts are about different things, each by its own heading, and none is a form. */
