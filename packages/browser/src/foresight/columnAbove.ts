@@ -7,6 +7,8 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 /** A row is no higher. */
 const MAX_HEIGHT = 64
 const MIN_HEADS = 4
+/** As far as the words of a head may stand from the edge of its column. */
+const MAX_GAP = 16
 /** As far as a table of boxes reaches around one of its rows. */
 const MAX_LEVELS = 4
 
@@ -24,22 +26,36 @@ export function columnAbove(field: SnapshotElement): string {
   return ''
 }
 
-/** What a head says, and of several that say the same what stands above that one alone: "January · Budgeted". */
+/** What a head says, with what stands above it and not above all others: "January · Budgeted". */
 function nameOfColumn(head: SnapshotElement, row: SnapshotElement): string {
-  const name = textOf(head)
-  const alike = headsIn(row).filter(each => each !== head && textOf(each) === name)
-  return [alike.length > 0 ? groupAbove(head, alike, row) : '', name].filter(Boolean).join(BETWEEN)
+  return [groupAbove(head, headsIn(row), row), textOf(head)].filter(Boolean).join(BETWEEN)
 }
 
-function groupAbove(head: SnapshotElement, alike: readonly SnapshotElement[], row: SnapshotElement): string {
+function groupAbove(head: SnapshotElement, heads: readonly SnapshotElement[], row: SnapshotElement): string {
+  const alike = heads.filter(each => each !== head && textOf(each) === textOf(head))
   const isOwn = (element: SnapshotElement) =>
-    isOver(element, head) && !alike.some(other => isOver(element, other))
+    isOver(element, head) &&
+    !alike.some(other => isOver(element, other)) &&
+    (alike.length > 0 || fitsSome(element, heads))
   for (const part of partsBefore(row)) {
     const group = [part, ...elementsIn(part)].find(isOwn)
-    const name = group && [group, ...elementsIn(group)].find(each => !isAction(each) && saysWords(each))
+    // Other months may be there, too, beside what shows.
+    const isName = (each: SnapshotElement) =>
+      !isAction(each) && saysWords(each) && isOver(each, group ?? each)
+    const name = group && [group, ...elementsIn(group)].find(isName)
     if (name) return textOf(name)
   }
   return ''
+}
+
+/** Whether something reaches over several heads of a row, but not all, from the start of the first to the end of the last. */
+function fitsSome(element: SnapshotElement, heads: readonly SnapshotElement[]): boolean {
+  const { box } = element
+  const below = heads.filter(head => isOver(element, head)).flatMap(head => head.box ?? [])
+  if (!box || below.length < 2 || below.length === heads.length) return false
+  const start = Math.min(...below.map(({ x }) => x))
+  const end = Math.max(...below.map(({ x, width }) => x + width))
+  return Math.abs(start - box.x) <= MAX_GAP && Math.abs(box.x + box.width - end) <= MAX_GAP
 }
 
 function headsAbove(row: SnapshotElement, box: Box): SnapshotElement | undefined {

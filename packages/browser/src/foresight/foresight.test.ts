@@ -394,13 +394,17 @@ it('calls a field that its page lays over a cell by the column of that cell', ()
   expect(details).toContainEqual({ label: 'Place', value: 'sum' })
 })
 
-it('names the month and the column of a cell in a table that only looks like one', () => {
-  const months = ['January', 'February']
+it.each([
+  // Of a single one that shows, the others may be there, too, outside of what shows.
+  ['alone', ['February'], 'February · Budgeted'],
+  ['beside another', ['January', 'February'], 'February · Budgeted'],
+])('names the month and the column of a cell in a table that only looks like one: %s', (_, months, place) => {
+  const last = months.length - 1
   const at = (x: number, y: number, width = 50, height = 20) => `[box=${x},${y},${width},${height}]`
   const sums = (row: number, column: number) => {
     const x = 100 + column * 200
     const y = 100 + row * 30
-    const isOpen = row === 2 && column === 1
+    const isOpen = row === 2 && column === last
     return `      - generic ${at(x, y, 190)}:
         - ${isOpen ? 'textbox [ref=e1]' : 'gridcell'} ${at(x, y)}: "75.00"
         - button "-4.${row}${column}" ${at(x + 60, y)}
@@ -413,7 +417,8 @@ it('names the month and the column of a cell in a table that only looks like one
     })
   const budget = `- main:
   - generic ${at(100, 0, 400, 60)}:
-${months.map((month, column) => `    - generic ${at(100 + column * 200, 0, 190, 60)}: ${month}`).join('\n')}
+    - generic ${at(-100, 0, 170, 60)}: December
+${months.map((month, column) => `    - generic ${at(100 + column * 200, 0, 170, 60)}: ${month}`).join('\n')}
   - generic ${at(0, 70, 500)}:
     - generic ${at(0, 70)}: Category
     - generic ${at(100, 70, 400)}:
@@ -425,7 +430,7 @@ ${['Food', 'Rent', 'Gift', 'Water']
       `    - generic ${at(0, 100 + row * 30, 500)}:\n      - text: ${name}\n${months.map((_, column) => sums(row, column)).join('\n')}`,
   )
   .join('\n')}`
-  expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', 'Place: February · Budgeted'])
+  expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', `Place: ${place}`])
 })
 
 it('calls a field by all that is said before it, also by what stands out there', () => {
