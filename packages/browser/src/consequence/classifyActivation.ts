@@ -313,7 +313,17 @@ function isHeading({ role, parent }: SnapshotElement): boolean {
 
 /** Without a name, it sorts or filters, and so does a button in it. */
 function isInHeader(element: SnapshotElement): boolean {
-  return [element, ...elementsAround(element)].some(({ role }) => role === 'columnheader')
+  return [element, ...elementsAround(element)].some(each => each.role === 'columnheader' || endsHead(each))
+}
+
+/** The browser takes the last of a table's heads for that of a row where an empty cell follows. */
+function endsHead({ role, parent }: SnapshotElement): boolean {
+  const cells = (parent?.content ?? []).filter(part => typeof part !== 'string')
+  return (
+    role === 'rowheader' &&
+    cells.some(cell => cell.role === 'columnheader') &&
+    cells.every(cell => /header$/.test(cell.role) || (!cell.name && cell.content.length === 0))
+  )
 }
 
 /** Without a name, a button beside the only thing to write there searches, empties it, or opens its options. */

@@ -198,11 +198,15 @@ it('learns nothing from what stands in most links of a page', () => {
 
 it('sorts a table without a question', () => {
   const link = `link "Name" [ref=e1]:\n      - /url: /sql?order=name&sql_signature=0a43473c1a01d10c`
-  const verdictIn = (cell: string) =>
-    classifyActivation(parseAriaSnapshot(`- row:\n  - ${cell}:\n    - ${link}`).get('e1'), { kind: 'blank' })
-      .cls
+  const verdictIn = (cell: string, beside = '- cell') =>
+    classifyActivation(parseAriaSnapshot(`- row:\n  - ${cell}:\n    - ${link}\n  ${beside}`).get('e1'), {
+      kind: 'blank',
+    }).cls
   expect(verdictIn('columnheader')).toBe('input')
   expect(verdictIn('cell')).toBe('communicate')
+  expect(verdictIn('rowheader', '- columnheader "Id"\n  - cell')).toBe('input')
+  expect(verdictIn('rowheader', '- columnheader "Id"\n  - cell "7"')).toBe('communicate')
+  expect(verdictIn('rowheader')).toBe('communicate')
 })
 
 it('asks about a link by which the page’s code sends something', () => {
