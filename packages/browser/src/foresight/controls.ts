@@ -4,7 +4,7 @@ import { isDate } from '../consequence/dates.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
+import { DECLINES, GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
 
@@ -99,7 +99,7 @@ function isOrder(label: string): boolean {
   const [first = '', ...more] = wordsIn(label)
   const last = more.length < MAX_WORDS - 1 && !MAY.test(first) ? more.at(-1) : undefined
   const isDeed = [first, last ?? ''].some(word => deedsOf(word).some(({ cls }) => cls !== undefined))
-  const isKnown = [GOES_ON, LEAVES].some(matches => matches(name))
+  const isKnown = [GOES_ON, LEAVES, DECLINES].some(matches => matches(name))
   return isDeed || isKnown || /(?:…|\.{3})$/.test(label) || consequenceOfLabel(label).length > 0
 }
 

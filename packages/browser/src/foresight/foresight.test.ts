@@ -101,7 +101,8 @@ it('names what a dialog asks about, also with a list to choose from, and by the 
   - text: "Transfer its balance to:"
   - combobox:
     - textbox "Account": Ally
-  - button "Yes" [ref=e1]`
+  - button "Yes" [ref=e1]
+  - button "No"`
   expect(read(close)).toEqual([
     'Transfer its balance to: Ally',
     'The page asks: Close Account\nAre you sure you want to close Savings?',
