@@ -2946,6 +2946,35 @@ it('takes for entered what a press filled into a field, until that has gone out'
   expect(shown()).toEqual(['Amount: 30', 'Day: 7 May'])
 })
 
+it('tells in a dialog that opens again for another thing only what is changed there since', () => {
+  const page = (dialog = '') =>
+    readingOf(`- main [ref=e2]:\n  - button "Edit" [ref=e3]${dialog}`, NO_FACTS, chain.boxesOn(''))
+  const dialog = (name: string, address: string, states: readonly string[]) =>
+    page(`
+- dialog [ref=e4]:
+  - heading "Edit Device (${name})" [ref=e5]
+  - textbox "Name" [ref=e6]: ${name}
+  - textbox "Address" [ref=e7]: ${address}
+  - checkbox "Trusted"${states[0]} [ref=e8]
+  - checkbox "Shared"${states[1]} [ref=e9]
+  - button "Close" [ref=e10]
+  - button "Save" [ref=e1]`)
+  const chain = new PressChain()
+  const press = (ref: string, reading: ReturnType<typeof readingOf>) =>
+    chain.press(reading.elements.get(ref), reading)
+  press('e3', page())
+  press('e10', dialog('Laptop', '10.0.0.7', [' [checked]', '']))
+  press('e3', page())
+  press('e9', dialog('Phone', 'dynamic', ['', ' [checked]']))
+  const now = dialog('Phone', 'dynamic', ['', ''])
+  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent: chain.unsent }
+  const plain = describeStep(asked, now).filter(({ folds }) => !folds)
+  expect(plain.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Page: Edit Device (Phone)',
+    'No longer ticked: Shared',
+  ])
+})
+
 it('names what a form is about that only stands there, by the address of its page', () => {
   const form = `- main:
   - heading "Edit a mailbox"

@@ -5,7 +5,7 @@ import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
@@ -40,9 +40,14 @@ export function sentFields(
     isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
   const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
   // A button like "Today" fills in a field, too.
-  const stoodIn = ({ ref }: SnapshotElement) => {
+  const stoodIn = (field: SnapshotElement) => {
+    const { ref } = field
     // Several have no reference.
-    const first = ref ? unsent.find(page => page.elements.has(ref))?.elements.get(ref) : undefined
+    const first = ref
+      ? sinceOpened(field, unsent)
+          .find(page => page.elements.has(ref))
+          ?.elements.get(ref)
+      : undefined
     return first && contentOf(first)
   }
   const isNew = (field: SnapshotElement | undefined) =>
@@ -99,6 +104,13 @@ export function sentFields(
     hasNew: filled.some(isNew),
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
+}
+
+/** A dialog that was closed may open for another thing, with the same fields. */
+function sinceOpened(field: SnapshotElement, pages: readonly PageReading[]): readonly PageReading[] {
+  const isOpen = ({ root }: PageReading) => [...elementsIn(root)].some(isDialog)
+  const isInDialog = [...elementsAround(field)].some(isDialog)
+  return isInDialog ? pages.slice(pages.findLastIndex(page => !isOpen(page)) + 1) : pages
 }
 
 /** What a key takes that is pressed in a field with an open list. */

@@ -428,6 +428,15 @@ export class PressChain {
     }
     // What is there again tells by itself how it stands.
     this.entered.leave(({ box, ref }) => box !== undefined && reading.elements.has(ref))
+    if (!hasDialog(reading)) this.#forgetClosedBoxes()
+  }
+
+  /** A dialog may open again for another thing, unless what was ticked there has yet to go out with the page below. */
+  #forgetClosedBoxes(): void {
+    const waiting = new Set(this.entries().flatMap(({ box, ref }) => (box ? ref : [])))
+    const isClosed = ([ref, box]: readonly [string, SnapshotElement]) =>
+      !waiting.has(ref) && [...elementsAround(box)].some(isDialog)
+    this.#boxes = new Map([...this.#boxes].filter(each => !isClosed(each)))
   }
 
   /** What was entered and pressed in a dialog or a form goes with it, and so does the press that had opened it. */
