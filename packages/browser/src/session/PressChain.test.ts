@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { isChanged } from './ariaSnapshot.ts'
 import { type PageReading, readingOf } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 
@@ -289,6 +290,25 @@ it('keeps what was switched in a dialog that "Done" closed, until it is back as 
   press(back.chain, 'e9', back.third, again)
   press(back.chain, 'e7', again, read(rest, back.chain))
   expect(back.chain.entries()).toEqual([])
+})
+
+it('takes a switch for settled whose own press went out, also where its page shows that late, until it is pressed anew', () => {
+  const chain = new PressChain()
+  const read = (state = '') => {
+    const outline = `- main [ref=e1]:\n  - switch "Heating"${state} [ref=e2]`
+    const reading = { ...readingOf(outline, undefined, chain.boxesOn('one')), address: '/', document: 'one' }
+    chain.see(reading)
+    return { reading, box: reading.elements.get('e2') }
+  }
+  const first = read()
+  chain.press(first.box, first.reading, { isConsequential: true })
+  chain.sent()
+  const seen = [read(), read(' [checked]')]
+  const last = seen.at(-1) ?? first
+  expect(seen.map(({ box }) => box && isChanged(box))).toEqual([false, false])
+  chain.press(last.box, last.reading)
+  const { box } = read()
+  expect(box && isChanged(box)).toBe(true)
 })
 
 it('knows what stood in a text that its page shows again after "Preview", and what brought it at first', () => {

@@ -12,7 +12,16 @@ import { leadsOn } from '../consequence/leadsOn.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { callsOff } from './callsOff.ts'
-import { asItStands, boxesGone, chosenBy, clearsBoxes, turnedBy, untickedBy } from './changedStates.ts'
+import {
+  asItStands,
+  asPressed,
+  asSent,
+  boxesGone,
+  chosenBy,
+  clearsBoxes,
+  turnedBy,
+  untickedBy,
+} from './changedStates.ts'
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
@@ -263,6 +272,8 @@ export class PressChain {
     { step, isConsequential = false, isPlainClick = false, isEscape = false, agreed }: PressKind = {},
   ): void {
     this.see(reading)
+    const box = element && this.#boxes.get(element.ref)
+    if (box) this.#boxes = new Map([...this.#boxes, [box.ref, asPressed(box)]])
     const opening = element && this.openingOf(element, reading)
     this.#marked = markedAfter(element, this.#marked)
     const press: Press = {
@@ -341,10 +352,9 @@ export class PressChain {
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
     this.#isChoiceOver = !this.#marked.some(({ box }) => box === this.last()?.element?.ref)
     if (this.#isSeenSince && this.#seen) this.#endChoice(this.#seen)
-    const settled = [...this.#boxes].map(
-      ([ref, box]) => [ref, isBoxMeant(box) || ref === pressed?.ref ? asItStands(box) : box] as const,
-    )
-    this.#boxes = new Map(settled)
+    const settle = (box: SnapshotElement) =>
+      box.ref === pressed?.ref ? asSent(box) : isBoxMeant(box) ? asItStands(box) : box
+    this.#boxes = new Map([...this.#boxes].map(([ref, box]) => [ref, settle(box)]))
   }
 
   /** What is done to the selected rows ends the choice, unless the page asks first, and is told "Cancel". */

@@ -22,7 +22,7 @@ export interface SnapshotElement {
   /**
    * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts", "posts" and "jumps" of links,
    * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links. Of boxes: "was-checked" where they were ticked
-   * when the page first showed them, and "preset" where they came so with the page.
+   * when the page first showed them, "preset" where they came so with the page, and "went-out" where their own press was sent.
    */
   readonly flags: readonly string[]
   readonly box: Box | null
@@ -208,9 +208,14 @@ export function parsePage(
   function stoodBefore(element: Draft, place: string): readonly string[] {
     const { ref, flags } = element
     const before = boxes?.get(ref) ?? [...(boxes?.values() ?? [])].find(box => isAtPlaceOf(box, element))
-    if (before) return before.flags.filter(flag => flag === 'was-checked' || flag === 'preset')
+    const kept = before?.flags.filter(flag => /^(?:was-checked|preset|went-out)$/.test(flag))
+    if (kept && !kept.includes('went-out')) return kept
+    const others = kept?.filter(flag => flag !== 'was-checked')
     const isPreset = isNewFrame(ref) && preset.includes(place)
-    return [...(flags.includes('checked') ? ['was-checked'] : []), ...(isPreset ? ['preset'] : [])]
+    return [
+      ...(flags.includes('checked') ? ['was-checked'] : []),
+      ...(others ?? (isPreset ? ['preset'] : [])),
+    ]
   }
   // A label shows what its field holds, and not the password that the outline has there.
   for (const element of all) element.text ||= ownText(element)

@@ -101,3 +101,12 @@ export function asItStands(box: SnapshotElement): SnapshotElement {
   const others = box.flags.filter(flag => flag !== 'was-checked')
   return { ...box, flags: box.flags.includes('checked') ? [...others, 'was-checked'] : others }
 }
+
+/** Its own press went out, and many a page shows only later what came of that. It counts again once it is pressed anew. */
+export function asSent(box: SnapshotElement): SnapshotElement {
+  return { ...box, flags: [...asPressed(box).flags, 'went-out'] }
+}
+
+export function asPressed(box: SnapshotElement): SnapshotElement {
+  return { ...box, flags: box.flags.filter(flag => flag !== 'went-out') }
+}
