@@ -2975,6 +2975,49 @@ it('tells in a dialog that opens again for another thing only what is changed th
   ])
 })
 
+it('tells of a part that was opened for a thing only that thing, and not a notice above the list', () => {
+  const folder = (name: string, ref: string) =>
+    `    - button [ref=${ref}]:\n      - heading "${name}" [level=4] [ref=${ref}0]`
+  const page = (more = '') =>
+    readingOf(`- generic [ref=e2]:
+  - generic [ref=e3]:
+    - heading "Notice" [level=3] [ref=e4]
+    - paragraph [ref=e5]: Please consider using a normal user account.
+    - button "OK" [ref=e6]
+  - region "Folders" [ref=e7]:
+    - heading "Folders" [level=3] [ref=e8]
+${folder('Songs', 'e11')}
+    - generic [ref=e9]:
+      - button [ref=e12]:
+        - heading "Holidays" [level=4] [ref=e120]${more}
+${folder('School', 'e13')}
+    - button "Pause All" [ref=e14]
+  - region "Devices" [ref=e15]:
+    - heading "Devices" [level=3] [ref=e16]
+    - button "Pause All" [ref=e17]`)
+  const chain = new PressChain()
+  const before = page()
+  chain.press(before.elements.get('e12'), before)
+  const now = page(`
+      - generic [ref=e20]:
+        - table [ref=e21]:
+          - row [ref=e22]:
+            - rowheader "Folder Path" [ref=e23]
+            - cell "/home/ann/Holidays" [ref=e24]
+          - row [ref=e25]:
+            - rowheader "Shared With" [ref=e26]
+            - cell "Ben's phone" [ref=e27]
+        - generic [ref=e28]:
+          - button "Pause" [ref=e1]
+          - button "Edit" [ref=e29]`)
+  chain.see(now)
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  expect(describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)).toEqual([
+    { label: 'Which one', value: 'Holidays' },
+  ])
+})
+
 it('names what a form is about that only stands there, by the address of its page', () => {
   const form = `- main:
   - heading "Edit a mailbox"

@@ -1,5 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
-import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isButton } from '../session/isButton.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rows.ts'
 import {
@@ -23,14 +24,15 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   if (dialog && !isMenu(dialog)) return dialogTitle(pressed)
   const frame = frameOf(pressed)
   // Others write what stands in a mail, and a list of what else there is has headings of its own.
+  const isMain = ({ flags }: SnapshotElement) => flags.includes('level=1')
   const isHeading = (each: SnapshotElement) =>
     each.role === 'heading' &&
     frameOf(each) === frame &&
     !isFoldBeside(each, pressed) &&
+    (isMain(each) || !isOfNotice(each, pressed)) &&
     (!isTool(each) || isTool(pressed))
   const isInBanner = (each: SnapshotElement) =>
     [...elementsAround(each)].some(({ role }) => role === 'banner')
-  const isMain = ({ flags }: SnapshotElement) => flags.includes('level=1')
   const root = [...elementsAround(pressed)].at(-1)
   const elements = root ? [...elementsIn(root)] : []
   const everywhere = elements.filter(isHeading)
@@ -64,6 +66,19 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   // "rota [Garden club]"
   const isOfSite = title !== undefined && isInBanner(title) && isSaidBy(tabTitle, name)
   return isOfSite ? tabTitle.replace(STATE, '') : name
+}
+
+/** Whether a heading stands in a box that says something and has its own answer to that, such as "OK", and no other element. */
+function isOfNotice(heading: SnapshotElement, element: SnapshotElement): boolean {
+  const box = [...elementsAround(heading)].find(each => [...elementsIn(each)].some(isButton))
+  const inside = box ? [...elementsIn(box)] : []
+  const isOther = (each: SnapshotElement) =>
+    each !== heading && (each.role === 'heading' || FIELD_ROLES.has(each.role))
+  return (
+    !inside.includes(element) &&
+    !inside.some(isOther) &&
+    inside.some(({ role, text }) => role === 'paragraph' && isSentence(text))
+  )
 }
 
 /** Signs and numbers that come and go, such as "✎" while something is written, and "(2)". */

@@ -21,8 +21,10 @@ import { isVague } from './unnamed.ts'
 
 /** Whether the page says anything there that has to do with the step, and isn't told yet. */
 export function saysMore(scene: Scene): boolean {
-  const { asked, part, selected, title } = scene
+  const { asked, part, selected, title, hasThing } = scene
   const { pressed, isPurchase, opensMenu } = asked
+  // What was opened for a thing shows all that is known of it.
+  if (part.kind === 'section' && hasThing && !isPurchase) return false
   if (part.kind === 'row' || labelOf(pressed).includes(shortened(part.lines))) return false
   // Of a whole page, its title or what is open there tells what a menu is for.
   if (opensMenu && (openNow(scene) !== '' || isSaidBy(part.lines[0] ?? '', title))) return false
