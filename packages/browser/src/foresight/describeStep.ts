@@ -17,7 +17,16 @@ import { iconOf } from './iconOf.ts'
 import { namedByLink } from './namedByLink.ts'
 import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS, underneath } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
-import { asksIn, deedIn, headIn, namesThing, pageBehind, saysMore, wordsOf } from './pageWords.ts'
+import {
+  asksIn,
+  deedIn,
+  entryBehind,
+  headIn,
+  namesThing,
+  pageBehind,
+  saysMore,
+  wordsOf,
+} from './pageWords.ts'
 import { type AskedStep, type Details, isEntering, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
 import { atGlance } from './shortened.ts'
@@ -92,6 +101,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const first = sent.standing.find(each => isName(each) && (isOfOne || isSaidBy(open, each.value)))
   const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
+  // What a dialog is about may be a part of something larger.
+  const behind = entryBehind(scene).filter(({ value }) => !others.some(each => isSaidBy(each.value, value)))
+  const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]
   return [
@@ -100,9 +112,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...hintOf(pressed, reading.hints),
     ...iconOf(pressed, reading),
     ...(isPageFirst ? name : []),
-    ...(thing.some(({ label }) => label !== OPEN_NOW) ? [] : pageBehind(scene)),
+    ...(hasOwn ? [] : pageBehind(scene)),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
     ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
+    ...behind,
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
     ...aside(sent.standing.filter(each => !isNamedThere(each))),

@@ -189,6 +189,44 @@ it('names a row that is unfolded to write in it, beside others that are not', ()
   expect(read(list)).toContain('Which one: Front door · Locked')
 })
 
+it('tells what is open in the list beside the part of a page that a dialog was opened from', () => {
+  const page = (form: string, entry = 'button') => `- main:
+  - generic:
+    - button "New" [ref=e3]
+    - list:
+      - ${entry} "Film evening":
+        - paragraph: Film evening
+      - ${entry} "Goodnight"${entry === 'button' ? ' [looks-selected]' : ''}:
+        - paragraph: Goodnight
+  - generic:
+    - ${form}
+    - button "Front door Remove":
+      - text: Front door
+      - button "Remove" [ref=e2]
+    - button "Hallway lamp Remove":
+      - text: Hallway lamp
+      - button "Remove" [ref=e4]
+    - button "Study blind Remove":
+      - text: Study blind
+      - textbox "Setpoint"
+      - button "Remove" [ref=e5]`
+  const asked = (before: string, ref: string) => {
+    const chain = new PressChain()
+    const reading = readingOf(before)
+    chain.press(reading.elements.get(ref), reading)
+    const dialog = `${before}\n- dialog [ref=e6]:\n  - paragraph: Are you sure?\n  - button "OK" [ref=e1]`
+    const now = readingOf(dialog)
+    const pressed = now.elements.get('e1')
+    return read(dialog, { opening: pressed && chain.openingOf(pressed, now) })
+  }
+  const scene = page('textbox "Scene name": Goodnight')
+  expect(asked(scene, 'e2')).toEqual(
+    expect.arrayContaining(['Which one: Front door', 'Opened on: Goodnight']),
+  )
+  expect(asked(page('text: Goodnight', 'menuitem'), 'e2')).toContain('Opened on: Goodnight')
+  expect(asked(scene, 'e3').join()).not.toContain('Opened on: Goodnight')
+})
+
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:

@@ -185,4 +185,9 @@ export function nameOfEntry(pressed: SnapshotElement): string {
   return found.size === 1 && /\p{L}/u.test(name) ? name : ''
 }
 
+/** Whether an element stands in an entry of a list, or is one. */
+export function isInEntry(element: SnapshotElement): boolean {
+  return [element, ...elementsAround(element)].some(({ role }) => ENTRY.test(role))
+}
+
 const ENTRY = /^(?:menuitem|treeitem|listitem)$/

@@ -9,6 +9,7 @@ import { isQuestion, isSentence } from '../session/surroundings.ts'
 import { captionOf } from './captionOf.ts'
 import { aside, detail } from './detail.ts'
 import { isFieldInList } from './fieldContent.ts'
+import { openBeside } from './openBeside.ts'
 import { deedOf, nameOfOpened, openerOf, SAYS, underneath } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
 import { dialogTitle, titleOf } from './pageTitle.ts'
@@ -93,6 +94,13 @@ export function headIn({ asked: { pressed }, part, title }: Scene): Details {
   if (part.kind !== 'dialog' || asksIn(part)) return []
   const name = dialogTitle(pressed)
   return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
+}
+
+/** The entry of a list that was open where a dialog was opened, such as the scene that one of its lamps is taken out of. */
+export function entryBehind({ asked: { opening }, part }: Scene): Details {
+  if (part.kind !== 'dialog' || !opening || opening.isWholePage) return []
+  const opener = openerOf(opening)
+  return opener ? detail('Opened on', openBeside(opener, opening.press.reading.title)) : []
 }
 
 /** The page that a dialog with a name of its own was opened on, such as the order that is given to somebody else. */

@@ -100,9 +100,9 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
 function isOtherForm(one: SnapshotElement, other: SnapshotElement): boolean {
   const fieldsIn = (part: SnapshotElement) =>
     [...elementsIn(part)].flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : [])).join()
-  // Of rows that unfold to write in them, the others may be folded.
-  const isFolded = isAction(one) && isAction(other) && fieldsIn(one).startsWith(fieldsIn(other))
-  return !isFolded && !ROW_ROLES.has(one.role) && isForm(one) && fieldsIn(one) !== fieldsIn(other)
+  // Rows that unfold at a press may hold other fields each, or none while they are folded.
+  const unfold = isAction(one) && isAction(other)
+  return !unfold && !ROW_ROLES.has(one.role) && isForm(one) && fieldsIn(one) !== fieldsIn(other)
 }
 
 /** Whether two parts are about different things, each by its own heading, and none is a form. */
