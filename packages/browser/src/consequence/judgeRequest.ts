@@ -14,6 +14,7 @@ import { judgeDevice } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
   addressOf,
+  holdsAction,
   isAboutOne,
   isActionName,
   isId,
@@ -56,7 +57,7 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   if (READING_METHODS.test(method)) return judgeAsked(request, page, cause)
   const told = sayingOf(request)
   const saying = cause.isFilling ? withoutEntered(told, cause.entered) : told
-  const isReading = asksOnly(body) || arrangesPage(request) || asksDatabase(saying, request, cause)
+  const isReading = asksOnly(body) || arrangesPage(request) || asksDatabase(saying, request, page, cause)
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
   if (isKnown) return HARMLESS
   const isDeleting = !cause.isFilling && queriesIn(body).some(deletes)
@@ -275,23 +276,47 @@ function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolea
   })
 }
 
-/** Whether a form brings a command that only reads a database, and nothing else that was entered. */
+/** Whether a form brings a command that only reads a database, and nothing else that was entered or could be done with it. */
 function asksDatabase(
   { addresses, end, commands, isForm }: RequestSaying,
   { body, rest = '' }: SentRequest,
+  page: PageState,
   { entered = [] }: RequestCause,
 ): boolean {
-  const queries = isForm && !rest && entered.length > 0 ? queriesIn(body) : []
+  const queries = isForm && !rest ? queriesIn(body) : []
   const [address] = addresses
+  const parameters = addresses.flatMap(each => each.parameters)
+  const isBeside = (each: Parameter) =>
+    queries.includes((each[1] ?? '').replaceAll('+', ' ')) ||
+    isPlace(each[0]) ||
+    isManner(each) ||
+    placesOn(page).has(String(each))
   return (
     queries.length === 1 &&
     queries.every(query => onlyReads(query) && entered.every(text => query.includes(text.trim()))) &&
+    (entered.length > 0 || parameters.every(isBeside)) &&
     !(address && isAboutOne(address)) &&
-    !addresses.flatMap(({ parameters }) => parameters).some(isButton) &&
+    !parameters.some(isButton) &&
     // "save" keeps the command itself, and "import" does what it says.
     ![end, ...commands].some(words => words.some(mayWrite) && words.join() !== 'import') &&
     !/; filename="[^"]/.test(body)
   )
+}
+
+/** What tells where one is in a program, by the address of its page and its links: "db=choir", "server=1". */
+function placesOn(page: PageState): ReadonlySet<string> {
+  if (page.kind !== 'page') return new Set()
+  const links = page.reading ? linksOn(page.reading.root).links : []
+  const addresses = [addressOf(page.url), ...links.map(({ whole }) => whole)]
+  return new Set(
+    addresses.flatMap(({ parameters }) => parameters.filter(each => !holdsAction(each)).map(String)),
+  )
+}
+
+/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "ajax_request=true". */
+function isManner([name, value = '']: Parameter): boolean {
+  const isSwitch = /^(?:ajax|no)_\w+$/.test(name) && /^(?:true|false|1|0)$/.test(value)
+  return isSwitch || /^_?no_?cache$/.test(name) || (name === 'route' && /^\/[\w/-]+$/.test(value))
 }
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */
