@@ -227,6 +227,35 @@ it('tells what is open in the list beside the part of a page that a dialog was o
   expect(asked(scene, 'e3').join()).not.toContain('Opened on: Goodnight')
 })
 
+it('tells fields that are called alike by the rows they stand in, or by what stands below them', () => {
+  const row = (id: string, name: string, field: string) => `    - button "${id} ${name} Edit Setpoint":
+      - generic "${id}"
+      - generic "${name}"
+      - button "Edit"
+      - generic:
+        - text: Setpoint
+        - ${field}`
+  const hour = (time: number, value: number) => `    - generic "Move it":
+      - generic:
+        - slider "slider": ${value}
+        - text: ${value}°C
+      - generic:
+        - text: ${time}
+        - text: 00`
+  const save = '\n  - button "Save" [ref=e1]'
+  const rows = [
+    row('0_data.hall.lamp', 'Hallway lamp', 'combobox "Setpoint": Off'),
+    row('0_data.blind', 'Blind', 'textbox "Setpoint": 30'),
+  ]
+  expect(read(`- main:\n  - generic:\n${rows.join('\n')}${save}`)).toEqual(
+    expect.arrayContaining(['Hallway lamp · Setpoint: Off', 'Blind · Setpoint: 30']),
+  )
+  const hours = [hour(6, 19), hour(7, 24), hour(8, 24)]
+  expect(read(`- main:\n  - generic:\n${hours.join('\n')}${save}`)).toEqual(
+    expect.arrayContaining(['6 00 · slider: 19', '7 00 · slider: 24', '8 00 · slider: 24']),
+  )
+})
+
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:

@@ -5,8 +5,10 @@ import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
+import { namesOfAlike } from './alikeFields.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
 import { contentOf, isChecked, isFieldInList, signOf, unitOf } from './fieldContent.ts'
@@ -38,7 +40,9 @@ export function sentFields(
   const { entries = [], unsent = [], opening, isKey } = asked
   const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
     isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
-  const filled = toldOnce(fields.filter(field => contentOf(field) !== ''))
+  const all = fields.filter(field => contentOf(field) !== '')
+  const names = namesOfAlike(all)
+  const filled = toldOnce(all, names)
   // A button like "Today" fills in a field, too.
   const stoodIn = (field: SnapshotElement) => {
     const { ref } = field
@@ -73,7 +77,8 @@ export function sentFields(
     (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const column = columnPressed(opening)
   const told = filled.map((field, index) => {
-    const own = labelOfField(field) || column || (field.role === 'combobox' ? 'Chosen' : '')
+    const name = [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN)
+    const own = name || column || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
     const before = entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field)
     const isKnownBy = isNameOfRow(field)
@@ -174,14 +179,20 @@ function isDrawnAnew({ label, value }: KnownEntry, field: SnapshotElement): bool
 }
 
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */
-function toldOnce(all: readonly SnapshotElement[]): readonly SnapshotElement[] {
+function toldOnce(
+  all: readonly SnapshotElement[],
+  names: ReadonlyMap<SnapshotElement, string>,
+): readonly SnapshotElement[] {
   // An editor in a frame is a field within a field.
   const isWithin = (field: SnapshotElement) =>
     [...elementsAround(field)].some(each => all.includes(each) && contentOf(each) === contentOf(field))
   const fields = all.filter(field => !isWithin(field))
   const told = new Map(
     fields.toReversed().map(field => {
-      return [`${labelOfField(field)}: ${contentOf(field).replace(/[\s\p{P}]+/gu, '')}`, field]
+      return [
+        `${names.get(field)} ${labelOfField(field)}: ${contentOf(field).replace(/[\s\p{P}]+/gu, '')}`,
+        field,
+      ]
     }),
   )
   const first = new Set(told.values())

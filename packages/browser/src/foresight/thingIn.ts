@@ -3,6 +3,7 @@ import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { partOfOnly } from './alikeFields.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
@@ -146,9 +147,7 @@ function groupOf(field: SnapshotElement, name: string): string {
     each !== field &&
     each.role === field.role &&
     (isTicked(each) ? labelOfBox(each) : labelOfField(each)) === name
-  const around = [...elementsAround(field)]
-  const outer = around.findIndex(each => [...elementsIn(each)].some(isAlike))
-  const group = around[outer - 1]
+  const group = partOfOnly(field, isAlike)
   const [first] = group ? [group, ...elementsIn(group)].flatMap(textsOf) : []
   return first && first !== name ? first : ''
 }

@@ -1,0 +1,74 @@
+import {
+  FIELD_ROLES,
+  isAction,
+  isHintShown,
+  type SnapshotElement,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { clipText } from '../tools/browserTool.ts'
+import { contentOf } from './fieldContent.ts'
+import { labelOfField } from './fieldLabel.ts'
+import { MAX_LABEL, withoutMark } from './fieldName.ts'
+
+/** What tells fields from each other that are called alike, such as the lamp of each "Brightness", or the hour of each slider. */
+export function namesOfAlike(fields: readonly SnapshotElement[]): ReadonlyMap<SnapshotElement, string> {
+  const labels = new Map(fields.map(field => [field, labelOfField(field)]))
+  const names = [...new Set(labels.values())].flatMap(label => {
+    const alike = label ? fields.filter(field => labels.get(field) === label) : []
+    return alike.length > 1 ? namesIn(alike) : []
+  })
+  return new Map(names)
+}
+
+function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [SnapshotElement, string])[] {
+  const differ = new Set(alike.map(contentOf)).size > 1
+  const told = alike.map(field => {
+    const part = partOfOnly(field, each => each !== field && alike.includes(each))
+    return { field, texts: part ? textsAround(field, part, differ) : [] }
+  })
+  const all = told.flatMap(({ texts }) => texts)
+  const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
+  return told.flatMap(({ field, texts }) => {
+    const own = texts.filter(text => once.has(text))
+    const name = own.find(text => !IS_CODE.test(text)) ?? own[0]
+    return name ? [[field, clipText(name, MAX_LABEL)] as const] : []
+  })
+}
+
+/** "0_userdata.0.hallway.lamp" */
+const IS_CODE = /^\S*[\p{L}\d][._/]\S+$/u
+
+/** The largest part of the page around a field that holds no other like it. */
+export function partOfOnly(
+  field: SnapshotElement,
+  isAlike: (each: SnapshotElement) => boolean,
+): SnapshotElement | undefined {
+  const around = [...elementsAround(field)]
+  return around[around.findIndex(each => [...elementsIn(each)].some(isAlike)) - 1]
+}
+
+/** What a part says beside its fields and buttons. What stands behind a field tells it apart only from others that hold something else. */
+function textsAround(
+  field: SnapshotElement,
+  part: SnapshotElement,
+  countsBehind: boolean,
+): readonly string[] {
+  const around = new Set(elementsAround(field))
+  const isOther = (each: SnapshotElement) =>
+    !around.has(each) && (FIELD_ROLES.has(each.role) || isAction(each) || isHintShown(each))
+  const found: string[] = []
+  let isBehind = false
+  const visit = ({ name, content }: SnapshotElement) => {
+    const said = content.every(each => typeof each === 'string') ? [content.join(' ') || name] : content
+    for (const each of said) {
+      if (isBehind && !countsBehind) return
+      if (each === field) isBehind = true
+      else if (typeof each === 'string') found.push(withoutMark(withoutIcons(each)))
+      else if (!isOther(each)) visit(each)
+    }
+  }
+  visit(part)
+  const value = contentOf(field)
+  return [...new Set(found)].filter(text => /[\p{L}\p{N}]/u.test(text) && !text.startsWith(value))
+}
