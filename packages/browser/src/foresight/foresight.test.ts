@@ -3085,6 +3085,26 @@ ${folder('School', 'e13')}
   ])
 })
 
+it.each([
+  ['Dark', 'Theme: Light (instead of Dark)'],
+  ['Choose a theme', 'Theme: Light'],
+  ['-- none --', 'Theme: Light'],
+])('tells what the choice in a list takes the place of: %s', (first, told) => {
+  const page = (chosen: string) =>
+    readingOf(`- main [ref=e2]:
+  - combobox "Theme" [ref=e3]:
+${[first, 'Light'].map(name => `    - option "${name}"${name === chosen ? ' [selected]' : ''}`).join('\n')}
+  - button "Save" [ref=e1]`)
+  const [before, now] = [page(first), page('Light')]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e3'), before)
+  chain.enter([{ label: 'Theme', value: 'Light', ref: 'e3', before: '' }])
+  chain.see(now)
+  const pressed = now.elements.get('e1')
+  const asked = { pressed, isPurchase: false, isKey: false, entries: chain.entries(), unsent: chain.unsent }
+  expect(describeStep(asked, now).map(({ label, value }) => `${label}: ${value}`)).toEqual([told])
+})
+
 it('names what a form is about that only stands there, by the address of its page', () => {
   const form = `- main:
   - heading "Edit a mailbox"

@@ -1,5 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
@@ -11,7 +12,7 @@ import { changedLines } from '../tools/textChanges.ts'
 import { namesOfAlike } from './alikeFields.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
-import { contentOf, isChecked, isFieldInList, signOf, unitOf } from './fieldContent.ts'
+import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, withoutMark } from './fieldName.ts'
 import type { AskedStep } from './Scene.ts'
@@ -80,7 +81,9 @@ export function sentFields(
     const name = [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN)
     const own = name || column || (field.role === 'combobox' ? 'Chosen' : '')
     // What a row is known by was something else until now.
-    const before = entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field)
+    const known = entries.findLast(entry => isEntryOf(entry, field))?.before
+    // What is chosen in a list is no text of its own.
+    const before = field.role === 'combobox' ? known || stoodIn(field) : (known ?? stoodIn(field))
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const replaced = isKnownBy ? '' : replacedIn(field, before)
@@ -136,7 +139,18 @@ function unitShown(pressed: SnapshotElement | undefined, before = ''): string {
 
 /** "---", as a list shows of which nothing is chosen yet. */
 function isNoChoice(field: SnapshotElement): boolean {
-  return field.role === 'combobox' && /^[\s\p{Pd}]+$/u.test(contentOf(field))
+  return field.role === 'combobox' && NO_CHOICE.test(contentOf(field))
+}
+
+const NO_CHOICE = /^[\s\p{Pd}]+$/u
+
+/** "Select a category" or "Choose…", and not "Open", which may be the state of something. */
+function isInvitation(chosen: string): boolean {
+  return (
+    NO_CHOICE.test(chosen) ||
+    /(?:…|\.{3}|\p{Pd}{2})$/u.test(chosen) ||
+    (chosen.includes(' ') && isHarmlessName(chosen))
+  )
 }
 
 function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
@@ -201,13 +215,12 @@ function toldOnce(
 
 /** A name, a date or a sum that an entry took the place of. Where one writes longer texts, a hint may have stood. */
 function replacedIn(field: SnapshotElement, before = ''): string {
-  const { role, flags } = field
-  const isWritten = role !== 'combobox' || [...elementsIn(field)].some(isFieldInList)
-  const isText = ['editable', 'code'].some(kind => flags.includes(kind))
-  const isLine = isEditable(field) && isWritten && !isText
+  const isText = ['editable', 'code'].some(kind => field.flags.includes(kind))
+  const isLine = isEditable(field) && !isText
   const isShort = before.length <= MAX_LABEL && !before.includes('\n')
   // "0.00" stands in the empty field of a sum.
-  const isOther = !/^(?:0[.,]0+)?$/.test(before) && before !== contentOf(field)
+  const isEmpty = /^(?:0[.,]0+)?$/.test(before) || (field.role === 'combobox' && isInvitation(before))
+  const isOther = !isEmpty && before !== contentOf(field)
   return isLine && isShort && isOther && !isCredentialField(field) ? ` (instead of ${before})` : ''
 }
 
