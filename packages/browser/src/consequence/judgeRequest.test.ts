@@ -208,6 +208,7 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'POST', '/sql', "sql_query=UPDATE+orders+SET+note%3D'drop+it'"],
   // What was found may be meant.
   ['communicate', 'POST', '/sql', 'sql_query=SELECT+*+FROM+orders&zap=1'],
+  ['communicate', 'POST', '/sql', 'sql_query=SELECT+*+FROM+orders&action=zap'],
   ['communicate', 'POST', '/sql', 'sql_query=SELECT+*+FROM+orders&label=Open+ones'],
   ['communicate', 'POST', '/view/create', 'sql_query=SELECT+*+FROM+orders&ajax_request=true'],
   ['communicate', 'POST', '/flights/7/check-in', '{}'],

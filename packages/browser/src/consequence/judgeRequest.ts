@@ -286,15 +286,15 @@ function asksDatabase(
   const queries = isForm && !rest ? queriesIn(body) : []
   const [address] = addresses
   const parameters = addresses.flatMap(each => each.parameters)
-  const isBeside = (each: Parameter) =>
-    queries.includes((each[1] ?? '').replaceAll('+', ' ')) ||
-    isPlace(each[0]) ||
-    isManner(each) ||
-    placesOn(page).has(String(each))
+  const isQuery = ([, value = '']: Parameter) => queries.includes(value.replaceAll('+', ' '))
   return (
     queries.length === 1 &&
     queries.every(query => onlyReads(query) && entered.every(text => query.includes(text.trim()))) &&
-    (entered.length > 0 || parameters.every(isBeside)) &&
+    (entered.length > 0 ||
+      onlyTellWhere(
+        parameters.filter(each => !isQuery(each)),
+        page,
+      )) &&
     !(address && isAboutOne(address)) &&
     !parameters.some(isButton) &&
     // "save" keeps the command itself, and "import" does what it says.
@@ -303,14 +303,16 @@ function asksDatabase(
   )
 }
 
-/** What tells where one is in a program, by the address of its page and its links: "db=choir", "server=1". */
-function placesOn(page: PageState): ReadonlySet<string> {
-  if (page.kind !== 'page') return new Set()
-  const links = page.reading ? linksOn(page.reading.root).links : []
-  const addresses = [addressOf(page.url), ...links.map(({ whole }) => whole)]
-  return new Set(
-    addresses.flatMap(({ parameters }) => parameters.filter(each => !holdsAction(each)).map(String)),
-  )
+/** Whether parameters say no more than the address of their page and its links do, such as "db=choir". */
+function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boolean {
+  const links = page.kind === 'page' && page.reading ? linksOn(page.reading.root).links : []
+  const addresses = [
+    ...(page.kind === 'page' ? [addressOf(page.url)] : []),
+    ...links.map(({ whole }) => whole),
+  ]
+  const places = new Set(addresses.flatMap(address => address.parameters.map(String)))
+  const isKnown = (each: Parameter) => isPlace(each[0]) || places.has(String(each))
+  return parameters.every(each => isManner(each) || (!holdsAction(each) && isKnown(each)))
 }
 
 /** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "ajax_request=true". */

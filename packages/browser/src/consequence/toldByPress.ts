@@ -1,7 +1,11 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { followed, isRealLink, pressedWith } from './classifyActivation.ts'
+import { questionAround } from '../session/surroundings.ts'
+import { asksNoMore } from './asksNoMore.ts'
+import { followed, isRealLink, labelsOf, pressedWith } from './classifyActivation.ts'
+import { normalizeLabel } from './phrases.ts'
 import type { ConsequenceVerdict } from './verdict.ts'
+import { DECLINES } from './words/index.ts'
 
 /** What a page may tell its site for a press, by what was pressed. */
 export interface ToldByPress {
@@ -9,6 +13,8 @@ export interface ToldByPress {
   readonly links?: ReadonlyMap<string, ConsequenceVerdict>
   /** Many a site keeps which parts of its page are open. */
   readonly tells?: 'open' | 'closed'
+  /** It is the "No" to "Do you really want to do that?". */
+  readonly declines?: boolean
 }
 
 export function toldByPress(element: SnapshotElement, page: PageState): ToldByPress {
@@ -20,5 +26,8 @@ export function toldByPress(element: SnapshotElement, page: PageState): ToldByPr
     links.set(new URL(link.url, page.url).href.replace(/#.*/s, ''), followed(link, page))
   }
   if (links.size > 0) return { links }
+  const names = labelsOf(element).map(normalizeLabel)
+  const question = names.length > 0 && names.every(DECLINES) ? questionAround(element) : ''
+  if (question && asksNoMore(question, { name: '', things: [] })) return { declines: true }
   return flags.includes('opens') || flags.includes('expanded') ? { tells: 'closed' } : {}
 }

@@ -3,6 +3,7 @@ import { deedsOf } from '../consequence/commands.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { leadsToForm } from '../consequence/leadsToForm.ts'
 import { withoutAdded, wordsOf } from '../consequence/linkAddress.ts'
+import { saysItWaits } from '../consequence/saysItWaits.ts'
 import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS } from '../consequence/verdict.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
 import type { Press, Trust } from './Press.ts'
@@ -18,6 +19,7 @@ export function judgeSent(
     carries,
     links,
     tells,
+    declines = false,
     isFilling = false,
     isText = false,
     typed = [],
@@ -38,7 +40,8 @@ export function judgeSent(
   const isKnown =
     isPlain ||
     (followed !== undefined && trust === 'agreed') ||
-    (!isTyped && !hasTicked && told !== undefined && leadsToForm(told.name, request, page))
+    (!isTyped && !hasTicked && told !== undefined && leadsToForm(told.name, request, page)) ||
+    (told !== undefined && saysItWaits(told.name, declines, request))
   const verdict = isKnown
     ? HARMLESS
     : (followed ?? judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells }))

@@ -1,0 +1,19 @@
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { isHarmlessName } from './isHarmlessName.ts'
+import { type Parameter, wordsOf } from './linkAddress.ts'
+import { normalizeLabel } from './phrases.ts'
+import { sayingOf } from './toldCommands.ts'
+
+/**
+ * Whether a form tells its site not to do what it holds, as the button that sends it says, too: "answer=No" to "Are you sure?", or
+ * "preview_sql=1" by "Preview SQL".
+ */
+export function saysItWaits(name: string, declines: boolean, request: SentRequest): boolean {
+  if (!declines && !isHarmlessName(name)) return false
+  const { addresses, isForm } = sayingOf(request)
+  const [, ...brought] = addresses
+  const isAnswer = ([, value = '']: Parameter) => normalizeLabel(value) === normalizeLabel(name)
+  const isPreview = ([called, value = '']: Parameter) =>
+    wordsOf(called)[0] === 'preview' && /^(?:1|true|on|yes)$/.test(value)
+  return isForm && brought.some(({ parameters }) => parameters.some(declines ? isAnswer : isPreview))
+}
