@@ -111,6 +111,7 @@ export class Presses {
     const { readAt = 0 } = this.#session.reading() ?? {}
     if (readAt <= this.#door.pressedAt) await readAgain(this.#page, ctx.signal)
     if (!own.ok) this.#forgetUnwritten(told)
+    else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
     return own
   }
 

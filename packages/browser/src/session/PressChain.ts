@@ -299,6 +299,17 @@ export class PressChain {
     if (choice) this.enter([choice], step)
   }
 
+  /** Whether the last press only made a field of a cell, or was the Escape key, and left no cell that was changed. */
+  get isIdle(): boolean {
+    const press = this.last()
+    if (!press || this.openCellIn(press.reading)?.isChanged) return false
+    if (!press.element) return press.leaves
+    const cell = this.#seen && this.openCellIn(this.#seen)
+    return (
+      cell?.before === press.reading && (labelOf(press.element) || press.element.text) === cell.field.text
+    )
+  }
+
   /** The page never felt the last press, such as one that a dialog kept away. */
   takeBack(step: ToldStep): void {
     const last = this.last()

@@ -101,6 +101,23 @@ async function begin() {
   return { door, other, entered, gate, sent, send, press }
 }
 
+test('takes what comes after a press that changed nothing for the one before, and lets it out where there is none', async () => {
+  const { door, sent, send } = await begin()
+  const press = (name: string) => {
+    const told = { ...TYPING, id: name, name }
+    return door.press({ step: name, told, trust: 'open', page }, async () => DONE)
+  }
+  await press('90.00')
+  expect(await send('/sync')).toBe('wait')
+  await door.noteIdle()
+  await expect.poll(() => sent).toEqual(['/sync'])
+  await press('Rent')
+  await press('Escape')
+  await door.noteIdle()
+  expect(await send('/sync/more')).toBe('wait')
+  expect(door.quiet).toMatchObject([{ step: { name: 'Rent' } }])
+})
+
 test('lets a page send what it likes until somebody acts on it', async () => {
   const { sent, send, press } = await begin()
   await send('/visit')

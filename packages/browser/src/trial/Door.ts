@@ -215,6 +215,15 @@ export class Door {
     this.#presses.notePutOff(inMs)
   }
 
+  /** The last press has changed nothing. A page that saves the field left by it saves what it has already. */
+  async noteIdle(): Promise<void> {
+    const last = this.#presses.last?.told
+    // What waits may be for an earlier press.
+    if (!this.#presses.noteIdle() || !last) return
+    const own = this.quiet.filter(({ step }) => step === last)
+    if (own.length > 0) await this.#letOut(own, BEFORE_STEP_MS)
+  }
+
   /**
    * Lets out what the user agreed to, and what the page wanted to send with it while they were asked, unless that is known to
    * have a consequence of its own. Gives whether the page still wanted to send any of what they agreed to.

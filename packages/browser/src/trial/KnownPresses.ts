@@ -38,6 +38,8 @@ export class KnownPresses {
   readonly #unsure = new Map<string, KnownPress>()
   readonly #byStep = new WeakMap<ToldStep, KnownPress>()
   #last: KnownPress | undefined
+  /** What was known of its site before the last press. */
+  #before: { readonly site: string; readonly latest?: KnownPress; readonly unsure?: KnownPress } | undefined
   /** The last time that the user said no, and whether anybody has pressed since. */
   #refused: { readonly site: string; readonly at: number; isPressedSince: boolean } | undefined
 
@@ -49,6 +51,10 @@ export class KnownPresses {
     const { page, trust, isText, told } = press
     const atWork = { isOver: false, hasSentAgreed: false, endedAt: Number.POSITIVE_INFINITY, putOffUntil: 0 }
     const known: KnownPress = { ...press, ...atWork }
+    const site = page.kind === 'page' ? siteOf(page.url) : undefined
+    const [latest, unsure] = [this.#latest.get(site ?? ''), this.#unsure.get(site ?? '')]
+    this.#before =
+      site === undefined ? undefined : { site, ...(latest && { latest }), ...(unsure && { unsure }) }
     if (page.kind === 'page') this.#latest.set(siteOf(page.url), known)
     if (page.kind === 'page' && trust === 'open' && !isText) this.#unsure.set(siteOf(page.url), known)
     if (told) this.#byStep.set(told, known)
@@ -78,6 +84,19 @@ export class KnownPresses {
     this.#unsure.clear()
     for (const [site, press] of this.#latest)
       this.#latest.set(site, { ...press, trust: 'harmless', isSettled: true })
+  }
+
+  /**
+   * The last press has changed nothing: what its page sends later is for the one before, if for any. Gives whether that can't
+   * be either.
+   */
+  noteIdle(): boolean {
+    if (!this.#before || this.#last?.isOver) return false
+    const { site, latest, unsure } = this.#before
+    if (latest) this.#latest.set(site, latest)
+    if (unsure) this.#unsure.set(site, unsure)
+    else this.#unsure.delete(site)
+    return !unsure || !isJustPast(unsure)
   }
 
   /** What follows belongs to what the user has agreed to since. */
