@@ -3,6 +3,7 @@ import {
   isAction,
   isHintShown,
   type SnapshotElement,
+  shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
@@ -48,6 +49,9 @@ export function partOfOnly(
   return around[around.findIndex(each => [...elementsIn(each)].some(isAlike)) - 1]
 }
 
+/** A time may have its hours and minutes in elements of their own. */
+const IS_NUMBERS = /^\d[\d\s:.,]*$/
+
 /** What a part says beside its fields and buttons. What stands behind a field tells it apart only from others that hold something else. */
 function textsAround(
   field: SnapshotElement,
@@ -55,8 +59,10 @@ function textsAround(
   countsBehind: boolean,
 ): readonly string[] {
   const around = new Set(elementsAround(field))
+  // A text that can be pressed, too, is no button by that.
+  const isButton = (each: SnapshotElement) => isAction(each) && each.role !== 'generic'
   const isOther = (each: SnapshotElement) =>
-    !around.has(each) && (FIELD_ROLES.has(each.role) || isAction(each) || isHintShown(each))
+    !around.has(each) && (FIELD_ROLES.has(each.role) || isButton(each) || isHintShown(each))
   const found: string[] = []
   let isBehind = false
   const visit = ({ name, content }: SnapshotElement) => {
@@ -65,7 +71,9 @@ function textsAround(
       if (isBehind && !countsBehind) return
       if (each === field) isBehind = true
       else if (typeof each === 'string') found.push(withoutMark(withoutIcons(each)))
-      else if (!isOther(each)) visit(each)
+      else if (isOther(each)) continue
+      else if (!around.has(each) && IS_NUMBERS.test(shownText(each))) found.push(shownText(each))
+      else visit(each)
     }
   }
   visit(part)

@@ -239,9 +239,9 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
       - generic:
         - slider "slider": ${value}
         - text: ${value}°C
-      - generic:
-        - text: ${time}
-        - text: 00`
+      - generic [cursor=pointer]:
+        - generic: ${Math.floor(time)}
+        - generic: ${time % 1 ? 30 : '00'}`
   const save = '\n  - button "Save" [ref=e1]'
   const rows = [
     row('0_data.hall.lamp', 'Hallway lamp', 'combobox "Setpoint": Off'),
@@ -250,9 +250,9 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
   expect(read(`- main:\n  - generic:\n${rows.join('\n')}${save}`)).toEqual(
     expect.arrayContaining(['Hallway lamp · Setpoint: Off', 'Blind · Setpoint: 30']),
   )
-  const hours = [hour(6, 19), hour(7, 24), hour(8, 24)]
+  const hours = [hour(6, 19), hour(6.5, 24), hour(7, 24)]
   expect(read(`- main:\n  - generic:\n${hours.join('\n')}${save}`)).toEqual(
-    expect.arrayContaining(['6 00 · slider: 19', '7 00 · slider: 24', '8 00 · slider: 24']),
+    expect.arrayContaining(['6 00 · slider: 19', '6 30 · slider: 24', '7 00 · slider: 24']),
   )
 })
 
