@@ -89,8 +89,9 @@ export function classifyButton(
     if (!isAsked && (opensContent(element, page) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
-  if (!isAsked && names.every(name => ANOTHER.test(name)) && hasNothingToSave(element))
-    return { ...OPEN, mayStay: true }
+  const isInDialog = () => [...elementsAround(element)].some(isDialog)
+  const isFirst = (name: string) => ANOTHER.test(name) || (BEGINS.test(name) && !isInDialog())
+  if (!isAsked && names.every(isFirst) && hasNothingToSave(element)) return { ...OPEN, mayStay: true }
   const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
   const own = announcedBy(names)
   // "Remove" buys nothing, though its question calls a download a transfer.
@@ -138,6 +139,9 @@ export function classifyButton(
 
 /** "Transfer to another category" has yet to ask which one. */
 const ANOTHER = /^\p{L}+ (?:in|to|with) another \p{L}+$/u
+
+/** "Import" has yet to ask for a file, and "Reconcile" for a balance. */
+const BEGINS = /^(?:import|reconcile)$/
 
 /** "Create reconciliation transaction" has nothing left to ask, unlike "Create new rule". */
 const MAKES = /^create (?!.*\bnew\b)/

@@ -5,7 +5,7 @@ export const ENGLISH: LanguageWords = {
   joints: 'and, or, then',
   harmless: `
     insert link, insert image, insert table, insert row …, insert column …, insert code …, insert template,
-    insert edit …, insert media, insert file, income, incomes, expenses, point of sale, rates, prices,
+    insert edit …, insert media, insert file, income, incomes, expenses, amount, point of sale, rates, prices,
     other, others, * actions, tasks, address book, work week, layout, vertical layout, horizontal layout,
     emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
