@@ -317,7 +317,7 @@ function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boole
 
 /** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "ajax_request=true". */
 function isManner([name, value = '']: Parameter): boolean {
-  const isSwitch = /^(?:ajax|no)_\w+$/.test(name) && /^(?:true|false|1|0)$/.test(value)
+  const isSwitch = /^(?:(?:ajax|no|show_as)_\w+|show_query)$/.test(name) && /^(?:true|false|1|0)$/.test(value)
   return isSwitch || /^_?no_?cache$/.test(name) || (name === 'route' && /^\/[\w/-]+$/.test(value))
 }
 

@@ -367,6 +367,22 @@ test('lets habits go on, but nothing that was typed', async () => {
   expect(await note('{"at":5}')).toBe('wait')
 })
 
+test('lets the page that a link leads to send what it sent when it was opened by itself', async () => {
+  const { door, send } = await begin()
+  const sync = () => send('/favourites', { body: 'sync=1' })
+  await sync()
+  const decisions: string[] = []
+  const links = new Map([[`${SITE}/home`, HARMLESS]])
+  const act = async (path = '/favourites', body = 'sync=1') => {
+    decisions.push(await send(path, { body }))
+    return DONE
+  }
+  await door.press({ trust: 'open', page, links }, () => act())
+  await door.press({ trust: 'open', page, links }, () => act('/favourites', 'add=7'))
+  await door.press({ trust: 'open', page }, () => act())
+  expect(decisions).toEqual(['go', 'wait', 'wait'])
+})
+
 test('keeps apart what two tasks wait for, and judges by the strictest press what nobody can trace', async () => {
   const { door, other, gate, sent, send, press } = await begin()
   const held = await press('open', () => send('/seats/7/book'))

@@ -104,7 +104,7 @@ export class WishJudge {
     const isSoon = isFollowing || (others?.isSoon ?? presses.isSoon(wish))
     const isUnread = unread.length > 0
     const trust = isFirst ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
-    const isUsual = !isUnread && habits.has(request)
+    const isUsual = !isUnread && (habits.has(request) || (onlyOpens(cause) && habits.isFree(request)))
     const isAsked = trust === 'open' && !isUsual
     const texts = carried.map(({ value }) => value)
     const likely = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
@@ -169,6 +169,11 @@ function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolea
   const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
   if (press && isAgreed) press.hasSentAgreed = true
   return isAgreed
+}
+
+/** Whether a press only follows a link. Its page then does what pages do that are opened by their address. */
+function onlyOpens({ links }: KnownPress): boolean {
+  return links !== undefined && [...links.values()].every(verdict => verdict === HARMLESS)
 }
 
 /** Nothing goes out of which a later start wouldn't know. */
