@@ -102,7 +102,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What a dialog is about may be a part of something larger.
-  const behind = entryBehind(scene).filter(({ value }) => !others.some(each => isSaidBy(each.value, value)))
+  const known = [...others, ...page, ...sent.entered, ...thing]
+  const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
   const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]

@@ -225,6 +225,8 @@ it('tells what is open in the list beside the part of a page that a dialog was o
   )
   expect(asked(page('text: Goodnight', 'menuitem'), 'e2')).toContain('Opened on: Goodnight')
   expect(asked(scene, 'e3').join()).not.toContain('Opened on: Goodnight')
+  const test = `${scene}\n    - generic:\n      - textbox "Seconds": 5\n      - button "Test" [ref=e1]`
+  expect(read(test)).toContain('Open now: Goodnight')
 })
 
 it('tells fields that are called alike by the rows they stand in, or by what stands below them', () => {
