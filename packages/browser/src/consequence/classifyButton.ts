@@ -238,11 +238,13 @@ export function mayAskItself(
   announced: readonly ConsequenceVerdict[],
   page: PageState,
 ): boolean {
-  const { reading, isWrittenOn = false } = page.kind === 'page' ? page : {}
+  const { reading, isWrittenOn = false, isWrittenInDialog = false } = page.kind === 'page' ? page : {}
+  // Closing the dialog would lose as much.
+  const isLosing = isWrittenOn && !(isWrittenInDialog && [...elementsAround(element)].some(isDialog))
   return (
     announced.every(({ cls }) => cls === 'delete') &&
     reading !== undefined &&
-    isOnSite(element, reading, isWrittenOn)
+    isOnSite(element, reading, isLosing)
   )
 }
 

@@ -1,5 +1,8 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
+import { classifyActivation } from '../consequence/classifyActivation.ts'
+import { HARMLESS } from '../consequence/verdict.ts'
+import { browserDraft } from '../tools/browserTool.ts'
 import { BrowserSession } from './BrowserSession.ts'
 import { findAgain, type PageView, readingOf } from './PageReading.ts'
 import { NO_FACTS } from './pageFacts.ts'
@@ -211,6 +214,35 @@ it.each([
   click('e81')
   session.show(readingOf(rows))
   expect(session.chain.marked().map(({ told }) => told)).toEqual(['Rent', 'Milk'])
+})
+
+it('lets a dialog’s own “Remove” be tried after a change there, unless something was written before it opened', () => {
+  const session = new BrowserSession()
+  const show = (text: string) => session.show(readingOf(text, { ...NO_FACTS, told: new Set(['holidays']) }))
+  const action = browserDraft('input', '', [])
+  const write = (ref: string) => {
+    const step = { id: ref, tool: 'browser_type', name: '', announced: HARMLESS, action }
+    const reading = session.reading()
+    if (reading) session.chain.press(reading.elements.get(ref), reading, { step })
+    session.chain.enter([{ ref, label: 'Name', value: 'Tom' }], step)
+  }
+  const isTried = () => classifyActivation(session.element('e5'), session.page()).isOpen === true
+  const page = '- main [ref=e1]:\n  - textbox "Note" [ref=e2]: Tom\n  - button "Edit" [ref=e3]\n'
+  const dialog = `${page}- dialog [ref=e6]:\n  - textbox "Name" [ref=e4]: Tom\n  - button "Remove" [ref=e5]`
+  session.apply('browser_snapshot', { content: [{ type: 'text', text: PAGE }], isError: false }, {})
+  show(page)
+  const opens = () => {
+    const reading = session.reading()
+    if (reading) session.chain.press(reading.elements.get('e3'), reading)
+    show(dialog)
+  }
+  opens()
+  write('e4')
+  expect(isTried()).toBe(true)
+  show(page)
+  write('e2')
+  opens()
+  expect(isTried()).toBe(false)
 })
 
 it('takes nothing for written that was refused, once its form has closed', () => {

@@ -39,6 +39,8 @@ export type PageState =
       readonly httpStatus: string | null
       /** Something was entered there that isn't sent yet, and that it still shows. */
       readonly isWrittenOn?: boolean
+      /** All of that was entered in the dialog that is open, since it opened. */
+      readonly isWrittenInDialog?: boolean
       /** What it showed when it was last read. */
       readonly reading?: PageReading
       /** What it showed before the presses that led to this. */
@@ -118,6 +120,7 @@ export class BrowserSession implements PageView {
       ...this.#page,
       ...(cell && { cell }),
       ...(this.chain.entries().some(({ isClosed }) => !isClosed) && { isWrittenOn: true }),
+      ...(this.chain.entries().length > 0 && this.chain.isOnlyInDialog && { isWrittenInDialog: true }),
       ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
       asking: this.#asking,
     }

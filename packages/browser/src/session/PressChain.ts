@@ -124,6 +124,13 @@ export class PressChain {
     return this.entered.waiting
   }
 
+  /** Whether all of that was entered since a dialog opened, and so is lost with that, too. */
+  get isOnlyInDialog(): boolean {
+    const opener = this.#presses.findLastIndex(({ reading }) => !hasDialog(reading))
+    const since = new Set(this.#presses.slice(opener + 1).map(({ step }) => step))
+    return opener >= 0 && this.entries().every(({ step }) => step !== undefined && since.has(step))
+  }
+
   /** What the page was opened for. */
   get openedThing(): OpenedThing | undefined {
     return this.#openedThing
