@@ -28,23 +28,23 @@ export function isTicked({ role }: Pick<SnapshotElement, 'role'>): boolean {
 export function isCredentialField(element: SnapshotElement): boolean {
   const { flags } = element
   if (flags.includes('secret')) return true
-  const label = normalizeLabel(labelOf(element) || captionOf(element))
+  const label = normalizeLabel(labelOf(element) || textBefore(element))
   return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
 }
 
-/** As far as a caption stands from its field, and as long as it is. */
+/** As far as such a text stands from its field, and as long as it is. */
 const MAX_LEVELS = 3
-const MAX_CAPTION = 30
+const MAX_TEXT = 30
 
 /** What stands right before a field that has no name of its own: "API key". */
-function captionOf(field: SnapshotElement): string {
+function textBefore(field: SnapshotElement): string {
   if (!isEditable(field)) return ''
   for (const each of [field, ...elementsAround(field)].slice(0, MAX_LEVELS)) {
     const beside = each.parent?.content ?? []
     const before = beside[beside.indexOf(each) - 1]
     if (before === undefined) continue
     const said = typeof before === 'string' ? before : shownText(before)
-    return said.length <= MAX_CAPTION ? said : ''
+    return said.length <= MAX_TEXT ? said : ''
   }
   return ''
 }

@@ -74,7 +74,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const others = [...before, ...told].filter(isRead)
   // What it enters itself takes the place of what was entered there before.
   const left = sent.others.filter(({ ref }) => ref !== pressed.ref || !isEntering(scene.asked))
-  const way = asked.opening ? [asked.opening.press, ...openersOf(asked.opening.press)] : []
+  const way = openersOf(asked)
   const isOnWay = (entry: KnownEntry) =>
     [pressed, ...way.flatMap(({ element }) => element ?? [])].some(each => isOfSameDialog(entry, each))
   const entries = earlierEntries(left, reading, others, {
@@ -133,12 +133,13 @@ function openedFor(entry: KnownEntry, { pressOf }: AskedStep): string {
 }
 
 /** Whether something was entered in a dialog that had been opened from elsewhere than the row or dialog of this step. */
-function isOfOtherPart(entry: KnownEntry, { pressOf, opening }: AskedStep, part: OwnPart): boolean {
-  const opener = pressOf?.(entry)?.opening?.press
+function isOfOtherPart(entry: KnownEntry, asked: AskedStep, part: OwnPart): boolean {
+  const opener = asked.pressOf?.(entry)?.opening?.press
   if (!opener?.element || (part.kind !== 'row' && part.kind !== 'dialog')) return false
   const { ref } = opener.element
-  const leading = opening ? [opening.press, ...openersOf(opening.press)] : []
-  return ![...leading.map(({ element }) => element), ...part.elements].some(each => each?.ref === ref)
+  return ![...openersOf(asked).map(({ element }) => element), ...part.elements].some(
+    each => each?.ref === ref,
+  )
 }
 
 function isName({ value }: ApprovalDetail): boolean {

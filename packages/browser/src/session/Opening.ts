@@ -111,8 +111,8 @@ export function openerOfClosed({ element, opening }: Press, now: PageReading): P
   return isThere ? undefined : (openerOfClosed(opening.press, now) ?? opening.press)
 }
 
-/** What opened the part of the page that a press stood in, from the nearest outward. */
-export function openersOf({ opening }: Press): readonly Press[] {
+/** What opened the part of the page that something stands in, from the nearest outward. */
+export function openersOf({ opening }: { readonly opening?: Opening | undefined }): readonly Press[] {
   return opening ? [opening.press, ...openersOf(opening.press)] : []
 }
 
