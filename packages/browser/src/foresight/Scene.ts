@@ -27,7 +27,7 @@ import { contentOf, isFieldInList, isHidden } from './fieldContent.ts'
 import { isOfOtherForm, isOfSameForm } from './formAround.ts'
 import { belongsTo, hasTitle, leadingTo, openerOf } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
-import { nameOfEntry, nameOfLinkHere, sentenceAbove, titleOf } from './pageTitle.ts'
+import { nameOfLinkHere, sentenceAbove, titleOf } from './pageTitle.ts'
 import { selectedAround } from './selectedRows.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
 import { namedIn } from './thingInPath.ts'
@@ -164,7 +164,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
     titleAt(pressed) ||
     nameOfLinkHere(reading) ||
-    (part.kind === 'form' ? sentenceAbove(pressed) || nameOfEntry(pressed) : '')
+    (part.kind === 'form' ? sentenceAbove(pressed) : '')
   return {
     asked,
     reading,

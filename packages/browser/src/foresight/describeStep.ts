@@ -50,7 +50,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   if (onto) return describeMove(pressed, onto, rowIn(scene))
   const own = thingIn(scene)
   const given = givenIn(scene)
-  const words = saysMore(scene) ? wordsOf(scene) : []
+  const words = saysMore(scene) ? notIn(own, wordsOf(scene)) : []
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
   const { openedThing } = asked
@@ -96,9 +96,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // Where a form changes one of many, it begins with what that is called.
   const isUntitled = part.kind === 'dialog' && title === ''
   const isOfOne = !hasThing && isForm && (isUntitled || isAboutOne(addressOf(reading.address)))
-  // Beside a list, a form may be about the one that is open there.
-  const open = hasThing || part.kind !== 'form' ? '' : selectedAround(pressed, true)
-  const first = sent.standing.find(each => isName(each) && (isOfOne || isSaidBy(open, each.value)))
+  const first = isOfOne ? sent.standing.find(isName) : undefined
   const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What a dialog is about may be a part of something larger.

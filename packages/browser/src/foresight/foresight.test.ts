@@ -133,7 +133,7 @@ ${bar}`
   const entries = [{ label: 'On time', value: '22:30', ref: 'e7', before: '23:00' }]
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening, entries }, reading)
   expect(told.filter(({ folds }) => !folds).map(({ label, value }) => `${label}: ${value}`)).toEqual(
-    expect.arrayContaining(['Scene name: Goodnight', 'On time: 22:30 (instead of 23:00)']),
+    expect.arrayContaining(['Open now: Goodnight', 'On time: 22:30 (instead of 23:00)']),
   )
 })
 
@@ -149,7 +149,7 @@ it('names what is open of a list beside a form that says so without a heading', 
     - text: Bathroom on weekdays
     - textbox "Priority": High
     - button "Save" [ref=e1]`
-  expect(read(schedule)).toEqual(['Page: Bathroom on weekdays', 'Priority: High'])
+  expect(read(schedule)).toEqual(['Open now: Bathroom on weekdays', 'Priority: High'])
 })
 
 it('tells once what was entered before a deletion and the question that its page asks', () => {

@@ -1,12 +1,15 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSaidBy, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
-import { isInEntry, nameOfEntry, titleOf } from './pageTitle.ts'
+import { frameOf } from './pageTitle.ts'
 import { looksSelected } from './selectedRows.ts'
 import { isStanding } from './standingFields.ts'
 
-/** What is open in a list beside the part of a page that a button stands in, where that part says its name once more. */
-export function openBeside(button: SnapshotElement, tabTitle: string): string {
+/**
+ * What is open in a list beside the part of a page that a button stands in, where that part says its name once more: an entry
+ * that looks selected, or on a page without a title the only one whose name stands there.
+ */
+export function openBeside(button: SnapshotElement, title: string): string {
   const around = [...elementsAround(button)]
   const page = around.at(-1)
   if (!page) return ''
@@ -18,9 +21,27 @@ export function openBeside(button: SnapshotElement, tabTitle: string): string {
   const open = [...elementsIn(page)].filter(looksSelected)
   const isOpen = (name: string) => open.some(each => isSaidBy(rowText(each), name))
   const named = partWithout(looksSelected).find(each => isStanding(each) && isOpen(each.text))
-  if (named || titleOf(button, tabTitle)) return named?.text ?? ''
-  const name = nameOfEntry(button)
+  if (named || title) return named?.text ?? ''
+  const name = entrySaidBeside(button, page)
   const saysName = ({ content }: SnapshotElement) => content.includes(name)
   const isEntry = (each: SnapshotElement) => saysName(each) && isInEntry(each)
   return name && partWithout(isEntry).some(saysName) ? name : ''
 }
+
+function entrySaidBeside(button: SnapshotElement, page: SnapshotElement): string {
+  // Others write what stands in a mail.
+  const all = [...elementsIn(page)].filter(each => frameOf(each) === frameOf(button))
+  const textsOf = (some: readonly SnapshotElement[]) =>
+    some.flatMap(({ content }) => content.filter(part => typeof part === 'string'))
+  const entries = new Set(all.filter(isInEntry))
+  const names = new Set(textsOf([...entries]))
+  const found = new Set(textsOf(all.filter(each => !entries.has(each))).filter(text => names.has(text)))
+  const [name = ''] = found
+  return found.size === 1 && /\p{L}/u.test(name) ? name : ''
+}
+
+function isInEntry(element: SnapshotElement): boolean {
+  return [element, ...elementsAround(element)].some(({ role }) => ENTRY.test(role))
+}
+
+const ENTRY = /^(?:menuitem|treeitem|listitem)$/

@@ -166,28 +166,6 @@ export function openIn(root: SnapshotElement, role: 'treeitem' | 'tab'): string 
   return open.map(labelOf).join(', ')
 }
 
-function frameOf(element: SnapshotElement): SnapshotElement | undefined {
+export function frameOf(element: SnapshotElement): SnapshotElement | undefined {
   return [...elementsAround(element)].find(({ role }) => role === 'iframe')
 }
-
-/** What is open of a list beside a form, where the form says its name once more without calling that a heading. */
-export function nameOfEntry(pressed: SnapshotElement): string {
-  const page = [...elementsAround(pressed)].at(-1) ?? pressed
-  // Others write what stands in a mail.
-  const all = [...elementsIn(page)].filter(each => frameOf(each) === frameOf(pressed))
-  const entries = all.filter(({ role }) => ENTRY.test(role))
-  const inside = new Set(entries.flatMap(each => [each, ...elementsIn(each)]))
-  const textsOf = (some: readonly SnapshotElement[]) =>
-    some.flatMap(({ content }) => content.filter(part => typeof part === 'string'))
-  const names = new Set(textsOf([...inside]))
-  const found = new Set(textsOf(all.filter(each => !inside.has(each))).filter(text => names.has(text)))
-  const [name = ''] = found
-  return found.size === 1 && /\p{L}/u.test(name) ? name : ''
-}
-
-/** Whether an element stands in an entry of a list, or is one. */
-export function isInEntry(element: SnapshotElement): boolean {
-  return [element, ...elementsAround(element)].some(({ role }) => ENTRY.test(role))
-}
-
-const ENTRY = /^(?:menuitem|treeitem|listitem)$/

@@ -17,7 +17,7 @@ import type { Details, Scene } from './Scene.ts'
 import { shortened } from './shortened.ts'
 import { nameInFields } from './standingFields.ts'
 import { hasSum, lastTotals } from './sums.ts'
-import { OPEN_NOW, openNow } from './thingIn.ts'
+import { openNow } from './thingIn.ts'
 import { isVague } from './unnamed.ts'
 
 /** Whether the page says anything there that has to do with the step, and isn't told yet. */
@@ -96,12 +96,12 @@ export function headIn({ asked: { pressed }, part, title }: Scene): Details {
   return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
 }
 
-/** The entry of a list that is open beside a form, or was where a dialog was opened, such as the scene that one of its lamps is taken out of. */
-export function entryBehind({ asked: { pressed, opening }, reading, part, hasThing }: Scene): Details {
-  if (part.kind === 'form' && !hasThing) return detail(OPEN_NOW, openBeside(pressed, reading.title))
+/** The entry of a list that was open where a dialog was opened, such as the scene that one of its lamps is taken out of. */
+export function entryBehind({ asked: { opening }, part }: Scene): Details {
   if (part.kind !== 'dialog' || !opening || opening.isWholePage) return []
   const opener = openerOf(opening)
-  return opener ? detail('Opened on', openBeside(opener, opening.press.reading.title)) : []
+  const title = opener ? titleOf(opener, opening.press.reading.title) : ''
+  return opener ? detail('Opened on', openBeside(opener, title)) : []
 }
 
 /** The page that a dialog with a name of its own was opened on, such as the order that is given to somebody else. */

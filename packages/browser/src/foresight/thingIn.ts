@@ -1,7 +1,7 @@
 import { isEditable, isTicked } from '../consequence/fields.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { BETWEEN, isCell, rowAround, rowText } from '../session/rows.ts'
+import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { partOfOnly } from './alikeFields.ts'
 import { isCommand, isTool } from './controls.ts'
@@ -9,6 +9,7 @@ import { detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
 import { labelOfBox, labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
+import { openBeside } from './openBeside.ts'
 import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
 import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
@@ -154,6 +155,8 @@ function groupOf(field: SnapshotElement, name: string): string {
 
 export function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {
   if (hasThing || selected.length > 0) return ''
+  const entry = part.kind === 'form' ? openBeside(asked.pressed, title) : ''
+  if (entry && !isSaidBy(title, entry)) return entry
   const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''
   const dialog = [...elementsAround(asked.pressed)].find(isDialog)
   // Those of a dialog are parts of one form.
