@@ -7,12 +7,17 @@ export function* elementsAround({ parent }: SnapshotElement): Generator<Snapshot
 }
 
 /** Everything in an element, in reading order. */
-export function* elementsIn({ content }: SnapshotElement): Generator<SnapshotElement> {
-  for (const part of content) {
-    if (typeof part === 'string') continue
-    yield part
-    yield* elementsIn(part)
+export function elementsIn(element: SnapshotElement): readonly SnapshotElement[] {
+  const found: SnapshotElement[] = []
+  const visit = ({ content }: SnapshotElement) => {
+    for (const part of content) {
+      if (typeof part === 'string') continue
+      found.push(part)
+      visit(part)
+    }
   }
+  visit(element)
+  return found
 }
 
 /** The nearest element around one that does something when either is pressed. */
