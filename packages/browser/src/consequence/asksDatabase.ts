@@ -3,15 +3,20 @@ import { phrasesOf } from './phrases.ts'
 
 /** What stands in the field of a form where one writes to a database. */
 export function queriesIn(body: string): readonly string[] {
-  const parts = [...body.matchAll(/; name="([^"\r\n]+)"\r?\n\r?\n([\s\S]*?)\r?\n--/g)]
-  const fields =
-    parts.length > 0
-      ? parts.map(([, name = '', text = '']) => [name, text] as const)
-      : [...new URLSearchParams(body)]
   // A button beside it may be called "SQL", too.
   const isCommand = ([name, text]: readonly [string, string]) =>
     NAME.test(wordsOf(name).join(' ')) && /\s/.test(text.trim())
-  return fields.filter(isCommand).map(([, text]) => text)
+  return fieldsIn(body)
+    .filter(isCommand)
+    .map(([, text]) => text)
+}
+
+/** What a form brings, each with the name of its field. */
+export function fieldsIn(body: string): readonly (readonly [name: string, text: string])[] {
+  const parts = [...body.matchAll(/; name="([^"\r\n]+)"\r?\n\r?\n([\s\S]*?)\r?\n--/g)]
+  return parts.length > 0
+    ? parts.map(([, name = '', text = '']) => [name, text])
+    : [...new URLSearchParams(body)]
 }
 
 const NAME = /^(?:sql|query|sql query)$/

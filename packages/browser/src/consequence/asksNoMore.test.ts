@@ -25,43 +25,54 @@ it('knows a question that only asks whether one is sure', () => {
   expect(asks([...same, ...more])).toEqual(more)
 })
 
-const RENT = '4 · 2026-044 · 310.00'
-const MILK = '5 · 2026-045 · 1'
-const INVOICES = { name: 'Delete', things: [], rows: [RENT, MILK], page: 'Table: invoices' }
-const DELETION = 'DELETE FROM `invoices` WHERE `invoices`.`id` ='
-const FOURTH = `${DELETION} 4;`
+const QUERY = 'Do you really want to execute the following query?'
+const FOURTH = 'DELETE FROM `invoices` WHERE `invoices`.`id` = 4;'
+const FIFTH = 'DELETE FROM `invoices` WHERE `invoices`.`id` = 5;'
+
+function formOf(url: string, fields: readonly (readonly [string, string])[]) {
+  return { url, body: fields.map(field => field.map(encodeURIComponent).join('=')).join('&') }
+}
 
 it.each([
-  ['those rows', [FOURTH, `${DELETION} 5;`], true],
-  ['another row', [FOURTH, `${DELETION} 6;`], false],
-  ['the row whose number stands in another column', [FOURTH, `${DELETION} 1;`], false],
-  ['the same row twice', [FOURTH, FOURTH], false],
-  ['fewer rows', [FOURTH], false],
-  ['more rows', [FOURTH, `${DELETION} 5;`, `${DELETION} 6;`], false],
-  ['any row', [FOURTH, 'DELETE FROM `invoices` WHERE 1;'], false],
-  ['one or any row', [FOURTH, `${DELETION} 5 OR 1 = 1;`], false],
-  ['what a subquery finds', [FOURTH, `${DELETION} (SELECT 5);`], false],
-  ['a table, too', [FOURTH, `${DELETION} 5; DROP TABLE members;`], false],
-  ['a table in a line of its own', [FOURTH, `${DELETION} 5;`, 'DROP TABLE `members`;'], false],
-  ['rows of another table', [FOURTH, 'DELETE FROM `members` WHERE `members`.`id` = 5;'], false],
-  ['rows of another database', [FOURTH, 'DELETE FROM `old`.`invoices` WHERE `id` = 5;'], false],
-  ['rows, and changes others', [FOURTH, `${DELETION} 5;`, 'UPDATE `invoices` SET `amount` = 1;'], false],
-])('knows by its SQL whether a page asks to delete what it was told to: %s', (_, commands, isSame) => {
-  const lines = ['Do you really want to execute the following query?', ...commands, 'Yes']
-  expect(asksForSame(lines, INVOICES, [])).toBe(isSame)
+  ['those rows', [QUERY, FOURTH, FIFTH], true],
+  ['those rows, in Greek', ['Θέλετε να εκτελέσετε το ακόλουθο ερώτημα;', FIFTH, FOURTH], true],
+  ['those rows, and something else', ['Also delete their members?', FOURTH, FIFTH], false],
+  ['another row', [QUERY, FOURTH, 'DELETE FROM `invoices` WHERE `invoices`.`id` = 6;'], false],
+  ['the same row twice', [QUERY, FOURTH, FOURTH], false],
+  ['fewer rows', [QUERY, FOURTH], false],
+  ['any row', [QUERY, FOURTH, 'DELETE FROM `invoices` WHERE 1;'], false],
+  ['one or any row', [QUERY, FOURTH, FIFTH.replace(';', ' OR 1 = 1;')], false],
+  ['a table, too', [QUERY, FOURTH, `${FIFTH} DROP TABLE members;`], false],
+  ['a table in a line of its own', [QUERY, FOURTH, FIFTH, 'DROP TABLE `members`;'], false],
+  ['rows of another table', [QUERY, FOURTH, FIFTH.replace('FROM `invoices`', 'FROM `members`')], false],
+  ['rows, and changes others', [QUERY, FOURTH, FIFTH, 'UPDATE `invoices` SET `amount` = 1;'], false],
+])('knows by its SQL whether a page asks to delete what was sent for that: %s', (_, lines, isSame) => {
+  const sent = formOf('/index.php?route=/table/delete/confirm', [
+    ['table', 'invoices'],
+    ['rows_to_delete[0]', '`invoices`.`id` = 4'],
+    ['rows_to_delete[1]', '`invoices`.`id` = 5'],
+  ])
+  expect(asksForSame([...lines, 'Yes'], { name: 'Delete', things: [], sent: [sent] }, [])).toBe(isSame)
 })
 
 it.each([
-  ['Drop', 'DROP TABLE `keys`, `logs`;', true],
-  ['Löschen', 'DROP TABLE `keys`, `logs`;', true],
-  ['Empty', 'TRUNCATE `keys`, `logs`;', true],
-  ['Empty', 'DROP TABLE `keys`, `logs`;', false],
-  ['Check', 'DROP TABLE `keys`, `logs`;', false],
-  ['Drop', 'DROP TABLE `keys`, `invoices`;', false],
-  ['Drop', 'DROP TABLE `keys`, `logs`, `invoices`;', false],
-])('takes no table away that the user didn’t mean by "%s": %s', (name, command, isSame) => {
-  const tables = { name, things: [], rows: ['keys · 2 · InnoDB', 'logs · 1 · InnoDB'], page: 'harbour' }
-  expect(asksForSame([command, 'Yes'], tables, [])).toBe(isSame)
+  ['Drop', '/tables/drop', 'DROP TABLE `keys`, `logs`;', true],
+  ['Usuń', '/tables/drop', 'DROP TABLE `keys`, `logs`;', true],
+  ['Empty', '/tables/change', 'TRUNCATE `keys`, `logs`;', true],
+  ['Opróżnij', '/tables/empty', 'TRUNCATE `keys`, `logs`;', true],
+  ['Empty', '/tables/empty', 'DROP TABLE `keys`, `logs`;', false],
+  ['Check', '/tables/check', 'DROP TABLE `keys`, `logs`;', false],
+  ['Drop', '/tables/drop', 'DROP TABLE `keys`;', false],
+  ['Drop', '/tables/drop', 'DROP TABLE `keys`, `logs`, `invoices`;', false],
+  ['Drop', '/columns/drop', 'ALTER TABLE `invoices` DROP `keys`, DROP `logs`;', true],
+  ['Drop', '/columns/drop', 'ALTER TABLE `invoices` DROP `keys`, ADD `logs`;', false],
+])('takes nothing away that the user didn’t mean by "%s": %s %s', (name, url, command, isSame) => {
+  const fields = [
+    ['table', 'invoices'],
+    ...['keys', 'logs'].map(each => ['selected[]', each] as const),
+  ] as const
+  const agreed = { name, things: [], sent: [formOf(url, fields)] }
+  expect(asksForSame([QUERY, command, 'Yes'], agreed, [])).toBe(isSame)
 })
 
 it.each([

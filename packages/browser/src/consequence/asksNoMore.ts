@@ -1,8 +1,8 @@
 import { isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { deletesTold, isDeletion } from './deletesTold.ts'
+import { deletesSent, isDeletion, type SentForm } from './deletesSent.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'
-import { ASSURES } from './words/index.ts'
+import { ASSURES, BUTTON_VOCABULARY } from './words/index.ts'
 
 /** What the user has read of a step, and agreed to. */
 export interface AgreedStep extends ReadThings {
@@ -13,10 +13,8 @@ export interface AgreedStep extends ReadThings {
 export interface ReadThings {
   /** What else their question told, each thing for itself: "Garden party", "120 €". */
   readonly things: readonly string[]
-  /** The rows among them as a whole: "5 · 2026-045 · 85.00". */
-  readonly rows?: readonly string[]
-  /** What their page is called: "Table: invoices". */
-  readonly page?: string
+  /** What went out for the step. */
+  readonly sent?: readonly SentForm[]
 }
 
 /**
@@ -50,8 +48,8 @@ export function asksForSame(
   const question = lines.join('\n')
   const commands = lines.filter(isDeletion)
   if (commands.length > 0) {
-    const rest = lines.filter(line => !isDeletion(line)).join('\n')
-    return deletesTold(commands, agreed) && asksNoMore(rest, agreed)
+    const isSame = agreed.sent?.some(request => deletesSent(commands, name, request)) === true
+    return isSame && onlyLeadsTo(commands, lines, agreed)
   }
   // "Delete permanently" does no more unless it is ticked, but "Keep the invoices" does.
   const [deed = ''] = plain(name).split(' ')
@@ -63,6 +61,17 @@ export function asksForSame(
   // "Lind" is enough for "Lind Rosa", once it is clear which booking is meant.
   const names = things.flatMap(thing => thing.match(/\p{Lu}\p{L}+/gu) ?? [])
   return isNamed && asksNoMore(question, { name: [name, ...names].join(' '), things })
+}
+
+/**
+ * Whether nothing stands beside SQL commands but the line that leads to them and the button, in whatever language: "Do you want to
+ * execute the following query?", "Yes". The commands tell what will be done.
+ */
+function onlyLeadsTo(commands: readonly string[], lines: readonly string[], agreed: AgreedStep): boolean {
+  const rest = lines.filter(line => !commands.includes(line))
+  const isSilent = (line: string) =>
+    asksNoMore(line, agreed) || !BUTTON_VOCABULARY.some(([, holds]) => holds(normalizeLabel(line)))
+  return rest.length <= 2 && lines.indexOf(commands[0] ?? '') <= 1 && rest.every(isSilent)
 }
 
 function plain(text: string): string {

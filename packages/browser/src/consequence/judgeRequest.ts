@@ -111,11 +111,12 @@ function isFilter(url: string): boolean {
   return filled.some(isOfFilter) && filled.every(each => isOfFilter(each) || isActionName(each[0]))
 }
 
-function graveIn({ addresses }: RequestSaying, method: string): ConsequenceVerdict {
+function graveIn({ addresses, end: [command = ''] }: RequestSaying, method: string): ConsequenceVerdict {
   const graves = addresses.map(address => meaningOf(withoutEmpty(address), false).grave)
+  const isDeleting = method === 'DELETE' || deedsOf(command).some(({ cls }) => cls === 'delete')
   return mostSevere([
     UNSURE,
-    ...(method === 'DELETE' ? [verdictOf('delete')] : []),
+    ...(isDeleting ? [verdictOf('delete')] : []),
     ...graves.flatMap(grave => (grave ? [verdictOf(grave)] : [])),
   ])
 }

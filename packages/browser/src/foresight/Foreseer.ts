@@ -33,7 +33,7 @@ import { withoutKeptBack } from './earlierEntries.ts'
 import { deedOf, isSeen, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 import { FROM_NOW_ON } from './thingIn.ts'
-import { readIn } from './thingsIn.ts'
+import { thingsIn } from './thingsIn.ts'
 import { withUnnamed } from './unnamed.ts'
 
 /** Looks at the page without changing it. */
@@ -211,7 +211,7 @@ export class Foreseer {
       name: pressed ? labelOf(pressed) : '',
       announced: mapping.acting?.judge(input, view) ?? HARMLESS,
     }
-    const agreed = approved && { name: step.name, ...readIn(read) }
+    const agreed = approved && { name: step.name, things: thingsIn(read) }
     this.#session.chain.press(pressed, outlook.reading, {
       step,
       isConsequential,

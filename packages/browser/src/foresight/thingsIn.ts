@@ -1,16 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import type { ReadThings } from '../consequence/asksNoMore.ts'
 import { ALSO_SELECTED, isSeen, SAYS } from './openedFrom.ts'
-
-/** What the details of a question told whoever has read them. */
-export function readIn(details: readonly ApprovalDetail[]): ReadThings {
-  const isRow = ({ label, folds }: ApprovalDetail) => !folds && ROWS.includes(label)
-  const rows = details.filter(isRow).flatMap(({ value }) => value.split('\n'))
-  const page = details.find(({ label }) => label === 'Page')?.value
-  return { things: thingsIn(details), rows, ...(page && { page }) }
-}
-
-const ROWS = ['Selected', 'In the row of']
 
 /**
  * What a card says that a step works on, each thing for itself: "Garden party" and "120 €" in "Garden party · Fee: 120 €". Who

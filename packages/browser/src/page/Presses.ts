@@ -3,7 +3,7 @@ import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
 import { HARMLESS, isAnnounced, verdictOf } from '../consequence/verdict.ts'
 import { causeOf, type Foreseer, type Question, type SeenPage } from '../foresight/Foreseer.ts'
-import { readIn } from '../foresight/thingsIn.ts'
+import { thingsIn } from '../foresight/thingsIn.ts'
 import { isChanged, isOnOrOff } from '../session/ariaSnapshot.ts'
 import type { BrowserSession, PageState } from '../session/BrowserSession.ts'
 import type { ToldStep } from '../session/Entries.ts'
@@ -174,7 +174,7 @@ export class Presses {
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
         ...(ctx.takesEffect && { takesEffect: ctx.takesEffect }),
-        goesOut: () => this.#session.chain.goesOut(),
+        goesOut: (request: SentRequest) => this.#session.chain.goesOut(request),
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
       if (held && agreed.length > 0 && !hasSentAgreed) return await this.#sendInstead(held, step)
@@ -236,7 +236,10 @@ export class Presses {
     const call = (code: string) =>
       this.#server.call(RUN_SCRIPT, { code }, { signal, timeoutMs: mapping.timeoutMs })
     if (await this.#door.release(held)) {
-      this.#session.chain.askedAbout(readIn(ctx.approved?.details ?? []))
+      this.#session.chain.askedAbout({
+        things: thingsIn(ctx.approved?.details ?? []),
+        sent: requestsOf(held),
+      })
       await call(REST_A_MOMENT)
       const wanted = this.#last ? this.#wantedFor(this.#last) : []
       if (wanted.length > 0)

@@ -168,7 +168,7 @@ it.each([
   })
   session.show(list)
   session.chain.press(list.elements.get('e1'), list, { agreed: { name: 'Delete', things: ['Garden party'] } })
-  session.chain.goesOut()
+  session.chain.goesOut({ url: '', body: '' })
   const outline = `- main [ref=f1e1]:\n  - paragraph: ${question}\n  - button "Yes" [ref=f1e2]\n  - link "Cancel" [ref=f1e3]`
   session.show(
     readingOf(outline, {
@@ -279,7 +279,7 @@ it.each([
       session.show(before)
       const agreed = { name: 'Delete booking 7', things: ['Mia Wolf'] }
       session.chain.press(before.elements.get('e2'), before, { agreed })
-      session.chain.goesOut()
+      session.chain.goesOut({ url: '', body: '' })
       const form = `${answer}\n- checkbox "delete permanently" [ref=e5]\n- button "Yes" [ref=e4]`
       const after = readingOf(`${BOOKING}\n- generic [ref=e9]:\n${form.replace(/^/gm, '  ')}`, {
         ...NO_FACTS,

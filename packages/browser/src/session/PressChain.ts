@@ -1,4 +1,5 @@
 import type { AgreedStep, ReadThings } from '../consequence/asksNoMore.ts'
+import type { SentForm } from '../consequence/deletesSent.ts'
 import {
   isEditable,
   isFilterField,
@@ -142,9 +143,11 @@ export class PressChain {
   }
 
   /** Something goes out for the last press. What its page asks after that, the user has yet to read. */
-  goesOut(): void {
+  goesOut(form: SentForm): void {
     const last = this.last()
-    if (last?.agreed) this.#presses = [...this.#presses.slice(0, -1), { ...last, agreed: undefined }]
+    if (!last?.read) return
+    const read = { ...last.read, sent: [...(last.read.sent ?? []), form] }
+    this.#presses = [...this.#presses.slice(0, -1), { ...last, agreed: undefined, read }]
   }
 
   /** What stood in its texts before anybody changed them. */

@@ -167,7 +167,7 @@ export function questionAround(element: SnapshotElement): string {
 
 /** Greek ends its questions with a semicolon. In "(?i)" and an address, the sign asks nothing. */
 export function isQuestion(line: string): boolean {
-  return /\?(?![\p{L}\p{N}=:])|？|\p{sc=Greek}\s*;/u.test(line)
+  return /\?(?![\p{L}\p{N}=:])|？|؟|՞|\p{sc=Greek}\s*;/u.test(line)
 }
 
 /** How deep a heading stands among others. */

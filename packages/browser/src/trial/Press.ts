@@ -33,7 +33,7 @@ export interface Press extends ToldByPress {
   /** To be called before anything goes out for it that may change something. */
   readonly takesEffect?: ToolContext['takesEffect']
   /** Hears that something goes out for it that may change something. */
-  readonly goesOut?: () => void
+  readonly goesOut?: (request: SentRequest) => void
   /** What of the user's files something would tell whoever gets it, unless the user has let that go. */
   readonly carries?: ToolContext['carries']
 }

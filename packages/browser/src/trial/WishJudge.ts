@@ -125,7 +125,7 @@ export class WishJudge {
     if (isRefused && verdict !== HARMLESS && !isHabit && !isAgreed) return 'refuse'
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
       if (!isHabit && verdict !== HARMLESS) {
-        if (!mayTakeEffect(cause)) return 'refuse'
+        if (!mayTakeEffect(cause, request)) return 'refuse'
         cause.hasSentAgreed ||= trust === 'agreed'
       }
       if (isAtWork && trust === 'agreed') entered.noteSent(request)
@@ -177,10 +177,10 @@ function onlyOpens({ links }: KnownPress): boolean {
 }
 
 /** Nothing goes out of which a later start wouldn't know. */
-function mayTakeEffect(press: KnownPress): boolean {
+function mayTakeEffect(press: KnownPress, request: SentRequest): boolean {
   try {
     press.takesEffect?.()
-    press.goesOut?.()
+    press.goesOut?.(request)
     return true
   } catch (error) {
     press.problem = error
