@@ -21,6 +21,7 @@ import type { PressChain } from '../session/PressChain.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
+import { type Choices, choicesIn } from './choicesIn.ts'
 import { isTool, makesNew } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { contentOf, isFieldInList, isHidden } from './fieldContent.ts'
@@ -85,6 +86,7 @@ export interface Scene {
   readonly part: OwnPart
   /** What can be ticked or switched on, and goes with the step. */
   readonly boxes: readonly SnapshotElement[]
+  readonly choices: Choices
   readonly sent: SentFields
   /** It deletes something, and nothing was entered for that. */
   readonly isDeleting: boolean
@@ -122,7 +124,8 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const isForOther = isDelete && part.kind !== 'row' && inForm.length > 0 && part.elements.some(saves)
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
-  const hasOther = taken.length > 0 || reading.files.length > 0 || boxes.some(isChanged)
+  const choices = choicesIn(asked, reading, part)
+  const hasOther = taken.length > 0 || reading.files.length > 0 || boxes.some(isChanged) || choices.hasNew
   const ticked = selectedAround(pressed, false)
   const all = sentFields(fields, asked, reading, hasOther)
   // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.
@@ -171,6 +174,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     describe,
     part,
     boxes,
+    choices,
     sent,
     isDeleting,
     isForOther,

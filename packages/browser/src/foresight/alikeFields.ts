@@ -10,7 +10,7 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
-import { MAX_LABEL, withoutMark } from './fieldName.ts'
+import { MAX_LABEL, plainestOf, withoutMark } from './fieldName.ts'
 
 /** What tells fields from each other that are called alike, such as the lamp of each "Brightness", or the hour of each slider. */
 export function namesOfAlike(fields: readonly SnapshotElement[]): ReadonlyMap<SnapshotElement, string> {
@@ -32,13 +32,10 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
   const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
   return told.flatMap(({ field, texts }) => {
     const own = texts.filter(text => once.has(text))
-    const name = own.find(text => !IS_CODE.test(text)) ?? own[0]
+    const name = plainestOf(own)
     return name ? [[field, clipText(name, MAX_LABEL)] as const] : []
   })
 }
-
-/** "0_userdata.0.hallway.lamp" */
-const IS_CODE = /^\S*[\p{L}\d][._/]\S+$/u
 
 /** The largest part of the page around a field that holds no other like it. */
 export function partOfOnly(

@@ -37,15 +37,17 @@ export function isFieldInList(field: SnapshotElement): boolean {
   return field.role === 'textbox' && [...elementsAround(field)].some(({ role }) => role === 'combobox')
 }
 
-/** What a number in a field counts, where that stands right beside it: " %", " €". */
+/** What a number in a field counts, where that stands right beside it: " %", " €", or with the number once more: "20°C". */
 export function unitOf(field: SnapshotElement): string {
   const beside = field.parent?.content ?? []
   const at = beside.indexOf(field)
   const [before = '', behind = ''] = [beside[at - 1], beside[at + 1]].map(part => {
     return (typeof part === 'object' ? part.text : part)?.trim()
   })
-  const unit = UNIT.test(behind) ? behind : SIGN.test(before) ? before : ''
-  return unit && /^[\d.,\s]+$/.test(field.text) ? ` ${unit}` : ''
+  if (!/^[\d.,\s]+$/.test(field.text)) return ''
+  const shown = behind.startsWith(field.text) ? behind.slice(field.text.length).trim() : behind
+  const unit = UNIT.test(shown) ? shown : SIGN.test(before) ? before : ''
+  return unit && ` ${unit}`
 }
 
 /** A button before a sum may take it away: "Minus". Between two buttons, it is only counted up and down. */
@@ -62,7 +64,7 @@ const MINUS = /^(?:[-−–]|minus|moins|menos|meno|min|eksi|минус|μείο
 
 const SIGN = /^(?:[%‰°]|\p{Sc})$/u
 
-const UNIT = /^(?:[%‰°]|\p{Sc}|\p{L}{1,3})$/u
+const UNIT = /^(?:[%‰]|°[CF]?|\p{Sc}|\p{L}{1,3})$/u
 
 /** Some lists to choose from have a field with an arrow beside them. */
 const OPENS_LIST = /^[▼▾▿⌄]$/

@@ -13,7 +13,7 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { columnAbove } from './columnAbove.ts'
 import { holdsChips, textBeside } from './fieldContent.ts'
-import { MAX_LABEL, nameOf, withoutMark } from './fieldName.ts'
+import { MAX_LABEL, nameOf, plainestOf, withoutMark } from './fieldName.ts'
 import { holdsField, isDataCell, placeInTable, rowName } from './tablePlace.ts'
 
 /** In a table of rights, a box is called what its row and its column are. */
@@ -32,11 +32,10 @@ function nameOfRow(box: SnapshotElement): string {
   const row = rowAround(box)
   const inside = row ? [...elementsIn(row)] : []
   if (!row || inside.filter(isTicked).length > 1) return ''
-  const before = inside.slice(0, inside.indexOf(box))
-  const [name = ''] = rowText(row, box).split(BETWEEN)
-  return name !== '' && before.some(each => [shownText(each), labelOf(each)].includes(name))
-    ? clipText(name, MAX_LABEL)
-    : ''
+  const before = inside.slice(0, inside.indexOf(box)).flatMap(each => [shownText(each), labelOf(each)])
+  const [first = '', ...more] = rowText(row, box).split(BETWEEN)
+  const names = before.includes(first) ? [first, ...more.filter(text => before.includes(text))] : []
+  return clipText(plainestOf(names) ?? '', MAX_LABEL)
 }
 
 /** In a table that a page draws itself, a box stands before the cells of its row: a day, a name, a sum. */

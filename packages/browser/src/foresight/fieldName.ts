@@ -31,3 +31,11 @@ export function isHelp({ role, parent }: SnapshotElement): boolean {
 export function withoutMark(label: string): string {
   return label.replace(/^\*\s+/, '').replace(/(?<![\s*:：])[\s*:：]+$/, '')
 }
+
+/** What people call a thing, where a code stands beside that. */
+export function plainestOf(names: readonly string[]): string | undefined {
+  return names.find(name => !IS_CODE.test(name)) ?? names[0]
+}
+
+/** "0_userdata.0.hallway.lamp" */
+const IS_CODE = /^\S*[\p{L}\d][._/]\S+$/u

@@ -237,7 +237,7 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
       - generic:
         - text: Setpoint
         - ${field}`
-  const hour = (time: number, value: number) => `    - generic "Move it":
+  const hour = (time: number, value: number) => `    - generic "Press shift to move several at once":
       - generic:
         - slider "slider": ${value}
         - text: ${value}°C
@@ -253,15 +253,34 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
     expect.arrayContaining(['Hallway lamp · Setpoint: Off', 'Blind · Setpoint: 30']),
   )
   const hours = [hour(6, 19), hour(6.5, 24), hour(7, 24)]
-  expect(read(`- main:\n  - generic:\n${hours.join('\n')}${save}`)).toEqual(
-    expect.arrayContaining(['6 00 · slider: 19', '6 30 · slider: 24', '7 00 · slider: 24']),
-  )
+  expect(read(`- main:\n  - generic:\n${hours.join('\n')}${save}`)).toEqual([
+    'slider: from 6:00: 19 °C, from 6:30: 24 °C',
+  ])
+})
+
+it('tells which days are chosen since, and the rest of a schedule only aside', () => {
+  const page = (days: string) => `- main:
+  - textbox "Profile": Bathroom
+  - generic:
+    - button "Mo" [ref=e2]${days === 'Mo' ? ' [pressed]' : ''}
+    - button "Tu" [ref=e3]${days === 'Tu' ? ' [pressed]' : ''}
+    - button "We" [ref=e4] [pressed]
+  - button "Save" [ref=e1]`
+  const details = (unsent: NonNullable<AskedStep['unsent']>) => read(page('Mo'), { unsent })
+  expect(details([])).toEqual(['Profile: Bathroom', 'Chosen: Mo, We'])
+  expect(details([readingOf(page('Tu'))])).toEqual([
+    'Chosen: Mo',
+    'No longer chosen: Tu',
+    'Still chosen: We',
+    'Profile: Bathroom',
+  ])
 })
 
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:
         - button "Edit"
+        - generic "0_data.${name.length}"
         - generic "${name}"
         - generic:
           - button "Delete"

@@ -1,23 +1,11 @@
 import { labelOf } from '../consequence/fields.ts'
-import {
-  FIELD_ROLES,
-  isAction,
-  isChanged,
-  isOn,
-  isOnOrOff,
-  type SnapshotElement,
-  shownText,
-  withoutIcons,
-} from '../session/ariaSnapshot.ts'
+import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
-import { isCommand } from './controls.ts'
 import { aside, detail } from './detail.ts'
-import { contentOf } from './fieldContent.ts'
 import { labelOfBox } from './fieldLabel.ts'
 import { SAYS } from './openedFrom.ts'
-import type { OwnPart } from './ownPart.ts'
-import { type Details, isEntering, listOf, type Scene } from './Scene.ts'
+import { type Details, isEntering, type Scene } from './Scene.ts'
 import { isInSelectedRow } from './selectedRows.ts'
 import { sentBoxes } from './sentBoxes.ts'
 import { CHANGED_LINES } from './sentFields.ts'
@@ -26,8 +14,8 @@ import { totalOf } from './totalOf.ts'
 
 /** What was entered and chosen for the step, and what it costs. */
 export function givenIn(scene: Scene): Details {
-  const { asked, reading, part, boxes, sent, isDeleting, isForOther, taken, selected } = scene
-  const { pressed, isPurchase, opensMenu } = asked
+  const { asked, reading, part, boxes, choices, sent, isDeleting, isForOther, taken, selected } = scene
+  const { pressed, isPurchase } = asked
   const isRow = part.kind === 'row'
   const isPriced =
     part.lines.some(isRow ? hasSum : isTotal) ||
@@ -51,9 +39,6 @@ export function givenIn(scene: Scene): Details {
     ...aside(sentBoxes(told.filter(isSaid), true)),
   ]
   const ticked = isEntering(asked) || isForOther ? aside(sentOnes) : sentOnes
-  const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
-  const choices = part.elements.filter(each => each !== pressed && !isOfList(each))
-  const showsChoice = part.kind !== 'section' && !opensMenu
   const given = [
     ...(isPurchase && !isPriced
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
@@ -63,7 +48,7 @@ export function givenIn(scene: Scene): Details {
     ...broughtIn(scene),
     // The fields may have held the same before.
     ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
-    ...(showsChoice ? detail('Chosen', chosenIn(choices, reading.chosen).join(', ')) : []),
+    ...choices.told,
     ...detail('Files', reading.files.join(', ')),
     ...detail('Uploaded', uploadedFor(scene).join(', ')),
   ]
@@ -132,23 +117,4 @@ function putOffIn({ asked, describe, part }: Scene): Details {
     [...lines, ...(drawn.length > 0 ? [drawn.join(', ')] : [])].join('\n'),
   )
   return part.kind === 'form' || part.kind === 'section' ? told : aside(told)
-}
-
-/** Buttons and lists that a page draws itself, as they look when they are chosen. */
-function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): readonly string[] {
-  // What stands in a field is told with it, though a link may be called the same.
-  const fields = elements.filter(({ role }) => FIELD_ROLES.has(role))
-  const inFields = new Set(fields.flatMap(field => [labelOf(field), contentOf(field)]))
-  const isChosen = (element: SnapshotElement) => {
-    const { role, flags } = element
-    if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
-    if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
-      return role !== 'tab' && role !== 'row' && !isOnOrOff(element)
-    const name = labelOf(element).replace(/\s+/g, ' ')
-    // Which of several alike is meant, nobody could tell.
-    const isAlike = (other: SnapshotElement) => isAction(other) && labelOf(other) === labelOf(element)
-    const looksChosen = isAction(element) && looks.includes(name) && !inFields.has(name)
-    return looksChosen && !isCommand(element) && elements.filter(isAlike).length === 1
-  }
-  return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))
 }

@@ -11,7 +11,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
-import { elementsIn, isDialog } from '../session/surroundings.ts'
+import { elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
@@ -57,16 +57,23 @@ export interface LeftOut {
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
   if (leftOut.isOut(element) || isHidden(element) || isToolGroup(element) || isUnchosen(element)) return []
-  if (isToolbar(element) || isToChooseFrom(element) || isUnseen(element) || isHintShown(element)) return []
+  if (
+    isToolbar(element) ||
+    isToChooseFrom(element) ||
+    isToPressIn(element) ||
+    isUnseen(element) ||
+    isHintShown(element)
+  )
+    return []
   if (FIELD_ROLES.has(role)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
   const lines: string[] = []
   let run: string[] = []
-  let isSentence = false
+  let isOneText = false
   const endRun = () => {
-    lines.push(...joined(run, isSentence))
+    lines.push(...joined(run, isOneText))
     run = []
-    isSentence = false
+    isOneText = false
   }
   for (const [index, part] of content.entries()) {
     const isText = typeof part === 'string'
@@ -77,7 +84,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     if (!isInLine || (isText && typeof content[index - 1] === 'string')) endRun()
     if (!isInLine) lines.push(...said)
     else {
-      isSentence ||= isText && run.length > 0 && /\p{L}/u.test(part)
+      isOneText ||= isText && run.length > 0 && /\p{L}/u.test(part)
       run.push(...said)
     }
   }
@@ -85,7 +92,9 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   const called =
     role === 'heading' ? nameWithoutIcons(element) : withoutDrawnSigns(withoutIcons(element.name))
   const name = called.replace(/\s+/g, ' ')
-  const isHeadOnly = lines.length === 0 && HEADS.has(role)
+  // A longer one only tells how to use the field in it.
+  const isForField = () => isSentence(name) && elementsIn(element).some(each => FIELD_ROLES.has(each.role))
+  const isHeadOnly = lines.length === 0 && (HEADS.has(role) || (role === 'generic' && isForField()))
   // It shows what it is called.
   const isHeaded = isDialog(element) && [...elementsIn(element)].some(each => each.role === 'heading')
   const isSaid =
@@ -130,6 +139,16 @@ function isToChooseFrom({ content }: SnapshotElement): boolean {
 }
 
 const CHOICES: ReadonlySet<string> = new Set(['option', 'menuitemradio'])
+
+/** Of buttons side by side that stay pressed, those that are tell by themselves what is chosen. */
+function isToPressIn({ content }: SnapshotElement): boolean {
+  const buttons = content.flatMap(part => {
+    const [only, ...more] = typeof part === 'string' ? [] : part.role === 'button' ? [part] : part.content
+    return typeof only === 'object' && only.role === 'button' && more.length === 0 ? only : []
+  })
+  const isPressed = ({ flags }: SnapshotElement) => flags.includes('pressed')
+  return buttons.length > 1 && buttons.length === content.length && buttons.some(isPressed)
+}
 
 /** Many a name is put together from what stands in the element. */
 function saysAll(lines: readonly string[], name: string): boolean {
@@ -176,8 +195,8 @@ function fixedField(field: SnapshotElement): readonly string[] {
 const MAX_JOINED = 160
 const MAX_ROW = 400
 
-function joined(pieces: readonly string[], isSentence: boolean, max = MAX_JOINED): readonly string[] {
-  if (isSentence) return [pieces.join(' ')]
+function joined(pieces: readonly string[], isOneText: boolean, max = MAX_JOINED): readonly string[] {
+  if (isOneText) return [pieces.join(' ')]
   if (pieces.join(' ').length > max) return pieces
   const isSaid = (piece: string, index: number) =>
     pieces.some((other, at) => at !== index && isSaidBy(other, piece) && (other !== piece || at < index))

@@ -18,6 +18,7 @@ import { MAX_LABEL, withoutMark } from './fieldName.ts'
 import type { AskedStep } from './Scene.ts'
 import { hasSum } from './sums.ts'
 import { columnOf, columnPressed, nameFieldIn } from './tablePlace.ts'
+import { withTimesJoined } from './withTimesJoined.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
 export interface SentFields {
@@ -107,15 +108,15 @@ export function sentFields(
   const isBeside = (index: number) => rows.has(rowOf(filled[index]))
   const standing = [...told.entries()].toSorted(([a], [b]) => Number(isBeside(b)) - Number(isBeside(a)))
   return {
-    entered: told.flatMap(each => each.entered),
-    standing: standing.flatMap(([, each]) => each.standing),
+    entered: withTimesJoined(told.flatMap(each => each.entered)),
+    standing: withTimesJoined(standing.flatMap(([, each]) => each.standing)),
     hasNew: filled.some(isNew),
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
 }
 
 /** A dialog that was closed may open for another thing, with the same fields. */
-function sinceOpened(field: SnapshotElement, pages: readonly PageReading[]): readonly PageReading[] {
+export function sinceOpened(field: SnapshotElement, pages: readonly PageReading[]): readonly PageReading[] {
   const isOpen = ({ root }: PageReading) => [...elementsIn(root)].some(isDialog)
   const isInDialog = [...elementsAround(field)].some(isDialog)
   return isInDialog ? pages.slice(pages.findLastIndex(page => !isOpen(page)) + 1) : pages

@@ -2,7 +2,7 @@ import { isTicked, labelOf } from '../consequence/fields.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
-import { contentOf, isChecked } from './fieldContent.ts'
+import { contentOf, isChecked, unitOf } from './fieldContent.ts'
 import { labelOfBox, labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, withoutMark } from './fieldName.ts'
 import type { OwnPart } from './ownPart.ts'
@@ -91,7 +91,8 @@ export function toldByFields(elements: readonly SnapshotElement[]): (text: strin
       const content = contentOf(field)
       // What stands before an empty one may be what was entered there, such as the recipients of a mail.
       const label = content ? labelOfField(field) : field.name
-      return [label, content, ...content.split(/[,;]/).map(part => part.trim())]
+      const counted = content + unitOf(field).trim()
+      return [label, content, counted, ...content.split(/[,;]/).map(part => part.trim())]
     }),
   )
   return text => told.has(clipText(withoutMark(text), MAX_LABEL)) || told.has(text)

@@ -41,7 +41,7 @@ it.each<[string, string, PageReading, number]>([
 it('remembers no filter of a list, and nothing of a page that was left by its address', () => {
   const devices = page(`- main [ref=e1]:
   - textbox "Filter" [ref=e2]: lamp
-  - button "Reload" [ref=e3]
+  - button "Delete" [ref=e3]
 - dialog "New name" [ref=e4]:
   - textbox "Name" [ref=e5]: Porch`)
   const chain = new PressChain()
@@ -49,9 +49,12 @@ it('remembers no filter of a list, and nothing of a page that was left by its ad
   chain.enter([{ label: 'Filter', value: 'lamp', ref: 'e2' }])
   expect(chain.entries()).toEqual([])
   chain.enter([{ label: 'Name', value: 'Porch', ref: 'e5' }])
+  chain.press(devices.elements.get('e3'), devices)
+  expect(chain.putOff()).toHaveLength(1)
   chain.leave()
   chain.see(page('- main [ref=e1]:\n  - text: Users', '/#users'))
   expect(chain.entries()).toEqual([])
+  expect(chain.putOff()).toEqual([])
 })
 
 it('follows a field that has another reference since its page shows a hint there', () => {

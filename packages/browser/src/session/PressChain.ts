@@ -404,7 +404,9 @@ export class PressChain {
     const way = last ?? { element: undefined, reading: before, isConsequential: false }
     this.#openedThing = openedBy(way, this.#openedThing, reading)
     const isOther = reading.document !== before.document
-    const showsOther = reading.address !== before.address && ![before, reading].some(hasDialog)
+    // A dialog may have an address of its own.
+    const isMeant = (last && opensAddress(last)) || ![before, reading].some(hasDialog)
+    const showsOther = reading.address !== before.address && isMeant
     if (isOther) {
       this.#way = last
       this.#firstTexts = textsBroughtBack(reading, before, this.#firstTexts)
@@ -553,6 +555,11 @@ function leadsTo({ element, reading }: Press, { address }: PageReading): boolean
   const led = URL.parse(element?.url ?? '', reading.address)?.href
   const [before, now] = [led, address].map(each => each?.replace(/\/?(?:#.*)?$/s, ''))
   return element?.url != null && before === now
+}
+
+/** Whether the page was left by its address, and not by a step there. */
+function opensAddress({ element, step, leaves }: Press): boolean {
+  return leaves && !element && !step
 }
 
 function hasDialog({ root }: PageReading): boolean {

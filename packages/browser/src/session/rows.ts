@@ -225,7 +225,10 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
       .replace(/\s+/g, ' ')
       .replace(/ [·•|]$/, '')
     const last = texts.at(-1) ?? ''
-    if (UNIT.test(text) && /^[-+]?\d[\d.,]*$/.test(last)) texts[texts.length - 1] = `${last} ${text}`
+    const isUnit = UNIT.test(text) && /^[-+]?\d[\d.,]*$/.test(last)
+    // "Size:" says nothing without what stands behind it.
+    if (isUnit || (/\p{L}[:：]$/u.test(last) && /[\p{L}\p{N}]/u.test(text)))
+      texts[texts.length - 1] = `${last} ${text}`
     else if (/[\p{L}\p{N}]/u.test(text) && !isChoice(text) && !texts.some(each => isSaidBy(each, text)))
       texts.push(text)
   }
