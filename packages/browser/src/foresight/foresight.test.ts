@@ -137,7 +137,10 @@ ${bar}`
   )
 })
 
-it('names what is open of a list beside a form that says so without a heading', () => {
+it.each([
+  ['in the form', '    -'],
+  ['below both', '  -'],
+])('names what is open of a list beside a form that says so without a heading, for “Save” %s', (_, place) => {
   const schedule = `- generic:
   - menu:
     - menuitem:
@@ -148,7 +151,7 @@ it('names what is open of a list beside a form that says so without a heading', 
   - generic:
     - text: Bathroom on weekdays
     - textbox "Priority": High
-    - button "Save" [ref=e1]`
+${place} button "Save" [ref=e1]`
   expect(read(schedule)).toEqual(['Open now: Bathroom on weekdays', 'Priority: High'])
 })
 

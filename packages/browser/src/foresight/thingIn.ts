@@ -1,4 +1,6 @@
-import { isEditable, isTicked } from '../consequence/fields.ts'
+import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
@@ -155,7 +157,10 @@ function groupOf(field: SnapshotElement, name: string): string {
 
 export function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {
   if (hasThing || selected.length > 0) return ''
-  const entry = part.kind === 'form' ? openBeside(asked.pressed, title) : ''
+  // "Save" may stand below both the list and the form.
+  const saves = savesEntries(normalizeLabel(labelOf(asked.pressed)))
+  const field = saves ? part.elements.find(isStanding) : undefined
+  const entry = part.kind === 'form' ? openBeside(field ?? asked.pressed, title) : ''
   if (entry && !isSaidBy(title, entry)) return entry
   const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''
   const dialog = [...elementsAround(asked.pressed)].find(isDialog)
