@@ -132,7 +132,8 @@ export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<
   const { path, parameters } = address
   const last = path.at(-1) ?? ''
   // "/bookings/3/change" leads to a form for that.
-  const isPart = isFile(last) || last === 'change' || does(wordsOf(last).at(-1) ?? '', 'shows a part')
+  const isForm = (words: Words) => last === 'change' && followsThing(path) && words.join() === last
+  const isPart = isFile(last) || isForm([last]) || does(wordsOf(last).at(-1) ?? '', 'shows a part')
   const ended = followsThing(path) && !isId(last) && !isPart ? [wordsOf(last)] : []
   const told = parameters
     .filter(holdsAction)
@@ -142,7 +143,8 @@ export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<
     // Beside "action=show", "task=mail" only says where.
     ...(told.some(isShown) ? [] : told),
     ...wordPlaces(address)
-      .filter(([place, words]) => actionPlaces.has(place) && !isKnownAction(words) && !words.some(isShowing))
+      .filter(([place, words]) => actionPlaces.has(place) && !isForm(words))
+      .filter(([, words]) => !isKnownAction(words) && !words.some(isShowing))
       .map(([, words]) => words),
   ]
     .map(words => words.join(' '))

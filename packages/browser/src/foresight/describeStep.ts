@@ -58,7 +58,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened
   const whole = underneath(above, title)
   const isTitled = ({ value }: ApprovalDetail) =>
-    [above, title].every(name => value.replaceAll(BETWEEN, ' ').includes(name))
+    [above, title].every(name => value.replaceAll(BETWEEN, ' ').toLowerCase().includes(name.toLowerCase()))
   const page = [...words, ...led].filter(isPlain).some(isTitled)
     ? []
     : detail(isBehind ? 'Dialog' : 'Page', whole)

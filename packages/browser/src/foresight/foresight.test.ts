@@ -2944,6 +2944,28 @@ it('begins with what a whole page asks about a deed, and not with what a mail as
   expect(read(page('Will you come to the lake on Sunday?')).join()).not.toContain('The page asks')
 })
 
+it('tells what a question announces, with the names of the many at a glance', () => {
+  const pets = Array.from({ length: 9 }, (_, index) => `          - listitem: "Pet: Luna ${index}"`)
+  const page = `- main:
+  - heading "Delete" [level=1]
+  - paragraph: Are you sure you want to delete the owner "Tom Reed"? All of these will be deleted, too:
+  - heading "Summary" [level=2]
+  - list:
+    - listitem: "Pets: 9"
+  - heading "Objects" [level=2]
+  - list:
+    - listitem:
+      - text: "Owner: Tom Reed"
+      - list:
+${pets.join('\n')}
+  - button "Yes, I’m sure" [ref=e1]
+  - link "No, take me back":
+    - /url: /owners/2`
+  const [asked, ...more] = read(page)
+  expect(asked).toMatch(/^The page asks: Are .*, too:\nPets: 9\nOwner: Tom Reed · Pet: Luna 0 · .* …$/)
+  expect(more).toEqual([expect.stringMatching(/^The page says: Summary\nObjects\nOwner: .*Luna 8$/)])
+})
+
 it('tells what a name was before it was written anew', () => {
   const dialog = `- dialog:
   - textbox "Name" [ref=e2]: Espresso machine

@@ -2,6 +2,7 @@ import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isWayOut } from '../session/callsOff.ts'
 import { BETWEEN, holderOf, menuIn, repeatedRow, rowAround, textOfThing } from '../session/rows.ts'
 import {
   elementsAround,
@@ -146,7 +147,7 @@ function askingPart(pressed: SnapshotElement): OwnPart | undefined {
   const parts = [...partsAround(pressed)]
   const found = parts.find(({ text, element }) => text.split('\n').some(asks(element)))
   // What else can be answered says nothing of the thing.
-  const isAnswer = ({ role }: SnapshotElement) => role === 'button'
+  const isAnswer = (each: SnapshotElement) => each.role === 'button' || isWayOut(each)
   return found?.fields.every(isTicked) ? toldPart('dialog', found.element, isAnswer) : undefined
 }
 

@@ -14,7 +14,7 @@ import { deedOf, nameOfOpened, openerOf, SAYS, underneath } from './openedFrom.t
 import type { OwnPart } from './ownPart.ts'
 import { dialogTitle, titleOf } from './pageTitle.ts'
 import type { Details, Scene } from './Scene.ts'
-import { shortened } from './shortened.ts'
+import { atGlance, shortened } from './shortened.ts'
 import { nameInFields } from './standingFields.ts'
 import { hasSum, lastTotals } from './sums.ts'
 import { openNow } from './thingIn.ts'
@@ -47,7 +47,8 @@ export function wordsOf({ asked, part, sent, title }: Scene): Details {
   const isAsked = asksIn(part)
   const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
   // What parts a form says nothing: "Details", "Status".
-  const names = isAsked ? [] : [title, dialogTitle(pressed)]
+  const heads = [title, dialogTitle(pressed)]
+  const names = isAsked ? [] : heads
   const caption = captionOf(part, pressed)
   const isCaption = (line: string) => caption !== '' && line.replaceAll(BETWEEN, ' ').startsWith(caption)
   const isTelling = (line: string) =>
@@ -64,10 +65,19 @@ export function wordsOf({ asked, part, sent, title }: Scene): Details {
     return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
   }
   const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
-  const rest = lines.filter(line => !first.includes(line))
-  const isFirstEnough = namesThing(part) && rest.some(isSentence)
+  const listed = isAsked ? listedBelow(part, lines) : []
+  const seen = [...first, ...listed.map(atGlance)]
+  const rest = lines.filter(line => !seen.includes(line) && !heads.includes(line))
+  const isFirstEnough = listed.length > 0 || (namesThing(part) && rest.some(isSentence))
   if (lines.length <= max && !isFirstEnough) return detail(isPurchase ? SAYS : label, shortened(lines))
-  return [...detail(label, shortened(first)), ...aside(detail(SAYS, shortened(rest)))]
+  return [...detail(label, shortened(seen)), ...aside(detail(SAYS, shortened(rest)))]
+}
+
+/** What a question announces: "These go along with it:" */
+function listedBelow({ elements }: OwnPart, lines: readonly string[]): readonly string[] {
+  const heads = new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
+  const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line)) + 1
+  return start > 0 ? lines.slice(start).filter(line => !heads.has(line)) : []
 }
 
 /** "Refund", where the dialog that it brought only asks whether one is sure. */

@@ -1,7 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
-import { DECLINES, LEAVES } from '../consequence/words/index.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
+import { isWayOut } from './callsOff.ts'
 import type { PageReading } from './PageReading.ts'
 import { elementsAround, isQuestion, type PagePart, partOf, partsAround } from './surroundings.ts'
 
@@ -35,7 +34,7 @@ export function partAsking(pressed: SnapshotElement, reading: PageReading): Page
 export function saidIn({ text, actions }: PagePart): readonly string[] {
   const isTold = (each: SnapshotElement) =>
     each.role === 'link' &&
-    ![LEAVES, DECLINES].some(isOf => isOf(normalizeLabel(labelOf(each)))) &&
+    !isWayOut(each) &&
     ![...elementsAround(each)].some(({ role }) => role === 'navigation' || role === 'banner')
   // "Modal dialog" is for those who can't see it.
   const lines = text.split('\n').filter(line => !/^(?:modal )?dialog$/i.test(line))
