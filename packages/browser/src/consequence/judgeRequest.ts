@@ -17,7 +17,9 @@ import {
   holdsAction,
   isAboutOne,
   isActionName,
+  isAdded,
   isId,
+  isRoute,
   type LinkAddress,
   PAGE_FILE,
   type Parameter,
@@ -137,7 +139,7 @@ function isHarmless(
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
   const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksOutEntry, endsSteps]
-  if (known.some(isSo => isSo(saying)) || (!isTyped && showsWays(saying))) return true
+  if (known.some(isSo => isSo(saying))) return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -180,13 +182,6 @@ function isButton([name, value = '']: readonly [string, string | undefined]): bo
   return (
     more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
   )
-}
-
-/** Whether a page only has the links beside it drawn anew: "route=/navigation&reload=true". */
-function showsWays({ addresses, end, isAboutOne, isForm }: RequestSaying): boolean {
-  const told = addresses.flatMap(({ parameters }) => parameters.flat()).flatMap((text = '') => wordsOf(text))
-  const isKnown = (word: string) => /^(?:reload|request)$/.test(word) || !mayWrite(word)
-  return isForm && !isAboutOne && end.join() === 'navigation' && told.every(isKnown)
 }
 
 /** As mail programs do for a message that is opened: "action=mark&flag=read". */
@@ -316,10 +311,11 @@ function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boole
   return parameters.every(each => isManner(each) || (!holdsAction(each) && isKnown(each)))
 }
 
-/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "ajax_request=true". */
-function isManner([name, value = '']: Parameter): boolean {
-  const isSwitch = /^(?:(?:ajax|no|show_as)_\w+|show_query)$/.test(name) && /^(?:true|false|1|0)$/.test(value)
-  return isSwitch || /^_?no_?cache$/.test(name) || (name === 'route' && /^\/[\w/-]+$/.test(value))
+/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "show_query=1". */
+function isManner(each: Parameter): boolean {
+  const [name, value = ''] = each
+  const isSwitch = /^(?:no|show)$/.test(wordsOf(name)[0] ?? '') && /^(?:true|false|1|0)$/.test(value)
+  return isSwitch || isAdded(each) || isRoute(each)
 }
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */

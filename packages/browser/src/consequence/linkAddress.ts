@@ -95,9 +95,18 @@ export function bringsToken({ parameters }: LinkAddress): boolean {
 /** An address without what a page's code adds to it: that it is the site's own, how it wants the answer, and that it wants it anew. */
 export function withoutAdded(url: string): string {
   const address = new URL(url)
-  const isAdded = (each: Parameter) => isToken(each) || /ajax|xhr|^_\w*$/i.test(each[0])
   const kept = [...address.searchParams].filter(each => !isAdded(each))
   return `${address.origin}${address.pathname}?${new URLSearchParams(kept)}`
+}
+
+/** Whether a page's code adds a parameter to all that it asks for: "ajax_request=true". */
+export function isAdded(each: Parameter): boolean {
+  return isToken(each) || /ajax|xhr|^_\w*$/i.test(each[0])
+}
+
+/** Whether a parameter holds where in its program an address leads: "route=/table/search". */
+export function isRoute([, value = '']: Parameter): boolean {
+  return /^(?:\/[\w-]+)+$/.test(value)
 }
 
 /** The parameters of an address that don't say what to do. */

@@ -383,6 +383,21 @@ test('lets the page that a link leads to send what it sent when it was opened by
   expect(decisions).toEqual(['go', 'wait', 'wait'])
 })
 
+test('lets what code brings for a link send by itself what isn’t known to be grave', async () => {
+  const { door, send } = await begin()
+  const links = new Map([[`${SITE}/home`, HARMLESS]])
+  const decisions: string[] = []
+  const follow = (path: string, ...posts: readonly string[]) =>
+    door.press({ trust: 'open', page, links }, async () => {
+      await send(path, { method: 'GET' })
+      for (const post of posts) decisions.push(await send(post))
+      return DONE
+    })
+  await follow('/home?ajax=1', '/favourites', '/orders/7/delete')
+  await follow('/away', '/likes')
+  expect(decisions).toEqual(['go', 'wait', 'wait'])
+})
+
 test('keeps apart what two tasks wait for, and judges by the strictest press what nobody can trace', async () => {
   const { door, other, gate, sent, send, press } = await begin()
   const held = await press('open', () => send('/seats/7/book'))

@@ -7,6 +7,8 @@ export interface KnownPress extends Press {
   isOver: boolean
   /** That one is of another site. */
   isElsewhere?: boolean
+  /** It followed a link, whose address was asked for: what is sent after that, the page there sends by itself. */
+  hasFollowed?: true
   /** Something went out that the user had agreed to before. */
   hasSentAgreed: boolean
   /** The user has agreed to the first that it sent. Its name no longer tells what else may follow. */

@@ -5,7 +5,7 @@ import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { type Habits, placeOf } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
-import { allows, judgeSent } from './judgeSent.ts'
+import { allows, followedBy, judgeSent } from './judgeSent.ts'
 import { isJustPast, type KnownPress, type KnownPresses } from './KnownPresses.ts'
 import type { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
@@ -119,7 +119,10 @@ export class WishJudge {
     if (trust === 'agreed') refusals.settle(request, cause.step)
     const isUndecided = () => refusals.hasLike(request) || undecided.some(each => isTriedAgain(each, judged))
     const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
-    const isHabit = isUsual && !verdict.leaves
+    // By code, a link may bring a page that sends this whenever it is opened.
+    const isOfOpened = cause.hasFollowed && !isUnread && verdict.reason === REASONS.unsure
+    if (onlyOpens(cause) && followedBy(request, cause.links)) cause.hasFollowed = true
+    const isHabit = (isUsual || isOfOpened) && !verdict.leaves
     const isRefused =
       presses.goesOnRefused(wish, wish.isByClock) && unread.every(({ answer }) => answer === 'no')
     if (isRefused && verdict !== HARMLESS && !isHabit && !isAgreed) return 'refuse'

@@ -34,7 +34,7 @@ export function judgeSent(
   const { kind, url, to = '', body, rest = '', isPlain } = request
   const own = page.kind === 'page' ? page.url : ''
   const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
-  const followed = request.method === 'GET' ? (links?.get(url) ?? followedByCode(url, links)) : undefined
+  const followed = followedBy(request, links)
   const shown = isBesideLink(request, links) ? { ...request, url: withoutAdded(url) } : request
   // The user has agreed to follow the link, or nothing is told by it.
   const isKnown =
@@ -60,10 +60,14 @@ export function judgeSent(
   return leaves && isOnlyWritten ? HARMLESS : verdict
 }
 
-function followedByCode(url: string, links: Press['links']): ConsequenceVerdict | undefined {
-  if (!links || !URL.canParse(url)) return undefined
+/** What following the link does whose address is asked for, perhaps by its page's code. */
+export function followedBy(
+  { method, url }: SentRequest,
+  links: Press['links'],
+): ConsequenceVerdict | undefined {
+  if (!links || method !== 'GET' || !URL.canParse(url)) return undefined
   const asked = withoutAdded(url)
-  return [...links].find(([link]) => withoutAdded(link) === asked)?.[1]
+  return links.get(url) ?? [...links].find(([link]) => withoutAdded(link) === asked)?.[1]
 }
 
 /**
