@@ -3352,3 +3352,23 @@ it('tells all that was entered in an editor of code, though it shows only the li
   const value = 'update members\nset balance = 0'
   expect(read(page, { entries: [{ label: '', value, ref: 'e2' }] })).toEqual([`Entered: ${value}`])
 })
+
+it('names the page of settings by its bar, without the buttons in that and though its menu has nameless buttons, too', () => {
+  const page = `- generic:
+  - generic:
+    - button [ref=e8]
+    - link "Devices" [url=/devices]
+  - generic:
+    - banner:
+      - 'heading "Settings: bridge.0 v7RestartStop" [level=6]':
+        - button [ref=e9]
+        - text: "Settings:"
+        - text: bridge.0
+        - generic:
+          - text: v7
+          - button "Restart"
+          - button "Stop"
+    - spinbutton "Threshold": "200"
+    - button "Save" [ref=e1]`
+  expect(read(page).slice(0, 2)).toEqual(['Page: Settings: bridge.0', 'Threshold: 200'])
+})

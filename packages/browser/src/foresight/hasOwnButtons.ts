@@ -5,23 +5,32 @@ import { elementsIn } from '../session/surroundings.ts'
 
 /** Whether a row or card can be worked on by itself: another one beside it has the same button, such as "Edit". */
 export function hasOwnButtons(element: SnapshotElement): boolean {
+  return sharedIn(element).length > 0
+}
+
+/** The same by a button that has a name. Of large parts of a page, each may have others without one. */
+export function hasOwnNamedButtons(element: SnapshotElement): boolean {
+  return sharedIn(element).some(name => !name.endsWith(' '))
+}
+
+function sharedIn(element: SnapshotElement): readonly string[] {
   const { parent } = element
-  if (!parent) return false
+  if (!parent) return []
   const rows = ROWS.get(parent) ?? rowsWithButtons(parent)
   ROWS.set(parent, rows)
-  return rows.has(element)
+  return rows.get(element) ?? []
 }
 
 /** By what they stand in. Each card asks about all that a page shows. */
-const ROWS = new WeakMap<SnapshotElement, ReadonlySet<SnapshotElement>>()
+const ROWS = new WeakMap<SnapshotElement, ReturnType<typeof rowsWithButtons>>()
 
-function rowsWithButtons({ content }: SnapshotElement): ReadonlySet<SnapshotElement> {
+function rowsWithButtons({ content }: SnapshotElement): ReadonlyMap<SnapshotElement, readonly string[]> {
   const parts = content.filter(part => typeof part !== 'string')
   const buttons = parts.map(part => [part, buttonsOf(part)] as const)
   const counts = new Map<string, number>()
   for (const each of buttons.flatMap(([, names]) => [...names])) counts.set(each, (counts.get(each) ?? 0) + 1)
   const isShared = (name: string) => (counts.get(name) ?? 0) > 1
-  return new Set(buttons.flatMap(([part, names]) => ([...names].some(isShared) ? part : [])))
+  return new Map(buttons.map(([part, names]) => [part, [...names].filter(isShared)]))
 }
 
 function buttonsOf(part: SnapshotElement): ReadonlySet<string> {

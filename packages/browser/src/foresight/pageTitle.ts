@@ -2,7 +2,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isButton } from '../session/isButton.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { isSaidBy } from '../session/rows.ts'
+import { isSaidBy, rowAround } from '../session/rows.ts'
 import {
   elementsAround,
   elementsIn,
@@ -14,7 +14,7 @@ import {
   levelOf,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
-import { hasOwnButtons } from './hasOwnButtons.ts'
+import { hasOwnButtons, hasOwnNamedButtons } from './hasOwnButtons.ts'
 import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
 import { holdsField, isDataCell } from './tablePlace.ts'
 
@@ -51,11 +51,14 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const named = tabTitle.split(PARTING).find(part => everywhere.some(each => isSaidBy(part, labelOf(each))))
   if (named) return named.replace(STATE, '')
   const [main, ...more] = headings.filter(isMain)
+  const row = rowAround(pressed)
+  const isThing = (part: SnapshotElement) =>
+    (!around.includes(part) || row ? hasOwnButtons : hasOwnNamedButtons)(part)
   // Others may be the name of one thing among others.
-  const titles = headings.filter(each => ![each, ...elementsAround(each)].some(hasOwnButtons))
+  const titles = headings.filter(each => ![each, ...elementsAround(each)].some(isThing))
   // Below the heading of its own row, a button has nothing to do with another part of the page.
   const own = headings.findLast(each =>
-    [...elementsAround(each)].some(part => hasOwnButtons(part) && around.includes(part)),
+    [...elementsAround(each)].some(part => isThing(part) && around.includes(part)),
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   // Its first buttons may stand above it.
