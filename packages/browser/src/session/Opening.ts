@@ -72,19 +72,29 @@ export function openingIn(
   const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
   // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
   const isWritten = [...elementsIn(part)].some(isEditable)
+  const head = headOf(part)
   const isBeside = ({ element: pressed, isConsequential }: Press) =>
-    isWritten
-      ? pressed &&
-        press.element &&
-        !inside.has(pressed.ref) &&
-        plainNameOf(pressed) === plainNameOf(press.element)
-      : !isConsequential && (!pressed || !inside.has(pressed.ref))
+    head.some(each => each.ref === press.element?.ref)
+      ? head.some(each => each.ref === pressed?.ref)
+      : isWritten
+        ? pressed &&
+          press.element &&
+          !inside.has(pressed.ref) &&
+          plainNameOf(pressed) === plainNameOf(press.element)
+        : !isConsequential && (!pressed || !inside.has(pressed.ref))
   const later = isWholePage ? undefined : presses.slice(first + 1).findLast(isBeside)
   const last = later ?? press
   const isAlike = ({ element: pressed }: Press) =>
     pressed && last.element && !inside.has(pressed.ref) && plainNameOf(pressed) === plainNameOf(last.element)
   const alike = isWholePage || isWritten || isInMenu(element) ? [] : presses.slice(first).filter(isAlike)
   return { press: last, part, isWholePage, pressedAlike: alike.flatMap(each => each.element ?? []) }
+}
+
+/** What unfolds a part, right above it, and so nothing else does. */
+function headOf({ parent, ref }: SnapshotElement): readonly SnapshotElement[] {
+  const beside = parent?.content.filter(each => typeof each !== 'string') ?? []
+  const above = beside[beside.findIndex(each => each.ref === ref) - 1]
+  return above?.flags.includes('expanded') ? [above, ...elementsIn(above)] : []
 }
 
 /** The presses but for those in dialogs that were open over an element for a while, and those that had opened them. */

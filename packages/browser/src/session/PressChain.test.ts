@@ -222,6 +222,20 @@ it('knows which press opened a menu', () => {
   expect(owner(BOXES, [BOXES, 'e42'])).toBeUndefined()
 })
 
+it('knows whose part stays unfolded below its name while another one is pressed', () => {
+  const list = (part: string) =>
+    page(`- list [ref=e1]:
+  - generic [ref=e2]:
+    - button "Taxes"${part && ' [expanded]'} [ref=e3]${part}
+  - button "Holidays" [ref=e4]`)
+  const [folded, open] = [list(''), list('\n    - generic [ref=e5]:\n      - button "Edit" [ref=e6]')]
+  const chain = new PressChain()
+  chain.press(folded.elements.get('e3'), folded)
+  chain.press(open.elements.get('e4'), open)
+  const edit = open.elements.get('e6')
+  expect(edit && chain.openingOf(edit, open)?.press.element?.name).toBe('Taxes')
+})
+
 it('takes a button for what it was that the page draws anew', () => {
   const anew = LIST.replace('e2]', 'e61]')
   expect(owner(anew, [LIST, 'e42'])).toBeUndefined()
