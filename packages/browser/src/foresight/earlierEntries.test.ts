@@ -11,6 +11,14 @@ it('folds what still stands in another field, and not what the page has made a t
   expect(toldWith('""')).toEqual([{ label: 'Entered before', value: 'Tag: Alto' }])
 })
 
+it('tells what an entry on another tab takes the place of, but no hint', () => {
+  const entry = (label: string, before: string) => ({ label, value: 'All data', ref: label, before })
+  const entries = [entry('Compression', 'Metadata'), entry('Folder', 'Choose…')]
+  expect(earlierEntries(entries, { elements: new Map() }, [])).toMatchObject([
+    { value: 'Compression: All data (instead of Metadata)\nFolder: All data' },
+  ])
+})
+
 it('folds what was entered in a part of the page that has nothing to do with the button', () => {
   const entries = [{ label: 'Lines', value: 'thin', ref: 'e1' }]
   const page = { elements: new Map() }

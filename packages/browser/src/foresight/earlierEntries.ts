@@ -6,6 +6,8 @@ import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
 import { carriedBy } from '../trial/carriedBy.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { aside, detail } from './detail.ts'
+import { MAX_LABEL } from './fieldName.ts'
+import { insteadOf, isInvitation } from './insteadOf.ts'
 import { sentBoxes } from './sentBoxes.ts'
 import { amountIn } from './sums.ts'
 
@@ -108,10 +110,16 @@ function linesOf(entries: readonly KnownEntry[]): readonly string[] {
     ...entries.flatMap(({ label, value: typed, shownAs: value = typed, before, isChoice, box }) => {
       if (box) return []
       if (isChoice && before) return `${before}, now “${value}”`
-      return label ? `${label}: ${value}` : value
+      return label ? `${label}: ${value}${replacedBy(value, before)}` : value
     }),
     ...sentBoxes(boxes, true).map(({ label, value }) => `${label}: ${value}`),
   ]
+}
+
+/** Where one writes longer texts, a hint may have stood. */
+function replacedBy(value: string, before = ''): string {
+  const isLine = value.length <= MAX_LABEL && !value.includes('\n')
+  return isLine && !isInvitation(before) ? insteadOf(before, value) : ''
 }
 
 const MIN_TELLING = 3

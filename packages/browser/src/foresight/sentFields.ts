@@ -1,6 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable } from '../consequence/fields.ts'
-import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
@@ -14,7 +13,8 @@ import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
 import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
-import { MAX_LABEL, withoutMark } from './fieldName.ts'
+import { withoutMark } from './fieldName.ts'
+import { insteadOf, isInvitation, NO_CHOICE } from './insteadOf.ts'
 import type { AskedStep } from './Scene.ts'
 import { hasSum } from './sums.ts'
 import { columnOf, columnPressed, nameFieldIn } from './tablePlace.ts'
@@ -143,17 +143,6 @@ function isNoChoice(field: SnapshotElement): boolean {
   return field.role === 'combobox' && NO_CHOICE.test(contentOf(field))
 }
 
-const NO_CHOICE = /^[\s\p{Pd}]+$/u
-
-/** "Select a category" or "Choose…", and not "Open", which may be the state of something. */
-function isInvitation(chosen: string): boolean {
-  return (
-    NO_CHOICE.test(chosen) ||
-    /(?:…|\.{3}|\p{Pd}{2})$/u.test(chosen) ||
-    (chosen.includes(' ') && isHarmlessName(chosen))
-  )
-}
-
 function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
   return field && [...elementsAround(field)].find(({ role }) => role === 'row')
 }
@@ -218,11 +207,8 @@ function toldOnce(
 function replacedIn(field: SnapshotElement, before = ''): string {
   const isText = ['editable', 'code'].some(kind => field.flags.includes(kind))
   const isLine = isEditable(field) && !isText
-  const isShort = before.length <= MAX_LABEL && !before.includes('\n')
-  // "0.00" stands in the empty field of a sum.
-  const isEmpty = /^(?:0[.,]0+)?$/.test(before) || (field.role === 'combobox' && isInvitation(before))
-  const isOther = !isEmpty && before !== contentOf(field)
-  return isLine && isShort && isOther && !isCredentialField(field) ? ` (instead of ${before})` : ''
+  const isInvited = field.role === 'combobox' && isInvitation(before)
+  return isLine && !isInvited && !isCredentialField(field) ? insteadOf(before, contentOf(field)) : ''
 }
 
 export const CHANGED_LINES = 'Changed lines'
