@@ -48,7 +48,9 @@ export function classifyActivation(
 ): ConsequenceVerdict {
   if (!element) return UNKNOWN
   const pressed = isEditable(element) ? [] : pressedWith(element)
-  return mostSevere([leavesCell(element, page), ...pressed.map(each => triedOrNot(each, page))])
+  const own = mostSevere(pressed.map(each => triedOrNot(each, page)))
+  const left = leavesCell(element, page)
+  return mostSevere(own.mayStay ? [left, own] : [own, left])
 }
 
 /** What a click on an element presses. Whoever presses the picture in a button presses the button. */

@@ -15,7 +15,7 @@ import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { opensContent } from './contentList.ts'
 import { isCredentialField, isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isInFolderList } from './folderList.ts'
-import { isHarmlessName, mayMake } from './isHarmlessName.ts'
+import { isHarmlessName, mayMake, opensForm } from './isHarmlessName.ts'
 import { isSaving } from './isSaving.ts'
 import { isOnSite } from './keptHere.ts'
 import { wordsOf } from './linkAddress.ts'
@@ -225,11 +225,6 @@ function onlySpeaksOf(name: string): boolean {
 /** "Share…" has something to ask first. */
 function asksFirst(label: string): boolean {
   return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
-}
-
-/** "Add" beside "Ben wants to share a folder with you. Add it?" has a form to be filled in first. */
-function opensForm(name: string): boolean {
-  return deedsOf(wordsOf(name)[0] ?? '').some(({ asLink, needsValue }) => asLink === 'adds' || needsValue)
 }
 
 /** Whether "Delete" may be tried: many a page asks before it does so, and what its site has, only a request can change. */

@@ -33,6 +33,13 @@ export function mayMake(label: string): boolean {
   return deeds.some(({ cls, asLink, sent }) => cls && asLink === 'unknown' && /^(?:does|keeps)$/.test(sent))
 }
 
+/** "Add" beside "Ben wants to share a folder with you. Add it?" has a form to be filled in first. */
+export function opensForm(name: string): boolean {
+  return deedsOf(commandWords(name)[0] ?? '').some(
+    ({ asLink, needsValue }) => asLink === 'adds' || needsValue,
+  )
+}
+
 function isHarmless(given: string): boolean {
   const name = withoutDrawnSigns(given)
   if (HARMLESS_SIGN.test(name)) return true

@@ -1,6 +1,6 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { type ConsequenceVerdict, HARMLESS, OPEN } from './verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, OPEN, REASONS } from './verdict.ts'
 
 /**
  * What the page may do because a step leaves the cell in which something was written or chosen. What came with that, such as
@@ -9,5 +9,7 @@ import { type ConsequenceVerdict, HARMLESS, OPEN } from './verdict.ts'
 export function leavesCell(pressed: SnapshotElement | undefined, page: PageState): ConsequenceVerdict {
   const cell = page.kind === 'page' ? page.cell : undefined
   const isElsewhere = pressed !== undefined && cell?.before.elements.has(pressed.ref) === true
-  return cell?.isChanged && isElsewhere ? OPEN : HARMLESS
+  return cell?.isChanged && isElsewhere ? LEFT : HARMLESS
 }
+
+const LEFT: ConsequenceVerdict = { ...OPEN, reason: REASONS.left }

@@ -31,6 +31,7 @@ export const REASONS = {
   checkout: 'continues a checkout or payment',
   upload: 'sends local files to the site',
   unsure: 'it may save, send or change something',
+  left: 'it may save what was entered before that',
   lost: 'it may delete something that is kept only in this browser',
   unknown: 'the element is not in the latest page snapshot',
   unlabelled: 'the element has no label, so its effect is unknown',

@@ -20,11 +20,14 @@ import { isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapsh
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { KnownEntry, ToldStep } from '../session/Entries.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
-import type { PageReading, PageView } from '../session/PageReading.ts'
+import { isSavedByButton } from '../session/openCell.ts'
+import { focusIn, type PageReading, type PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
-import { enclosingAction } from '../session/surroundings.ts'
+import { isCell } from '../session/rows.ts'
+import { elementsAround, enclosingAction } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
+import { LEAVE } from '../tools/writingScript.ts'
 import { standsIn } from '../trial/carriedBy.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
@@ -231,6 +234,7 @@ export class Foreseer {
     mapping: BrowserMapping,
     input: ToolInput,
     signal: AbortSignal,
+    hasLeft = false,
   ): Promise<Outlook | { readonly refusal: ToolResult } | undefined> {
     const refs = mapping.refs?.(input) ?? []
     const usesFocus = mapping.acting?.usesFocus?.(input, this.#session) === true
@@ -257,12 +261,17 @@ export class Foreseer {
         : this.#refuse('The element has changed', 'the step was not run')
     }
     const pressed = usesFocus ? view.focused() : buttonOf(view.element(refs.at(-1) ?? ''))
+    // The press would leave a field of which only its list knows what it takes: perhaps not what was typed.
+    if (!hasLeft && pressed && isListLeftBy(pressed, reading, this.#session.chain)) {
+      await this.#eyes.run(LEAVE, signal)
+      return await this.#outlook(mapping, input, signal, true)
+    }
     const page = this.#session.page()
     // What the step itself does needs no question.
     const isLeaving =
       leavesCell(pressed, page) !== HARMLESS &&
       pressed !== undefined &&
-      (isEditable(pressed) || isKnownHarmless(pressed))
+      (isEditable(pressed) || isCell(pressed) || isKnownHarmless(pressed))
     const left = isLeaving && page.kind === 'page' ? view.element(page.cell?.field.ref ?? '') : undefined
     // A password that is only entered sends nothing yet.
     const isConsequential = now.consequential && !now.reversible
@@ -302,6 +311,14 @@ export class Foreseer {
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
+}
+
+/** Whether the list of a field is still open for what was typed there, and a button saves that. */
+function isListLeftBy(pressed: SnapshotElement, reading: PageReading, chain: PressChain): boolean {
+  const field = focusIn(reading)
+  if (!field || pressed.role !== 'button' || isKnownHarmless(pressed) || !isSavedByButton(field)) return false
+  const isOpen = [field, ...elementsAround(field)].some(({ flags }) => flags.includes('expanded'))
+  return isOpen && chain.entries().some(({ ref, value }) => ref === field.ref && value === field.text)
 }
 
 /** Whoever presses the picture in a button presses the button. */

@@ -2974,6 +2974,30 @@ it('tells what a name was before it was written anew', () => {
   expect(read(dialog, { entries: [entry] })).toEqual(['Name: Espresso machine (instead of Coffee machine)'])
 })
 
+it('calls a cell that is written anew what it was, and not by the command beside it in each row', () => {
+  const row = (name: string) => `  - generic:
+    - ${name}
+    - gridcell "Create rule"`
+  const payees = `- generic:
+${row('textbox [ref=e1]: Anders Holm')}
+${['Book Nook', 'Nina Falk'].map(name => row(`gridcell "${name}"`)).join('\n')}`
+  expect(read(payees)).toEqual(['Instead of: Anders Holm'])
+})
+
+it('tells of the rows of a list in a dialog only those that are ticked, and once', () => {
+  const row = (name: string, tick = '') => `    - generic:
+      - checkbox${tick}
+      - text: 1 May
+      - generic: ${name}
+      - text: "40.00"`
+  const dialog = `- dialog "Import":
+  - generic:
+${row('Aunt Berta')}
+${row('Grandpa Olle', ' [checked]')}
+  - button "Import" [ref=e1]`
+  expect(read(dialog)).toEqual(['Page: Import', 'Still ticked: 1 May · Grandpa Olle · 40.00'])
+})
+
 it('tells the state that a tile shows, which a press turns round', () => {
   const tile = (name: string, state: string, ref = '') => `  - generic [cursor=pointer]${ref}:
     - generic "Lock"

@@ -14,7 +14,7 @@ import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden } from './fieldContent.ts'
-import { labelOfField } from './fieldLabel.ts'
+import { cellsBehind, labelOfField } from './fieldLabel.ts'
 import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
 
 /** They stand within a line, if they hold no more than one. */
@@ -62,7 +62,8 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     isToChooseFrom(element) ||
     isToPressIn(element) ||
     isUnseen(element) ||
-    isHintShown(element)
+    isHintShown(element) ||
+    content.some(isBoxOfRow)
   )
     return []
   if (FIELD_ROLES.has(role)) return fixedField(element)
@@ -183,6 +184,12 @@ function isUnchosen(element: SnapshotElement): boolean {
     hasBox = true
   }
   return hasBox
+}
+
+/** Where a box stands before the cells of a row, all of them are its name, and told if it is ticked. */
+function isBoxOfRow(part: string | SnapshotElement): boolean {
+  if (typeof part === 'string') return false
+  return (isTicked(part) || part.flags.includes('tick-box')) && cellsBehind(part) !== ''
 }
 
 /** One that can't be changed isn't entered, but tells something. */

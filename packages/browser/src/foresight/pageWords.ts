@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { isTicked, labelOf } from '../consequence/fields.ts'
+import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { FIELD_ROLES } from '../session/ariaSnapshot.ts'
@@ -8,7 +8,7 @@ import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
 import { captionOf } from './captionOf.ts'
 import { aside, detail } from './detail.ts'
-import { isFieldInList } from './fieldContent.ts'
+import { contentOf, isFieldInList } from './fieldContent.ts'
 import { openBeside } from './openBeside.ts'
 import { deedOf, nameOfOpened, openerOf, SAYS, underneath } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
@@ -25,7 +25,8 @@ export function saysMore(scene: Scene): boolean {
   const { asked, part, selected, title, hasThing } = scene
   const { pressed, isPurchase, opensMenu } = asked
   // What was opened for a thing shows all that is known of it.
-  if (part.kind === 'section' && hasThing && !isPurchase) return false
+  const isNamed = hasThing || (isEditable(pressed) && contentOf(pressed) !== '')
+  if (part.kind === 'section' && isNamed && !isPurchase) return false
   if (part.kind === 'row' || labelOf(pressed).includes(shortened(part.lines))) return false
   // Of a whole page, its title or what is open there tells what a menu is for.
   if (opensMenu && (openNow(scene) !== '' || isSaidBy(part.lines[0] ?? '', title))) return false

@@ -92,6 +92,13 @@ const PAGES: Pages = {
     `<div><label for="lost">Lesson</label><div><input placeholder="nothing"></div></div>
      <ul>${NAMES.map(name => `<li>${name} <div data-testid="paid"><div data-testid="cell-button" tabindex="0" style="cursor: pointer"><svg width="20" height="20"></svg></div></div>`).join('')}</ul>`,
   ],
+  // It takes only what is chosen from its list, and holds that again once it is left.
+  '/rule': () => [
+    'Rule',
+    `<div role="dialog" aria-label="Rule"><div id="box" role="combobox" aria-expanded="false" aria-label="Category">
+       <input value="Eating out" oninput="box.ariaExpanded = 'true'" onblur="value = 'Eating out'; box.ariaExpanded = 'false'"></div>
+     <button>Cancel</button><button onclick="fetch('/rules', { method: 'POST', body: document.querySelector('input').value })">Save</button></div>`,
+  ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
 
@@ -231,6 +238,17 @@ test('calls a field by a label that lost it, and a sign without a name as the pa
   expect((await ask('click', { ref: sign })).reads).toEqual(
     expect.arrayContaining(['The page’s code calls it: paid', 'Which one: Tom Reed']),
   )
+})
+
+test('tells what a field holds once it is left, where its open list has no such entry as was typed', async () => {
+  const { ask, opens, reads, ref, step } = await browse({}, PAGES)
+  await opens('/rule')
+  await reads()
+  await step('type', { ref: ref('textbox'), text: 'Swimming' })
+  await reads()
+  const { reads: told } = await ask('click', { ref: ref('"Save"') })
+  expect(told).toContain('Category: Eating out')
+  expect(told.join()).not.toContain('Swimming')
 })
 
 test('tells what goes with a mail after a file was attached', async () => {

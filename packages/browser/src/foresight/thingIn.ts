@@ -1,3 +1,4 @@
+import type { ApprovalDetail } from '@velmora/core/types'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
@@ -27,12 +28,15 @@ export function thingIn(scene: Scene): Details {
   const { pressed } = asked
   // "With selected:"
   const isOfSelected = selected.length > 0 && !hasSum(part.beside ?? '')
+  const replaced = replacedBy(asked)
+  // What is called anew may have no more than its name.
+  const isReplaced = ({ value }: ApprovalDetail) => replaced.some(each => each.value === value)
   return [
     ...detail('Menu', menuOf(pressed)),
     ...detail(SHOWS, stateOfTile(asked.pressed)),
     ...detail(FROM_NOW_ON, stateAfter(asked)),
-    ...replacedBy(asked),
-    ...rowIn(scene),
+    ...replaced,
+    ...rowIn(scene).filter(each => !isReplaced(each)),
     // A row's own button is about that row, whatever is selected.
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,

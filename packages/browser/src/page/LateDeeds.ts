@@ -3,6 +3,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { labelOf } from '../consequence/fields.ts'
 import { undoesLastStep } from '../consequence/undoesLastStep.ts'
 import { causeOf } from '../foresight/Foreseer.ts'
+import type { ToldStep } from '../session/Entries.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
 import { isReadIn } from '../trial/carriedBy.ts'
@@ -60,8 +61,17 @@ export class LateDeeds {
 
   /** What a "yes" to the next step lets out, too. */
   get along(): Details {
-    const steps = this.#page.door.quiet.map(({ step }) => (step?.name ? `"${step.name}"` : 'an earlier step'))
+    const steps = this.#page.door.quiet.map(({ step }) => this.#nameOf(step))
     return [...new Set(steps)].map(step => ({ label: 'Note', value: `${ALONG}${step} changed` }))
+  }
+
+  /** Many a field has no name. What was entered there tells the step, or else what it did. */
+  #nameOf(step: ToldStep | undefined): string {
+    if (!step) return 'an earlier step'
+    const { chain } = this.#page.session
+    const field = chain.pressOf({ step })?.element?.ref
+    const entry = chain.entered.all.findLast(each => each.step === step || each.ref === field)
+    return `"${step.name || entry?.shownAs || entry?.value || summaryAlone(step.action)}"`
   }
 
   /** The user has read this, and agreed to it. */

@@ -161,7 +161,7 @@ export class PressChain {
   }
 
   /** The press that entered something, or took it along, unless that is long ago. */
-  pressOf({ step }: KnownEntry): Press | undefined {
+  pressOf({ step }: Pick<KnownEntry, 'step'>): Press | undefined {
     return step && this.#presses.findLast(press => press.step === step)
   }
 

@@ -1,5 +1,5 @@
 import { isTicked } from '../consequence/fields.ts'
-import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { isHarmlessName, opensForm } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { DECIDES, GRAVE } from '../consequence/words/index.ts'
 import {
@@ -234,7 +234,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   }
   const own = inside && [...elementsAround(inside)].find(({ parent }) => parent === row)
   const visit = (part: string | SnapshotElement) => {
-    if (part === pressed || (own && isLikeBeside(part, own))) return
+    if (part === pressed || (own && isLikeBeside(part, own)) || isRowCommand(part)) return
     if (typeof part === 'string') add(part)
     else if (isHintShown(part)) return
     else if (isUnseen(part)) unseen.push(...textsIn(part))
@@ -250,6 +250,13 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     texts.splice(1, 0, ...unseen.filter(text => countBeside(row, text) === 1))
   // A list of terms has the name in an element before.
   return texts.join(BETWEEN) || textBefore(row)
+}
+
+/** Many a table that a page draws itself has a cell in each row that adds something to it: "Create rule". */
+function isRowCommand(part: string | SnapshotElement): boolean {
+  if (typeof part === 'string' || !isCell(part) || !part.parent) return false
+  const text = part.name || part.text
+  return opensForm(normalizeLabel(text)) && countBeside(part.parent, text) > 1
 }
 
 /** Whether a part of a row has the same cells as another beside it, such as those of the next month. */
