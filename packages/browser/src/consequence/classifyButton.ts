@@ -75,6 +75,10 @@ export function classifyButton(
 
   // A mail in a list may ask something, too.
   const isAsked = question !== '' && [...elementsAround(element)].some(isDialog)
+  // "Discard", where "Close" asked about that, loses no more than "Cancel" does.
+  const isDeletion = ({ cls }: ConsequenceVerdict) => cls === 'delete'
+  const isLeaving = isAsked && page.kind === 'page' && page.isLeft === true
+  if (isLeaving && names.every(name => announcedIn(name).some(isDeletion))) return CALLS_OFF_OR_LEAVES
   const isHarmless = labels.every(isHarmlessName)
   const isPurchase = inPurchaseFlow(page)
   // "Next" leads to another page, but also answers "Delete 3 files?".

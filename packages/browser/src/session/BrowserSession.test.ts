@@ -245,6 +245,22 @@ it('lets a dialog’s own “Remove” be tried after a change there, unless som
   expect(isTried()).toBe(false)
 })
 
+it.each([
+  ['Close', true],
+  ['Archive', undefined],
+])('tries “Discard” where “%s” had asked about that: %s', (name, isOpen) => {
+  const session = new BrowserSession()
+  const form = `- textbox "Name" [ref=e1]: Tom\n- button "Save" [ref=e2]\n- button "${name}" [ref=e3]`
+  const asked = `${form}\n- dialog [ref=e4]:\n  - text: Discard the changes?\n  - button "Discard" [ref=e5]`
+  session.apply('browser_snapshot', { content: [{ type: 'text', text: PAGE }], isError: false }, {})
+  session.show(readingOf(form))
+  const reading = session.reading()
+  if (reading) session.chain.press(reading.elements.get('e3'), reading)
+  session.show(readingOf(asked))
+  expect(classifyActivation(session.element('e5'), session.page())).toMatchObject({ cls: 'delete' })
+  expect(classifyActivation(session.element('e5'), session.page()).isOpen).toBe(isOpen)
+})
+
 it('takes nothing for written that was refused, once its form has closed', () => {
   const session = new BrowserSession()
   const page = readingOf('- dialog [ref=e1]:\n  - textbox "Name" [ref=e2]: Tom\n  - button "Save" [ref=e3]')

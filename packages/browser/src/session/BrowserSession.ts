@@ -41,6 +41,8 @@ export type PageState =
       readonly isWrittenOn?: boolean
       /** All of that was entered in the dialog that is open, since it opened. */
       readonly isWrittenInDialog?: boolean
+      /** "Close" or the like was pressed last. */
+      readonly isLeft?: boolean
       /** What it showed when it was last read. */
       readonly reading?: PageReading
       /** What it showed before the presses that led to this. */
@@ -121,6 +123,7 @@ export class BrowserSession implements PageView {
       ...(cell && { cell }),
       ...(this.chain.entries().some(({ isClosed }) => !isClosed) && { isWrittenOn: true }),
       ...(this.chain.entries().length > 0 && this.chain.isOnlyInDialog && { isWrittenInDialog: true }),
+      ...(this.chain.last()?.leaves && { isLeft: true }),
       ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
       asking: this.#asking,
     }
