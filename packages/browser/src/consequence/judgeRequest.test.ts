@@ -310,10 +310,9 @@ it('lets a field be checked while it is filled in, and a page fetch what its lin
     const request = { method, url: `https://shop.example${path}`, kind: 'fetch', body: '' }
     return judgeRequest(request, page, { ...PRESS, isFilling }) === HARMLESS
   }
-  expect([true, false].map(isFilling => harmless('POST', '/users/check_name', isFilling))).toEqual([
-    true,
-    false,
-  ])
+  for (const path of ['/users/check_name', '/relation?getChoices=true&table=guests']) {
+    expect([true, false].map(isFilling => harmless('POST', path, isFilling))).toEqual([true, false])
+  }
   const link = '- link "Join" [ref=e1]:\n  - /url: /join'
   expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
 })

@@ -139,7 +139,7 @@ function isHarmless(
 ): boolean {
   const { addresses, end, commands, isAboutOne, isBare } = saying
   const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksOutEntry, endsSteps]
-  if (known.some(isSo => isSo(saying))) return true
+  if (known.some(isSo => isSo(saying)) || (isFilling && getsChoices(saying))) return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -181,6 +181,15 @@ function isButton([name, value = '']: readonly [string, string | undefined]): bo
   )
   return (
     more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
+  )
+}
+
+/** Whether a page asks what can be chosen next, once something is chosen: "getDropdownValues=true&table=guests". */
+function getsChoices({ addresses, end, commands }: RequestSaying): boolean {
+  const isAsking = ([name, value = '']: Parameter) => /^get[A-Z_]/.test(name) && /^(?:true|1)$/.test(value)
+  return (
+    addresses.some(({ parameters }) => parameters.some(isAsking)) &&
+    ![end, ...commands].some(words => words.some(mayWrite))
   )
 }
 

@@ -77,9 +77,9 @@ export function isPlace(name: string): boolean {
 
 const PLACE = /^(?:since|after|from|last|cursor|offset|seq|position|time|timestamp|timeout|sid)$/
 
-/** "task_id" names one, and "mode" says how something is shown. */
+/** "task_id" names one, "mode" says how something is shown, and a "default_action" is yet to be chosen. */
 function isCommandName(name: string): boolean {
-  return isActionName(name) && !/(?:^|_)(?:mode|step)$|ids?\W*$/i.test(name)
+  return isActionName(name) && !/^default|(?:^|_)(?:mode|step)$|ids?\W*$/i.test(name)
 }
 
 /** A command without the part of its program that it belongs to: "web.get_status". */

@@ -2504,6 +2504,7 @@ it.each([
     name: 'by the sentence above its form, with what the form was opened for',
     address: 'http://house.example/cmd?host=web-1',
     page: `- generic: You are requesting to schedule downtime for a host
+- alert: The last request was lost. Please try again.
 - generic:
   - text: "Host:"
   - textbox: web-1

@@ -113,11 +113,16 @@ export function sentenceAbove(pressed: SnapshotElement): string {
     const before = beside.slice(0, beside.indexOf(each))
     // Beside a field, it says what that one is for.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) continue
-    const texts = before.map(part => (typeof part === 'string' ? part : part.text))
+    const texts = before.map(part => (typeof part === 'string' ? part : isNews(part) ? '' : part.text))
     const said = holdsField(each) && texts.findLast(isSentence)
     if (said) return said
   }
   return ''
+}
+
+/** What has just happened, such as an error, says nothing of what a form is for. */
+function isNews(part: SnapshotElement): boolean {
+  return [part, ...elementsIn(part)].some(({ role }) => role === 'alert' || role === 'status')
 }
 
 /** Empty where an element stands in no dialog, or the dialog has no name. */
