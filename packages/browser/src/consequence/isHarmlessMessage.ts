@@ -28,15 +28,19 @@ export function isHarmlessMessage(
   return names.length > 0 && names.every(isKnown)
 }
 
-/** Whoever looks for "light" has the page listen to "house.bath.light", which its site has told it. */
+/** Whoever looks for "light" or "house.ba" has the page listen to "house.bath.light", which its site has told it. */
 function standsInNames(text: string, said: Json | undefined): boolean {
   if (typeof said === 'object' && said !== null)
     return Object.values(said).every(part => standsInNames(text, part))
   const [word, value] = [text.toLowerCase(), String(said).toLowerCase()]
-  return !value.includes(word) || (/^\p{L}+$/u.test(word) && value !== word && NAME.test(value))
+  const isPart = /^\p{L}+$/u.test(word) || (BEGINNING.test(word) && value.startsWith(word))
+  return !value.includes(word) || (isPart && value !== word && NAME.test(value))
 }
 
 const NAME = /^[\w-]+(?:[.:/][\w-]+)+$/
+
+/** "house.", "house.ba" */
+const BEGINNING = /^[\w-]+[.:/][\w.:/-]*$/
 
 /** What a message says it is for, each in its words. */
 export function commandsOf(message: string): readonly (readonly string[])[] {

@@ -3397,3 +3397,29 @@ it('names the page of settings by its bar, without the buttons in that and thoug
     - button "Save" [ref=e1]`
   expect(read(page).slice(0, 2)).toEqual(['Page: Settings: bridge.0', 'Threshold: 200'])
 })
+
+it('tells which state a value is written for that was pressed in the only row of a drawn list', () => {
+  const page = (dialog: string) => `- generic [ref=e9]:
+  - generic [ref=e2] [cursor=pointer]:
+    - text: heating
+    - text: level.temperature
+    - gridcell [ref=e3]:
+      - text: "20,5"
+      - text: °C
+${dialog}`
+  const chain = new PressChain()
+  const before = readingOf(page(''))
+  chain.press(before.elements.get('e3'), before)
+  const now = readingOf(
+    page(`- dialog "Write value" [ref=e4]:
+  - spinbutton "Value" [ref=e5]: "21"
+  - button "Set value" [ref=e1]`),
+  )
+  chain.see(now)
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  expect(describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)).toContainEqual({
+    label: 'Which one',
+    value: 'heating · level.temperature',
+  })
+})

@@ -274,6 +274,7 @@ function isName(element: SnapshotElement): boolean {
     !FIELD_ROLES.has(element.role) &&
     !isIcon(element) &&
     /\p{L}/u.test(withoutDrawnSigns(label)) &&
+    !MEASURE.test(label) &&
     !/(?:…|\.{3})$/.test(label) &&
     !isHarmlessName(label) &&
     !addsThing(label) &&
@@ -282,3 +283,6 @@ function isName(element: SnapshotElement): boolean {
     !GOES_ON(normalizeLabel(label))
   )
 }
+
+/** "20.5 °C" */
+const MEASURE = /^[-+−]?\d[\d.,]*\s*(?:°?\p{L}{1,2})$/u

@@ -36,10 +36,17 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
     repeatedRow(pressed) ??
     around.find(each => isRow(each) && rowText(each, pressed) !== '') ??
     (isCell(pressed)
-      ? around.find(each => besides(each).filter(holdsCell).length >= MIN_ALIKE)
+      ? around.find(
+          each => besides(each).filter(holdsCell).length >= MIN_ALIKE || isPressedAround(each, pressed),
+        )
       : undefined) ??
     (FIELD_ROLES.has(pressed.role) && !isTicked(pressed) ? rowOfCells(pressed) : undefined)
   )
+}
+
+/** Whether something can be pressed as a whole and says more than one of its cells, as the only row of a list may. */
+function isPressedAround(row: SnapshotElement, cell: SnapshotElement): boolean {
+  return row.flags.includes('cursor=pointer') && rowText(row, cell) !== ''
 }
 
 /** In each row of a table that a page draws itself, another value may stand. */
@@ -244,10 +251,11 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     } else if (part.role === 'link' && (part === title || !isCommand(part))) add(ownTextOf(part, row))
   }
   row.content.forEach(visit)
-  // Where others are called the same, the name in a column without room tells more: "heating", of the bath.
-  const [first] = texts
-  if (first && unseen.length > 0 && countBeside(row, first) > 1)
-    texts.splice(1, 0, ...unseen.filter(text => countBeside(row, text) === 1))
+  // The name in a column without room tells more than a part of it, "heating", and than what others are called, too.
+  const [first = ''] = texts
+  const isAlike = first !== '' && unseen.length > 0 && countBeside(row, first) > 1
+  const tells = (text: string) => (isAlike && countBeside(row, text) === 1) || isSaidBy(text, first)
+  texts.splice(1, 0, ...unseen.filter(text => text !== first && tells(text)))
   // A list of terms has the name in an element before.
   return texts.join(BETWEEN) || textBefore(row)
 }
