@@ -242,16 +242,20 @@ const ROWS: readonly Row[] = [
     sent: 'unknown',
     words: `
       config, data, metadata, content, body, file, original, thumbnail, thumb, image, photo, picture, avatar, icon,
-      logo, cover, poster, csv, pdf, xml, json, html, txt, text, parent, owner, author, thread, similar, related,
+      logo, cover, poster, xml, json, html, txt, text, parent, owner, author, thread, similar, related,
       timing, ip, price, stock, schema, state, lang
     `,
   },
+
+  { ...READS, asLink: 'shows a part', sent: 'reads if said', words: 'csv, pdf' },
 
   { ...READS, words: 'fetch, …lookup, …autocomplete, …autosuggest, …typeahead' },
   {
     ...READS,
     sent: 'reads if said',
-    words: 'more, is, has, can, completions, catchup, render, seen, connected, spell, headers, resources',
+    words: `
+      more, is, has, can, completions, catchup, render, seen, connected, spell, headers, resources, translate, availability
+    `,
   },
   {
     ...READS,
@@ -288,7 +292,9 @@ const ROWS: readonly Row[] = [
     ...READS,
     asLink: 'does little',
     sent: 'lives',
-    words: 'mark read, mark as read, mark unread, mark as unread, markread, unread',
+    words: `
+      mark read, mark as read, mark all read, mark all as read, mark unread, mark as unread, markread, unread
+    `,
   },
   { ...READS, asLink: 'does little', sent: 'reads if said', words: 'read' },
   {
@@ -296,7 +302,7 @@ const ROWS: readonly Row[] = [
     asLink: 'does little',
     sent: 'unknown',
     words: `
-      logout, log out, logoff, log off, signout, sign out, watch, bookmark, favorite, favourite, subscription, cart,
+      logout, log out, logoff, log off, signout, sign out, watch, bookmark, favorite, favourite, cart,
       caddie, change theme
     `,
   },

@@ -16,7 +16,7 @@ const THINGS: readonly (readonly [shown: string, html: string])[] = [
 
 test('asks about whatever a page sends for a press that doesn’t say that it is harmless', async () => {
   const send = (at: number) => `fetch('/did', { method: 'POST', body: 'thing ${at}' })`
-  const html = [...THINGS.map(([, thing]) => thing), '<button onclick="$">Next</button>']
+  const html = [...THINGS.map(([, thing]) => thing), '<button onclick="$">Log out</button>']
   const keys = `<script>onkeydown = ({ key }) => { if (key === 'Escape') ${send(99)} }</script>`
   const page = html.map((thing, at) => thing.replace('$', send(at))).join('\n') + keys
   const { site, step, opens, reads, ref } = await browse({}, { '/things': () => ['Things', page] })
@@ -30,12 +30,12 @@ test('asks about whatever a page sends for a press that doesn’t say that it is
   expect(unasked).toEqual([])
   expect(await step('press_key', { key: 'Escape' })).toMatchObject({ judgeAgain: true })
   expect(site.received).toEqual([])
-  expect(await step('click', { ref: ref('button "Next"') })).toMatchObject({ ok: true })
+  expect(await step('click', { ref: ref('button "Log out"') })).toMatchObject({ ok: true })
   expect(site.received).toEqual([`/did thing ${THINGS.length}`])
 })
 
 test('takes for a habit what a page began with a press and its site answers well', async () => {
-  const page = `<button onclick="setInterval(() => fetch('/state', { method: 'POST' }), 300)">Next</button>
+  const page = `<button onclick="setInterval(() => fetch('/state', { method: 'POST' }), 300)">Log out</button>
     <button>Cellar</button>`
   const { site, step, opens, reads, ref } = await browse(
     {},
@@ -43,7 +43,7 @@ test('takes for a habit what a page began with a press and its site answers well
   )
   await opens('/rooms')
   await reads()
-  await step('click', { ref: ref('Next') })
+  await step('click', { ref: ref('Log out') })
   await expect.poll(() => site.received.length).toBeGreaterThan(4)
   for (let press = 0; press < 2; press++) {
     expect(await step('click', { ref: ref('Cellar') })).toMatchObject({ ok: true })

@@ -5,6 +5,7 @@ import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { addressOf, isActionName, isId, type Parameter, PROGRAM, wordsOf } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
+import { addsThing } from './saysItWrites.ts'
 import { isPlace, sayingOf } from './toldCommands.ts'
 import { GRAVE } from './words/index.ts'
 
@@ -18,7 +19,9 @@ export function leadsToForm(name: string, request: SentRequest, page: PageState)
   if (request.kind !== 'document' || request.rest || /; filename="[^"]/.test(request.body)) return false
   // A text may have been taken out of a field.
   if (page.kind !== 'page' || page.isWrittenOn) return false
-  const { addresses, end } = sayingOf(request)
+  const { addresses, end, isAboutOne } = sayingOf(request)
+  // "New project", sent to "/projects" alone, makes one.
+  if (addsThing(request) && !isAboutOne) return false
   const commands = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isActionName(name)))
   const isChange = (words: readonly string[]) => words.some(needsValue) || !words.some(mayWrite)
   const isOwnForm = PROGRAM.test(request.url.replace(/[?#].*/s, '')) && end.every(isFormUntilTold)

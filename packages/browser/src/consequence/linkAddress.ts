@@ -31,8 +31,8 @@ export const ACTION_NAMES: ReadonlySet<string> = new Set(
 const MANNERS: ReadonlySet<string> = new Set(['mode', 'step', 'id', 'ids'])
 
 /** In the names of parameters that tell only which part of a list is shown, and how: "_search=1". */
-const ARRANGING: ReadonlySet<string> = new Set(
-  phrasesOf('search, q, query, filter, sort, limit, offset, cursor, refresh, lang, language, locale'),
+export const ARRANGING: ReadonlySet<string> = new Set(
+  phrasesOf('search, q, query, filter, sort, page, limit, offset, cursor, refresh, lang, language, locale'),
 )
 
 /** In the names of parameters by which a site knows that a link is its own: only links that act need them. */

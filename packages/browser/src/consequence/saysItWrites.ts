@@ -1,7 +1,7 @@
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
-import { addressOf, isId, wordsOf } from './linkAddress.ts'
+import { addressOf, wordsOf } from './linkAddress.ts'
 import { sayingOf } from './toldCommands.ts'
 
 /** Whether what a page sends calls itself something that changes what the site has: "setObject", "/notes/save". */
@@ -14,23 +14,6 @@ export function saysItWrites(request: SentRequest): boolean {
 
 /** Passes on what was pressed, whatever that does: "widget-action". */
 const ACTS = /^(?:actions?|commands?|controls?|press|clicks?|buttons?)$/
-
-/**
- * Whether a site has something else after it, whatever the press is called: another state, as "PUT /doors/7" sets, or one more
- * key, booking or plan to pay for.
- */
-export function putsThing({ method, url, body }: SentRequest): boolean {
-  const { path, parameters } = addressOf(url)
-  const end = path.findLast(part => !isId(part)) ?? ''
-  const isChange = /^(?:PUT|PATCH|DELETE)$/.test(method) || MUTATION.test(body)
-  return isChange || (parameters.length === 0 && BINDING.test(end))
-}
-
-/** In GraphQL. */
-const MUTATION = /"query"\s*:\s*"(?:\s|\\n)*mutation\b/
-
-const BINDING =
-  /^(?:(?:api[-_]?)?keys|(?:access[-_]?)?tokens|subscriptions?|payments?|orders|bookings|reservations)$/i
 
 /** Whether it is sent to where a site has several things, as one more of them: "/api/payments". */
 export function addsThing({ method, url }: SentRequest): boolean {

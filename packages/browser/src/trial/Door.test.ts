@@ -461,7 +461,8 @@ test.each([
 
 test.each([
   ['Write', 'Clara Lindgren', '/notes/save', 'wait'],
-  ['Show', 'Clara Lindgren', '/guests', 'go'],
+  ['Show', 'Clara Lindgren', '/guests', 'wait'],
+  ['Show', 'Clara Lindgren', '/guests/list', 'go'],
   ['Close', 'Water the leeks', '/comments', 'wait'],
   ['Next', 'Water the leeks', '/checkout/save-address', 'go'],
   ['Next', '1200', '/loans/estimate', 'go'],
@@ -498,7 +499,15 @@ test.each([
   ['Edit', 'POST', '/wiki.php?do=edit', 'go'],
   ['Show', 'GET', '/relay/0/on', 'wait'],
   ['Open', 'POST', '/door/open', 'wait'],
-  ['Open', 'POST', '/tickets/7', 'go'],
+  ['Choose', 'POST', '/rooms/7/choice', 'wait'],
+  ['Skip', 'POST', '/jobs/7/skip', 'wait'],
+  ['Medium', 'POST', '/heater/3', 'wait', '{"level":"medium"}'],
+  ['New project', 'POST', '/projects', 'wait'],
+  ['Got it', 'POST', '/terms', 'wait', '{"accepted":true}'],
+  ['Got it', 'POST', '/tips/7/dismiss', 'go'],
+  ['Ajouter au panier', 'POST', '/cart', 'go', '{"product":7}'],
+  ['Anmelden', 'POST', '/', 'go', 'user=anna&password=x'],
+  ['Weitere', 'POST', '/orders', 'go', '{"offset":20,"limit":10}'],
   ['Open', 'POST', '/services/cover/open_cover', 'wait'],
   ['Red', 'PUT', '/lamps/7', 'wait', '{"color":"red"}'],
   ['Collapse', 'PUT', '/panels/7', 'go', '{"open":false}'],
@@ -560,6 +569,17 @@ test('lets out over a connection all that a page saves with the same agreed "Sav
   })
   await door.release({ wanted: door.wanted })
   expect(await say('setObject')).toBe('go')
+})
+
+test('lets a harmless name ask for another page of what its page has asked for by itself', async () => {
+  const { door, send } = await begin()
+  await send('/rows', { body: '{"from":40}' })
+  const told = { ...TYPING, id: 'more', name: 'Show more' }
+  await door.press({ step: 'more', told, trust: 'harmless', page }, async () => {
+    expect(await send('/rows', { body: '{"from":20}' })).toBe('go')
+    expect(await send('/rows', { body: '{"add":20}' })).toBe('wait')
+    return DONE
+  })
 })
 
 test('lets nothing out a while after "Close" that it would have asked about at once', async () => {
@@ -668,10 +688,10 @@ test('has it recorded first when something goes out that may change anything', a
   const takesEffect = () => void before.push([...sent])
   await door.press({ trust: 'harmless', page, takesEffect }, async () => {
     await send('/rpc', { body: '{"query":"{ seats }"}' })
-    await send('/receipts')
+    await send('/cart')
     return DONE
   })
-  expect([before, sent]).toEqual([[['/rpc']], ['/rpc', '/receipts']])
+  expect([before, sent]).toEqual([[['/rpc']], ['/rpc', '/cart']])
 })
 
 test('lets nothing out that could not be recorded, and has the press fail', async () => {
@@ -680,7 +700,7 @@ test('lets nothing out that could not be recorded, and has the press fail', asyn
     throw new Error('The disk is full.')
   }
   const pressed = door.press({ trust: 'harmless', page, takesEffect }, async () => {
-    expect(await send('/receipts')).toBe('refuse')
+    expect(await send('/cart')).toBe('refuse')
     return DONE
   })
   await expect(pressed).rejects.toThrow('The disk is full.')

@@ -59,6 +59,12 @@ export class Habits {
     return free !== undefined && isSameRequest(free, request)
   }
 
+  /** Whether a page has sent the same before anybody acted on it, but for its numbers: it asks for another page of a list. */
+  isFreeOfOthers(request: SentRequest): boolean {
+    const areNumbers = (before: string, now: string) => /^\d+ \d+$/.test(`${before} ${now}`)
+    return this.#known.some(({ free }) => free && isSameRequest(free, request, areNumbers))
+  }
+
   /** Where pages send something that holds this already. */
   placesOf(entry: KnownEntry): readonly string[] {
     const sent = this.#known.map(({ last }) => last)

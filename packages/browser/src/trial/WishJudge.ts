@@ -104,7 +104,9 @@ export class WishJudge {
     const isSoon = isFollowing || (others?.isSoon ?? presses.isSoon(wish))
     const isUnread = unread.length > 0
     const trust = isFirst ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
-    const isUsual = !isUnread && (habits.has(request) || (onlyOpens(cause) && habits.isFree(request)))
+    const isFree = () =>
+      cause.trust === 'harmless' ? habits.isFreeOfOthers(request) : onlyOpens(cause) && habits.isFree(request)
+    const isUsual = !isUnread && (habits.has(request) || isFree())
     const isAsked = trust === 'open' && !isUsual
     const texts = carried.map(({ value }) => value)
     const likely = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })

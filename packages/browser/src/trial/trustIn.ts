@@ -1,12 +1,12 @@
-import { switchesOne } from '../consequence/addressMeaning.ts'
+import { meaningOf, switchesOne } from '../consequence/addressMeaning.ts'
 import { tellsOfPart } from '../consequence/arrangesPage.ts'
 import { type Deed, deedsOf } from '../consequence/commands.ts'
-import { mayWrite } from '../consequence/isHarmlessCommand.ts'
 import { isCalledForCommand } from '../consequence/judgeFetched.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
-import { addressOf, isId, type Parameter, wordsOf } from '../consequence/linkAddress.ts'
+import { addressOf, isId, type Parameter, PROGRAM, wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { addsThing, isStep, putsThing, saysItWrites } from '../consequence/saysItWrites.ts'
+import { saysItDoesLittle } from '../consequence/saysItDoesLittle.ts'
+import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
 import { sayingOf } from '../consequence/toldCommands.ts'
 import { CLOSES } from '../consequence/words/index.ts'
 import type { KnownEntry } from '../session/Entries.ts'
@@ -32,39 +32,38 @@ export function trustAtWork(
   const isSaved = () =>
     ((isUnread || hasTicked) && saysItWrites(request)) || (request.method !== 'GET' && isMessage)
   const name = told?.name ?? ''
-  const isWritten = () =>
-    leadsOn(name) ? isUnread && savesStep(request, isMessage) : isSaved() || setsChoice(request, name)
-  return trust === 'harmless' && (isSavedOnLeaving || isWritten() || isBeyond(request, name)) ? 'open' : trust
+  const isElse = () =>
+    leadsOn(name) && isUnread
+      ? savesStep(request, isMessage)
+      : isSaved() || setsChoice(request, name) || isBeyond(request, name)
+  return trust === 'harmless' && (isSavedOnLeaving || isElse()) ? 'open' : trust
 }
 
 /**
  * Whether a harmless name speaks of something else than what is sent: who closes a part of the page has nothing agreed to by that,
- * and "Show" or "Open" opens no door.
+ * and "Show" or "Open" opens no door. "Choose", "Skip" and "Medium" are called the same whatever they change.
  */
 export function isBeyond(request: SentRequest, name: string): boolean {
   const { method, kind, url, isInside = false } = request
   if (method === 'GET' && kind === 'document' && !isInside) return false
   if (leadsOn(name) && isStep(request)) return false
   if (CLOSES(normalizeLabel(name)) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
-  if (kind === 'message') return saysItWrites(request)
-  const isAsked = method === 'GET'
-  const ownWords = wordsOf(name)
-  if (!isAsked && kind !== 'document' && (putsThing(request) || doesElse(request, ownWords)))
-    return !tellsOfPart(request) && !isStep(request)
   const address = addressOf(url)
+  const isAsked = method === 'GET'
+  // The forms of many a program lead from one of its pages to the next.
+  const isPage = kind === 'document' && PROGRAM.test(address.path.at(-1) ?? '')
+  if (!isAsked && !isPage) return !doesLittle(name) && !saysItDoesLittle(request)
   // "Show" asks for "/show", but "Open" that tells a site to "open_cover" opens it.
-  const called = ownWords.filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
+  const called = wordsOf(name).filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
   const isNamed = wordsOf(address.path.findLast(part => !isId(part)) ?? '').some(word =>
     called.includes(word),
   )
   return switchesOne(address.path) || (!isNamed && isCalledForCommand(address, false))
 }
 
-/** Whether "Show" tells its site to do something of another name: "set_config". */
-function doesElse(request: SentRequest, called: readonly string[]): boolean {
-  const { end, commands } = sayingOf(request)
-  const opens = (word: string) => deedsOf(word).some(({ asLink }) => asLink === 'opens' || asLink === 'adds')
-  return [end, ...commands].flat().some(word => mayWrite(word) && !opens(word) && !called.includes(word))
+/** "Log out", and "Mark all as read". */
+function doesLittle(name: string): boolean {
+  return meaningOf({ path: [name], parameters: [] }, false).isSmall
 }
 
 function isDoneToNamed({ byCode }: Deed): boolean {

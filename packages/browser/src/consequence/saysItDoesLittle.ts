@@ -1,0 +1,47 @@
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { isThing, meaningOf } from './addressMeaning.ts'
+import { tellsOfPart } from './arrangesPage.ts'
+import { deedsOf } from './commands.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
+import { commandsOf } from './isHarmlessMessage.ts'
+import { ARRANGING, wordsOf } from './linkAddress.ts'
+import { isStep, saysItWrites } from './saysItWrites.ts'
+import { sayingOf } from './toldCommands.ts'
+
+/**
+ * Whether what a page sends says itself that it only shows something, keeps how that is shown, goes on to the next step, signs
+ * somebody in or out, marks as read, or fills a cart.
+ */
+export function saysItDoesLittle(request: SentRequest): boolean {
+  if (request.kind === 'message') {
+    const words = commandsOf(request.body).flat()
+    return !saysItWrites(request) && words.some(word => shows(word) || isThing(word))
+  }
+  if (tellsOfPart(request) || isStep(request)) return true
+  // Another state, such as that of a door.
+  if (request.method !== 'POST' || MUTATION.test(request.body)) return false
+  const { addresses, end, commands } = sayingOf(request)
+  const told = [end, ...commands].flat()
+  const isWriting = told.some(mayWrite)
+  const brought = addresses.flatMap(({ parameters }) => parameters.map(([name]) => name))
+  const choosesPart = brought.length > 0 && brought.every(name => wordsOf(name).some(isArranging))
+  return (
+    addresses.some(address => meaningOf(address, false).isSmall) ||
+    (!isWriting && (choosesPart || told.some(shows) || brought.some(name => PASSWORD.test(name))))
+  )
+}
+
+function isArranging(word: string): boolean {
+  return ARRANGING.has(word)
+}
+
+/** In GraphQL. */
+const MUTATION = /"query"\s*:\s*"(?:\s|\\n)*mutation\b/
+
+const PASSWORD = /^(?:pass(?:word|wd)?|pwd)$/i
+
+function shows(word: string): boolean {
+  return deedsOf(word).some(
+    ({ cls, asLink, sent, inMessage }) => !cls && (sent !== 'unknown' || asLink === 'opens' || inMessage),
+  )
+}
