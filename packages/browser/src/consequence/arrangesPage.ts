@@ -1,4 +1,4 @@
-import { isRecord, type Json, parseJson } from '@velmora/ground'
+import { isRecord, type Json, type JsonRecord, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { addressOf, wordsOf } from './linkAddress.ts'
@@ -42,6 +42,12 @@ const PRESETS = /^presets?$/
 const USER = /^(?:users?|me|my|own)$/
 const SHOWN =
   /^(?:views?|dialogs?|menu|sidebars?|panels?|toolbars?|layout|columns?|theme|zoom|tours?|tips|collapsed|expanded)$/
+
+/** Whether these settings are only about how a page is shown: "save-prefs" with { "categoriesExpanded": true }. */
+export function setsLook(command: readonly string[], settings: readonly JsonRecord[]): boolean {
+  const isOfLook = (each: JsonRecord) => Object.keys(each).length > 0 && isArrangement(each, false)
+  return command.some(word => SETTINGS.test(word)) && settings.length > 0 && settings.every(isOfLook)
+}
 
 /** Whether all that it holds is on, off or a number, under a name for a part of the page. */
 function isArrangement(said: Json | undefined, isShown: boolean): boolean {

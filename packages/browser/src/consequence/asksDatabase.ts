@@ -41,6 +41,12 @@ export function deletes(sql: string): boolean {
   return /(?:^|;)\s*(?:delete|drop|truncate|alter\s[^;]*\sdrop)\s/i.test(sql)
 }
 
+/** Whether a text begins as an SQL command does that changes something. */
+export function writes(text: string): boolean {
+  const [first = ''] = text.trim().toLowerCase().split(/\s+/, 1)
+  return WRITING.has(first) && /\s/.test(text.trim())
+}
+
 /** Some databases take several commands without a sign between them. */
 const WRITING: ReadonlySet<string> = new Set(
   phrasesOf(`

@@ -284,7 +284,7 @@ const ROWS: readonly Row[] = [
   },
   { ...READS, sent: 'unknown', inMessage: 'signs in', words: 'auth, authenticate, signin' },
   { ...SHOWS, inMessage: 'signs in', words: 'login' },
-  { ...READS, sent: 'polls', words: 'poll' },
+  { ...READS, sent: 'polls', words: 'poll, status' },
   { ...READS, sent: 'checks', words: 'check, validate, validation, exists, unique, lint' },
   { ...READS, asLink: 'shows a part', sent: 'checks', words: 'count' },
 

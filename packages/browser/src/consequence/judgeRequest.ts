@@ -10,6 +10,7 @@ import { deedsOf } from './commands.ts'
 import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
+import { isHarmlessWork } from './isHarmlessWork.ts'
 import { judgeDevice } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
@@ -50,6 +51,7 @@ export interface RequestCause {
 export function judgeRequest(request: SentRequest, page: PageState, cause: RequestCause): ConsequenceVerdict {
   const { method, url, kind, body } = request
   if (isCounting(url, page)) return HARMLESS
+  if (request.isWork) return isHarmlessWork(body) ? HARMLESS : UNSURE
   // Where no connection stays open, the same messages are sent one by one.
   const isMessage = kind === 'message' || (method === 'POST' && /[?&]EIO=.*&transport=polling\b/.test(url))
   if (isMessage) {

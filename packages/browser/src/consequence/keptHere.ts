@@ -1,5 +1,5 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import type { PageReading } from '../session/PageReading.ts'
+import { type PageReading, savesIn } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { piecesOf } from '../session/textSources.ts'
@@ -32,7 +32,9 @@ function writtenIn(field: SnapshotElement): readonly string[] {
 
 /** Whether the site has what a button works on, with all that was written there. */
 export function isOnSite(pressed: SnapshotElement, reading: PageReading, isWrittenOn: boolean): boolean {
-  const { told, kept } = reading
+  const { told, kept, isKeptByWorkers } = reading
+  // Nothing is lost before its workers are told.
+  if (isKeptByWorkers && savesIn(reading)) return !isWrittenOn
   const row = rowAround(pressed)
   const isTold = (text: string) => told.has(text) && !kept.has(text)
   if (isOnlyHere(pressed, reading)) return false

@@ -22,7 +22,14 @@ import { isChanged, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import { KnownLinks } from './KnownLinks.ts'
 import type { OpenCell } from './openCell.ts'
-import { findAgain, focusIn, type PageReading, type PageView, readingOf, savesIn } from './PageReading.ts'
+import {
+  findAgain,
+  focusIn,
+  type PageReading,
+  type PageView,
+  readingOf,
+  savesUnheard,
+} from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
 import { isQuestionPage, kindOfAddress, kindOfThing, newOn, partAsking, saidIn } from './questionPages.ts'
@@ -163,7 +170,7 @@ export class BrowserSession implements PageView {
   }
 
   savesHere(): boolean {
-    return this.#reading !== null && savesIn(this.#reading)
+    return this.#reading !== null && savesUnheard(this.#reading)
   }
 
   elementCount(): number {
@@ -206,7 +213,7 @@ export class BrowserSession implements PageView {
         return known && this.#reading ? findAgain(later, known, this.#reading.readAt) : undefined
       },
       focused: () => focusIn(later),
-      savesHere: () => savesIn(later),
+      savesHere: () => savesUnheard(later),
       foundFor: step => this.foundFor(step),
       modalState: () => this.#modal,
       hasTakenEntry: () => this.chain.hasTakenEntry(later),

@@ -29,7 +29,7 @@ export interface PageView {
   focused(): SnapshotElement | undefined
   /** What the page turned out to do when this step was tried, if it wanted to send something for it. */
   foundFor(step: string): ConsequenceVerdict | undefined
-  /** Whether the site may save something in the browser first, and send it whenever it likes. */
+  /** Whether the site may save something in the browser that nothing holds back, and send it whenever it likes. */
   savesHere(): boolean
   modalState(): ModalState | null
   /** Whether the last step wrote in a field that its page has taken away since, with what was written. */
@@ -54,8 +54,14 @@ export function readingOf(
 /** They hold sign-ins and reports of faults, and nothing that the user does. */
 const HELPERS = /^(?:firebase|workbox|sentry)/i
 
+/** Whether the site saves something in the browser first, and sends it whenever it likes. */
 export function savesIn({ databases }: PageReading): boolean {
   return databases.some(name => !HELPERS.test(name))
+}
+
+/** Whether nothing holds back what is saved there. */
+export function savesUnheard(reading: PageReading): boolean {
+  return savesIn(reading) && !reading.isKeptByWorkers
 }
 
 export function focusIn({ elements }: PageReading): SnapshotElement | undefined {

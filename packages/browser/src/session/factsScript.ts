@@ -178,6 +178,7 @@ async function lookUp(
       found(frames.map(frame => frame.evaluate(findAsked))),
       found([findOrigins(page)]),
     ])
+  const keepers = frames.map(frame => page.keepers?.get(frame))
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
   const looked = [...wanted, ...others.filter(([, place = '']) => places.includes(place))]
@@ -215,6 +216,7 @@ async function lookUp(
     files: surveys.flatMap(each => each.files),
     asksItself: surveys.some(each => each.asksItself),
     databases: [...databases.flat().map(({ name }) => name), ...files.flat()],
+    isKeptByWorkers: keepers.includes('worker') && !keepers.includes('page'),
     asked: asked.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || [...haveNewNames, ...haveNewCells].includes(true),

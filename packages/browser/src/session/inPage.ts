@@ -14,6 +14,8 @@ export interface ServerPage {
   requests(): Promise<readonly ServerRequest[]>
   /** What came over open connections since `findSources` last looked. */
   received?: string[]
+  /** By frame who works there with what its site has in the browser, as the gate has seen it. */
+  readonly keepers?: ReadonlyMap<object, 'page' | 'worker'>
   /** What the site has told it so far, by `findSources`. */
   heard?: { readonly requests: WeakSet<ServerRequest>; readonly texts: Set<string> }
 }

@@ -65,6 +65,8 @@ export interface PageFacts {
   readonly files: readonly string[]
   /** The databases and files that the site has in the browser. */
   readonly databases: readonly string[]
+  /** Only workers work with them. What those are told has to wait as what the site is told does. */
+  readonly isKeptByWorkers: boolean
   /** The addresses that the page's code asked for by itself, before anybody pressed anything there. */
   readonly asked: readonly string[]
   /** Those of its texts that the site told it, and those that the site's pages keep in the browser, as `piecesOf` gives them. */
@@ -97,6 +99,7 @@ export const NO_FACTS: PageFacts = {
   asksItself: false,
   files: [],
   databases: [],
+  isKeptByWorkers: false,
   asked: [],
   told: new Set(),
   kept: new Set(),
@@ -134,6 +137,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     asksItself: facts.asksItself === true,
     files: textsIn(facts, 'files'),
     databases: textsIn(facts, 'databases'),
+    isKeptByWorkers: facts.isKeptByWorkers === true,
     asked: textsIn(facts, 'asked'),
     told: new Set(textsIn(facts, 'told')),
     kept: new Set(textsIn(facts, 'kept')),

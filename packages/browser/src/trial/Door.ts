@@ -395,8 +395,8 @@ export class Door {
   }
 
   /** The user has said no to it already. */
-  refuseAtOnce({ kind }: SentRequest): Decision {
-    this.#isCutOff ||= kind === 'message'
+  refuseAtOnce(request: SentRequest): Decision {
+    this.#isCutOff ||= isOverConnection(request)
     return REFUSE
   }
 
@@ -433,7 +433,7 @@ export class Door {
 
   #drop(requests: readonly JudgedRequest[]): readonly JudgedRequest[] {
     const dropped = requests.length > 0 ? this.#waiting.refuse(requests) : []
-    this.#isCutOff ||= dropped.some(({ request }) => request.kind === 'message')
+    this.#isCutOff ||= dropped.some(({ request }) => isOverConnection(request))
     return dropped
   }
 
@@ -463,6 +463,11 @@ export class Door {
   #stepOf(requests: readonly JudgedRequest[]): string | undefined {
     return (this.#presses.ofStep(requests) ?? this.#presses.last)?.step
   }
+}
+
+/** A worker answers each thing that it is told by itself. */
+function isOverConnection({ kind, isWork = false }: SentRequest): boolean {
+  return kind === 'message' && !isWork
 }
 
 /** Whether a script did what it was to do. */

@@ -146,6 +146,7 @@ function wishIn(said: JsonRecord): Wish {
       rest: textIn(request, 'rest'),
       isPlain: request.isPlain === true,
       isInside: request.isInside === true,
+      isWork: request.isWork === true,
     },
   }
 }

@@ -1,6 +1,6 @@
 import type { KnownEntry } from '../session/Entries.ts'
 import { carriedBy } from './carriedBy.ts'
-import { isCountedOn, isSameRequest } from './isSameRequest.ts'
+import { isCountedOn, isSameRequest, outlineOf } from './isSameRequest.ts'
 import type { SentRequest } from './SentRequest.ts'
 
 const MAX_KNOWN = 200
@@ -26,9 +26,15 @@ export function placeOf({ method, url, to = '' }: SentRequest): string {
 /** What pages send again and again while nobody presses or types. */
 export class Habits {
   #known: readonly Habit[] = []
+  /** What pages say to their workers by themselves, but for which thing it is about. Many a program says hundreds as it begins. */
+  readonly #work = new Set<string>()
 
   /** Something went out: by a press, or by itself, perhaps from a page that nobody had acted on. */
   note(request: SentRequest, isPressed: boolean, isFree = false): void {
+    if (request.isWork) {
+      if (isFree) this.#work.add(outlineOf(request))
+      return
+    }
     const known = this.#find(request)
     if (known && isFree) known.free = request
     if (!known) {
@@ -53,8 +59,9 @@ export class Habits {
     return known.times >= (known.isPressed && !known.isAnswered ? TIMES_AFTER_PRESS : TIMES)
   }
 
-  /** Whether a page has sent the very same before anybody acted on it. */
+  /** Whether a page has sent the very same before anybody acted on it, or asked the same of its worker for another thing. */
   isFree(request: SentRequest): boolean {
+    if (request.isWork) return this.#work.has(outlineOf(request))
     const free = this.#find(request)?.free
     return free !== undefined && isSameRequest(free, request)
   }

@@ -1,6 +1,8 @@
 import { isCounting } from '../consequence/isCounting.ts'
+import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { savesIn } from '../session/PageReading.ts'
 import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { type Habits, placeOf } from './Habits.ts'
 import { isSameRequest } from './isSameRequest.ts'
@@ -65,10 +67,19 @@ export class WishJudge {
     if (!cause) return this.#judgeFree(request, moment)
     if (moment.doing === 'open' && request.kind === 'document' && request.method === 'GET')
       return this.#letGo(request, moment)
+    if (request.isWork && this.#isOwnWork(cause, request, isAtWork || isUnread))
+      return this.#letGo(request, moment, onlyOpens(cause))
     const mayAct = isAtWork && press.trust !== 'harmless'
     return this.#isTriedInVain(wish, moment, mayAct)
       ? 'refuse'
       : this.#judgeFor(cause, isAtWork, wish, moment, isAgreedTo(request, press))
+  }
+
+  /** Whether what a page says to its worker changes nothing that is kept there, or is no matter of the press. */
+  #isOwnWork(cause: KnownPress, request: SentRequest, isForPress: boolean): boolean {
+    const reading = cause.page.kind === 'page' ? cause.page.reading : undefined
+    if (!reading || !savesIn(reading)) return true
+    return onlyOpens(cause) || this.#known.habits.isFree(request) || !(isForPress || saysItWrites(request))
   }
 
   /**

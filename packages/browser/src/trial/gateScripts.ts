@@ -5,6 +5,7 @@ import { findStuck } from './gate/findStuck.ts'
 import { followTabs } from './gate/followTabs.ts'
 import { hearPages } from './gate/hearPages.ts'
 import { holdRequests } from './gate/holdRequests.ts'
+import { holdWork } from './gate/holdWork.ts'
 import { keepStorage } from './gate/keepStorage.ts'
 import { openGate } from './gate/openGate.ts'
 import { sendAnew } from './gate/sendAnew.ts'
@@ -40,6 +41,7 @@ const PARTS = `{
   keepStorage: ${keepStorage},
   mayAct: (url, isPart) => (${mayAct})(url, isPart, ${JSON.stringify(ACTING)}, ${wordsOf}),
   watch: ${JSON.stringify(String(watchPage))},
+  holdWork: ${JSON.stringify(String(holdWork))},
 }`
 
 /** Opens the gate where there is none: in a new browser, before it shows a page. */

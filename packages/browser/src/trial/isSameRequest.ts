@@ -49,7 +49,7 @@ const DRAWN = /^(?:[\da-f]{4,}|(?=.*\d)\w{6,})$/i
 const outlines = new WeakMap<SentRequest, string>()
 
 /** Tells most requests apart. Each is compared with hundreds of others, which may be long. */
-function outlineOf(request: SentRequest): string {
+export function outlineOf(request: SentRequest): string {
   const known = outlines.get(request) ?? digestOf(withoutValues(textOf(request)))
   outlines.set(request, known)
   return known

@@ -45,6 +45,7 @@ export function judgeSent(
   const verdict = isKnown
     ? HARMLESS
     : (followed ?? judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells }))
+  if (request.isWork) return verdict
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
     to: hostnameOf(url || to || own) ?? '',

@@ -59,6 +59,8 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
       switch (said.kind) {
         case 'isFree':
           giveUp(from => from.place === place)
+          page.keepers ??= new Map()
+          page.keepers.delete(place)
           // A new part of a page has yet to begin.
           door.countsOf((await origin).owner).changedAt = Date.now()
           return await door.tell({ ...said, ...(await origin) })
@@ -69,10 +71,14 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
             untilPressed.set(page, places.set(place, { origin, tell }))
           })
         case 'message': {
-          const request = { method: '', url: '', kind: 'message', body: said.text, to: said.to }
+          const { text: body, to, isWork } = said
+          if (isWork && !page.keepers?.has(place)) page.keepers?.set(place, 'worker')
+          const request = { method: '', url: '', kind: 'message', body, to, ...(isWork && { isWork }) }
           const wish = { ...(await origin), request }
           return said.isSent ? await door.tell({ kind: 'sent', ...wish }) : await door.ask(wish)
         }
+        case 'keeps':
+          return void page.keepers?.set(place, 'page')
         case 'connection': {
           const url = said.to.replace(/^ws/, 'http')
           return await door.ask({

@@ -28,6 +28,8 @@ export interface GateParts {
   readonly mayAct: (url: string, isPart: boolean) => boolean
   /** The source text of `watchPage`. */
   readonly watch: string
+  /** That of `holdWork`. */
+  readonly holdWork: string
 }
 
 export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate> {
@@ -56,7 +58,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const content = `(() => {
     const say = self.${say}
     delete self.${say}
-    if (say) (${parts.watch})(say)
+    if (say) (${parts.watch})(say, ${parts.holdWork})
   })()`
   await browser.addInitScript({ content })
   /** The latest of them, since a page may live for months without anybody looking. */

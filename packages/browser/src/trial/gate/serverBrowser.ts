@@ -13,6 +13,8 @@ export interface GatedPage {
   on(event: 'websocket', listener: (connection: SeenConnection) => void): void
   /** What came over open connections, until somebody looks where the page's texts come from. */
   received?: string[]
+  /** By frame who works there with what its site has in the browser. */
+  keepers?: Map<object, 'page' | 'worker'>
 }
 
 export interface SeenConnection {

@@ -1,3 +1,5 @@
+import type { holdWork as holdBackWork } from './holdWork.ts'
+
 // Runs in each document and worker before its own code does, and gets there as its own source text: it can't use anything from
 // outside itself but what it is given, and the page.
 
@@ -8,7 +10,16 @@ export type PageSaid =
   /** Answered once somebody does. */
   | { readonly kind: 'untilPressed' }
   /** Something is to go out over an open connection, or went out while nobody acted. */
-  | { readonly kind: 'message'; readonly text: string; readonly to: string; readonly isSent?: true }
+  | {
+      readonly kind: 'message'
+      readonly text: string
+      readonly to: string
+      readonly isSent?: true
+      /** It is said to a worker of the page's own. */
+      readonly isWork?: true
+    }
+  /** The page's own code works with what its site has in the browser, and leaves that to no worker. */
+  | { readonly kind: 'keeps' }
   /** Somebody has acted on the page, and it opens a connection to a place of which it had none yet. */
   | { readonly kind: 'connection'; readonly to: string }
   /** What was decided about one that had to wait, and what became of it. */
@@ -34,6 +45,8 @@ export interface MessageAnswer {
   readonly id: number
   readonly decision: 'go' | 'refuse' | 'wait'
 }
+
+type Message = Extract<PageSaid, { readonly kind: 'message' }>
 
 interface Connection {
   /** Browsers don't tell it of connections between people. */
@@ -72,7 +85,7 @@ declare const self: Timers & {
   addEventListener(event: string, listener: () => void, isFirst: boolean): void
 }
 
-export function watchPage(say: PageVoice): void {
+export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void {
   let pressedAt = 0
   /** A click, and a word that is typed, are several events, and a page may put off something at each. */
   let begunAt = 0
@@ -115,36 +128,69 @@ export function watchPage(say: PageVoice): void {
   }
   // In their order, but for those that wait for the user.
   let judged: Promise<unknown> = Promise.resolve()
+  interface Way {
+    readonly isOpen: () => boolean
+    readonly whenClosed?: (listener: () => void) => void
+    readonly send: () => void
+  }
+  const ask = async (said: Message, { isOpen, whenClosed, send }: Way, before: Promise<unknown>) => {
+    const first = say(said)
+    await before
+    const { id, decision } = await first
+    const isWaiting = decision === 'wait'
+    const giveUp = () => void say({ kind: 'gaveUp', id }).catch(() => {})
+    if (isWaiting && !isOpen()) giveUp()
+    else if (isWaiting) whenClosed?.(giveUp)
+    const finish = async () => {
+      const last = isWaiting ? await say({ kind: 'decision', id }) : { decision }
+      const isSent = last.decision === 'go' && isOpen()
+      if (isSent) send()
+      if (isWaiting) await say({ kind: 'outcome', id, isSent })
+    }
+    finish().catch(() => {})
+  }
+  const hold = (said: Message, way: Way) => {
+    judged = ask(said, way, judged).catch(() => {})
+  }
   for (const kind of [self.WebSocket, self.RTCDataChannel]) {
     if (!kind) continue
     const { send } = kind.prototype
-    const ask = async (connection: Connection, data: unknown, before: Promise<unknown>) => {
-      const first = say({ kind: 'message', text: textOf(data), to: connection.url ?? '' })
-      await before
-      const { id, decision } = await first
-      const isWaiting = decision === 'wait'
-      const isOpen = () => connection.readyState === 1 || connection.readyState === 'open'
-      const giveUp = () => void say({ kind: 'gaveUp', id }).catch(() => {})
-      if (isWaiting && !isOpen()) giveUp()
-      else if (isWaiting) connection.addEventListener('close', giveUp)
-      const finish = async () => {
-        const last = isWaiting ? await say({ kind: 'decision', id }) : { decision }
-        const isSent = last.decision === 'go' && isOpen()
-        if (isSent) send.call(connection, data)
-        if (isWaiting) await say({ kind: 'outcome', id, isSent })
-      }
-      finish().catch(() => {})
-    }
     kind.prototype.send = function (this: Connection, data: unknown): void {
+      const said = { kind: 'message', text: textOf(data), to: this.url ?? '' } as const
       if (isFree) {
         send.call(this, data)
-        say({ kind: 'message', text: textOf(data), to: this.url ?? '', isSent: true }).catch(() => {})
-      } else {
-        // Many a page writes its next message into the same bytes.
-        judged = ask(this, bytesOf(data)?.slice() ?? data, judged).catch(() => {})
+        say({ ...said, isSent: true }).catch(() => {})
+        return
       }
+      // Many a page writes its next message into the same bytes.
+      const kept = bytesOf(data)?.slice() ?? data
+      hold(said, {
+        isOpen: () => this.readyState === 1 || this.readyState === 'open',
+        whenClosed: listener => this.addEventListener('close', listener),
+        send: () => send.call(this, kept),
+      })
     }
   }
+  let isKept = false
+  holdWork?.({
+    tell: text => {
+      const said = { kind: 'message', text, to: '', isWork: true } as const
+      if (pressedAt === 0) {
+        say({ ...said, isSent: true }).catch(() => {})
+        return undefined
+      }
+      // Later, it is the page's own life, of which a film or a game has a lot.
+      const isForPress = Date.now() - pressedAt < countedMs
+      return send => {
+        if (isForPress) hold(said, { isOpen: () => true, send })
+        else judged = judged.then(send).catch(() => {})
+      }
+    },
+    noteKept: () => {
+      if (!isKept) say({ kind: 'keeps' }).catch(() => {})
+      isKept = true
+    },
+  })
 
   const { WebSocket } = self
   const placeOf = (url: unknown) => String(url).replace(/[?#].*/s, '')

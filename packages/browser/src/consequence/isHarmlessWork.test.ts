@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { isHarmlessWork } from './isHarmlessWork.ts'
+
+const ID = '0e3b3959-27c8-4bf1-9cc9-fcbe310c80e5'
+
+test.each([
+  [true, { name: 'get-cell', args: { sheet: 'all' } }],
+  [true, { id: ID, name: 'query', args: { table: 'payments', filters: [{ payee: 'Toy Barn' }] } }],
+  [true, { id: ID, name: 'account-properties', args: { id: ID } }],
+  [true, { name: 'make-filters-from-conditions', args: { conditions: [] } }],
+  [true, { type: 'bank/status' }],
+  [true, { name: 'save-prefs', args: { categoriesExpanded: 1 } }],
+  [false, { name: 'save-prefs', args: { learnCategories: 1 } }],
+  [false, { name: 'query', args: { sql: 'delete from payments' } }],
+  [false, { id: ID, name: 'account-close', args: { id: ID } }],
+  [false, { name: 'accounts', args: { id: ID, name: 'Savings' } }],
+  [false, { name: 'undo' }],
+  [false, { type: 'RAW', value: 'accounts' }],
+  [false, 'accounts'],
+])('%s: %j', (isHarmless, message) => {
+  expect(isHarmlessWork(JSON.stringify(message))).toBe(isHarmless)
+})

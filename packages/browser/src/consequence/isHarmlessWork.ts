@@ -1,0 +1,44 @@
+import { isRecord, type Json, parseJson } from '@velmora/ground'
+import { isThing } from './addressMeaning.ts'
+import { setsLook } from './arrangesPage.ts'
+import { writes } from './asksDatabase.ts'
+import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
+import { commandsOf } from './isHarmlessMessage.ts'
+import { commandWords } from './toldCommands.ts'
+
+/** Whether what a page tells its own worker to do only reads what is kept in the browser. */
+export function isHarmlessWork(message: string): boolean {
+  const said = parseJson(message)
+  const brought = Object.values(isRecord(said) ? said : {}).flatMap(each => (isRecord(each) ? [each] : []))
+  const { type, name, method, ...more } = isRecord(said) ? said : {}
+  const isForNothing = saysOnlyWhich(more)
+  const reads = (words: readonly string[]) =>
+    isHarmlessCommand(words, { isSaid: true }) ||
+    (QUERIES.test(words.join(' ')) && !textsIn(said).some(writes)) ||
+    setsLook(words, brought) ||
+    (isForNothing && isThing(words.at(-1) ?? '') && !words.some(mayWrite))
+  const commands = workCommandsIn(message)
+  return commands.length > 0 && commands.every(reads)
+}
+
+/** What a worker is told to do, each in its words. Unlike a site, it isn't told what a thing is called before what to do with it. */
+export function workCommandsIn(message: string): readonly (readonly string[])[] {
+  const said = parseJson(message)
+  const name = isRecord(said) && typeof said.name === 'string' ? [commandWords(said.name)] : []
+  return [...commandsOf(message), ...name]
+}
+
+const QUERIES = /^(?:(?:create|make|run) )?query$/
+
+/** Whether all that a message holds beside its name tells which thing it is about. */
+function saysOnlyWhich(said: Json | undefined): boolean {
+  if (typeof said !== 'object' || said === null) return !said || DRAWN.test(String(said))
+  return Object.entries(said).every(([name, value]) => name === 'id' || saysOnlyWhich(value))
+}
+
+const DRAWN = /^[\da-f]{8}-[\da-f-]{27}$/
+
+function textsIn(said: Json | undefined): readonly string[] {
+  if (typeof said === 'string') return [said]
+  return typeof said === 'object' && said !== null ? Object.values(said).flatMap(textsIn) : []
+}
