@@ -43,9 +43,18 @@ const USER = /^(?:users?|me|my|own)$/
 const SHOWN =
   /^(?:views?|dialogs?|menu|sidebars?|panels?|toolbars?|layout|columns?|theme|zoom|tours?|tips|collapsed|expanded)$/
 
-/** Whether these settings are only about how a page is shown: "save-prefs" with { "categoriesExpanded": true }. */
+/**
+ * Whether settings that stay in the browser are only about how a page is shown there: "save-prefs" with
+ * { "categoriesExpanded": true } or { "id": "hide-paid", "value": "true" }.
+ */
 export function setsLook(command: readonly string[], settings: readonly JsonRecord[]): boolean {
-  const isOfLook = (each: JsonRecord) => Object.keys(each).length > 0 && isArrangement(each, false)
+  const isOfLook = (each: JsonRecord) => {
+    const { id, value } = each
+    const set = typeof id === 'string' ? { [id]: value } : each
+    const names = Object.keys(set)
+    const isShown = names.every(name => /^(?:show|hide)$/.test(wordsOf(name)[0] ?? ''))
+    return names.length > 0 && isArrangement(set, isShown)
+  }
   return command.some(word => SETTINGS.test(word)) && settings.length > 0 && settings.every(isOfLook)
 }
 

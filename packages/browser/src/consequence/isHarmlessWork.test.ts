@@ -10,6 +10,8 @@ test.each([
   [true, { name: 'make-filters-from-conditions', args: { conditions: [] } }],
   [true, { type: 'bank/status' }],
   [true, { name: 'save-prefs', args: { categoriesExpanded: 1 } }],
+  [true, { name: 'preferences/save', args: { id: `hide-paid-${ID}`, value: 'true' } }],
+  [false, { name: 'preferences/save', args: { id: 'budget-type', value: 'true' } }],
   [false, { name: 'save-prefs', args: { learnCategories: 1 } }],
   [false, { name: 'query', args: { sql: 'delete from payments' } }],
   [false, { id: ID, name: 'account-close', args: { id: ID } }],

@@ -1,9 +1,11 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
+import type { SentRequest } from '../trial/SentRequest.ts'
 import { isThing } from './addressMeaning.ts'
 import { setsLook } from './arrangesPage.ts'
 import { writes } from './asksDatabase.ts'
 import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
+import { wordsOf } from './linkAddress.ts'
 import { commandWords } from './toldCommands.ts'
 
 /** Whether what a page tells its own worker to do only reads what is kept in the browser. */
@@ -15,17 +17,20 @@ export function isHarmlessWork(message: string): boolean {
   const reads = (words: readonly string[]) =>
     isHarmlessCommand(words, { isSaid: true }) ||
     (QUERIES.test(words.join(' ')) && !textsIn(said).some(writes)) ||
-    setsLook(words, brought) ||
     (isForNothing && isThing(words.at(-1) ?? '') && !words.some(mayWrite))
-  const commands = workCommandsIn(message)
-  return commands.length > 0 && commands.every(reads)
+  const commands = commandsToldIn({ body: message, isWork: true })
+  const called = [type, name, method].flatMap(each => (typeof each === 'string' ? wordsOf(each) : []))
+  return setsLook(called, brought) || (commands.length > 0 && commands.every(reads))
 }
 
-/** What a worker is told to do, each in its words. Unlike a site, it isn't told what a thing is called before what to do with it. */
-export function workCommandsIn(message: string): readonly (readonly string[])[] {
-  const said = parseJson(message)
+/** What a site or a worker is told to do, each in its words. Only of a worker, "name" calls what it is to do. */
+export function commandsToldIn({
+  body,
+  isWork = false,
+}: Pick<SentRequest, 'body' | 'isWork'>): readonly (readonly string[])[] {
+  const said = isWork ? parseJson(body) : undefined
   const name = isRecord(said) && typeof said.name === 'string' ? [commandWords(said.name)] : []
-  return [...commandsOf(message), ...name]
+  return [...commandsOf(body), ...name]
 }
 
 const QUERIES = /^(?:(?:create|make|run) )?query$/

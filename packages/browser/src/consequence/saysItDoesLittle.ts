@@ -3,7 +3,7 @@ import { isThing, meaningOf } from './addressMeaning.ts'
 import { tellsOfPart } from './arrangesPage.ts'
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
-import { commandsOf } from './isHarmlessMessage.ts'
+import { commandsToldIn } from './isHarmlessWork.ts'
 import { ARRANGING, wordsOf } from './linkAddress.ts'
 import { isStep, saysItWrites } from './saysItWrites.ts'
 import { sayingOf } from './toldCommands.ts'
@@ -14,7 +14,7 @@ import { sayingOf } from './toldCommands.ts'
  */
 export function saysItDoesLittle(request: SentRequest): boolean {
   if (request.kind === 'message') {
-    const words = commandsOf(request.body).flat()
+    const words = commandsToldIn(request).flat()
     return !saysItWrites(request) && words.some(word => shows(word) || isThing(word))
   }
   if (tellsOfPart(request) || isStep(request)) return true

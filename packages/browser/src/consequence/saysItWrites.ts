@@ -1,15 +1,13 @@
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
-import { commandsOf } from './isHarmlessMessage.ts'
-import { workCommandsIn } from './isHarmlessWork.ts'
+import { commandsToldIn } from './isHarmlessWork.ts'
 import { addressOf, wordsOf } from './linkAddress.ts'
 import { sayingOf } from './toldCommands.ts'
 
 /** Whether what a page sends calls itself something that changes what the site has: "setObject", "/notes/save". */
 export function saysItWrites(request: SentRequest): boolean {
-  const { kind, body, isWork } = request
-  const said = isWork ? workCommandsIn(body) : kind === 'message' ? commandsOf(body) : undefined
-  if (said) return said.some(words => isWriting(words) || words.some(word => ACTS.test(word)))
+  if (request.kind === 'message')
+    return commandsToldIn(request).some(words => isWriting(words) || words.some(word => ACTS.test(word)))
   const { end, commands } = sayingOf(request)
   return [end, ...commands].some(isWriting)
 }
