@@ -12,6 +12,7 @@ import { elementsAround } from '../session/surroundings.ts'
 import { isCommand } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
+import { movedIn } from './movedIn.ts'
 import type { OwnPart } from './ownPart.ts'
 import { type Details, listOf, type Scene } from './Scene.ts'
 import { sinceOpened } from './sentFields.ts'
@@ -35,9 +36,12 @@ export function choicesIn(asked: Scene['asked'], reading: PageReading, part: Own
   const before = first ? chosenIn(known, first.chosen) : now
   const added = now.filter(name => !before.includes(name))
   const gone = before.filter(name => !now.includes(name))
-  if (added.length + gone.length === 0) return { told: detail('Chosen', now.join(', ')), hasNew: false }
+  const moved = movedIn(choices, first)
+  if (added.length + gone.length + moved.length === 0)
+    return { told: detail('Chosen', now.join(', ')), hasNew: false }
   const left = now.filter(name => !added.includes(name))
   const told = [
+    ...moved,
     ...detail('Chosen', added.join(', ')),
     ...detail('No longer chosen', gone.join(', ')),
     ...aside(detail('Still chosen', left.join(', '))),
