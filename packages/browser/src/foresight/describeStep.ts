@@ -96,7 +96,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // Where a form changes one of many, it begins with what that is called.
   const isUntitled = part.kind === 'dialog' && title === ''
   const isOfOne = !hasThing && isForm && (isUntitled || isAboutOne(addressOf(reading.address)))
-  const first = isOfOne ? sent.standing.find(isName) : undefined
+  const isInTitle = ({ value }: ApprovalDetail) => page.some(each => isSaidBy(each.value, value))
+  const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
   const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What a dialog is about may be a part of something larger.

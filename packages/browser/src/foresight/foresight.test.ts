@@ -9,6 +9,7 @@ import { describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { nameOfOpened } from './openedFrom.ts'
 import type { AskedStep } from './Scene.ts'
+import { sentBoxes } from './sentBoxes.ts'
 import { withUnnamed } from './unnamed.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
@@ -2943,6 +2944,41 @@ it('begins with what a whole page asks about a deed, and not with what a mail as
   const question = 'Do you want to delete the member Clara Reed?'
   expect(read(page(question))[0]).toMatch(/^The page asks: .*\nDo you want to delete/)
   expect(read(page('Will you come to the lake on Sunday?')).join()).not.toContain('The page asks')
+})
+
+it('tells which rows a form still deletes when it shows them anew, but not who may delete', () => {
+  const table = (columns: readonly string[]) => `- table:
+  - row:
+    - columnheader "Name"
+${columns.map(column => `    - columnheader "${column}"`).join('\n')}
+  - row:
+    - cell "Luna"
+${columns.map(column => `    - cell:\n      - checkbox ${column === 'Neutered' ? '' : '[checked]'}`).join('\n')}
+- textbox "Phone": 22
+- button "Save" [ref=e1]`
+  const asked = read(table(['Neutered', 'Delete?']), { entries: [{ label: 'Phone', value: '22', ref: '' }] })
+  expect(asked).toContain('Still ticked: Luna: Delete?')
+  const rights = readingOf(table(['View', 'Delete']))
+  const boxes = [...rights.elements.values()].filter(({ role }) => role === 'checkbox')
+  expect(sentBoxes(boxes, true).filter(({ folds }) => !folds)).toEqual([])
+})
+
+it('tells what was moved into another list of a form, by the name of that list', () => {
+  const lists = (free: string, given: string) =>
+    readingOf(`- group [ref=e2]:
+  - text: Groups
+  - listbox "Groups Choose some below" [ref=e3]:${free}
+  - text: Chosen groups
+  - listbox "Chosen groups Take some out" [ref=e4]:${given}
+  - textbox "Name" [ref=e5]: lea
+  - button "Save" [ref=e1]`)
+  const option = '\n    - option "Choir"'
+  const [before, now] = [lists(option, ''), lists('', option)]
+  const told = describeStep(
+    { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent: [before] },
+    now,
+  )
+  expect(told).toContainEqual({ label: 'Chosen groups', value: 'Choir' })
 })
 
 it('tells what a question announces, with the names of the many at a glance', () => {

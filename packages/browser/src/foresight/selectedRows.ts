@@ -110,7 +110,9 @@ function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
   )
   const selected = elements.flatMap(each => {
     if (isRow(each) && each.flags.includes('selected')) return each
-    return isChecked(each) && !isSetting ? (rowOfBox(each) ?? []) : []
+    if (!isChecked(each) || isSetting) return []
+    const table = tableAround(each)
+    return rowOfBox(each) ?? (table && lists.has(table) ? (rowOfOnly(each) ?? []) : [])
   })
   const rows = new Set(selected)
   KNOWN.set(page, rows)
@@ -134,6 +136,12 @@ function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
     if (isCard(each, box)) return each
   }
   return undefined
+}
+
+/** One can write in many a row that is selected. */
+function rowOfOnly(box: SnapshotElement): SnapshotElement | undefined {
+  const row = [...elementsAround(box)].find(isRow)
+  return row && boxesIn(row).length === 1 && !isNamedBefore(box, row) ? row : undefined
 }
 
 function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {

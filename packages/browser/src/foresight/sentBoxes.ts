@@ -1,7 +1,14 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isChanged, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { deedsOf } from '../consequence/commands.ts'
+import { wordsOf } from '../consequence/linkAddress.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { GRAVE } from '../consequence/words/index.ts'
+import { isChanged, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isRow } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { aside, detail } from './detail.ts'
 import { cellsBehind, labelOfBox } from './fieldLabel.ts'
+import { columnOf } from './tablePlace.ts'
 
 type Details = readonly ApprovalDetail[]
 
@@ -20,7 +27,8 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
   const isMany = boxes.filter(isOn).length > MAX_READ
   const hasChanged = hasEntries || isMany || boxes.some(isChanged)
   // The rows of which some were unticked are those that it is done to.
-  const isAside = (box: SnapshotElement) => hasChanged && (isMany || cellsBehind(box) === '')
+  const isAside = (box: SnapshotElement) =>
+    hasChanged && (isMany || cellsBehind(box) === '') && !deletesRow(box)
   const told = KINDS.map(({ isOf, on, off, still }) => {
     const own = boxes.filter(isOf)
     const changed = new Set(own.filter(isChanged).map(labelOfBox))
@@ -49,6 +57,14 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
     }
   })
   return [...told.flatMap(({ changed }) => changed), ...told.flatMap(({ standing }) => standing)]
+}
+
+/** "Delete?" behind a row deletes it once the form is saved. Beside "View" and "Change", it is a right. */
+function deletesRow(box: SnapshotElement): boolean {
+  const row = [...elementsAround(box)].find(isRow)
+  const columns = row && isOn(box) ? [...elementsIn(row)].filter(isOnOrOff).map(columnOf) : []
+  const commands = columns.filter(column => wordsOf(column).some(word => deedsOf(word).length > 0))
+  return commands.length === 1 && commands[0] === columnOf(box) && GRAVE(normalizeLabel(columnOf(box)))
 }
 
 /** More that stand as they were are no answer to what is sent. */
