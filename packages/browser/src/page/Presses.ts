@@ -100,6 +100,8 @@ export class Presses {
     if (own.judgeAgain || own.unread) return own
     if (!own.ok && own.sideEffect === 'none' && !held) chain.takeBack(told)
     if (own.ok && isAgreed) this.#page.news.withdraw(told)
+    // Pressed once more, "Start/stop" does the opposite.
+    if (own.ok && isAgreed) this.#session.forgetTried()
     // What a page says of a choice is rarely what it calls it.
     if (own.ok && held) chain.entered.noteSent(({ isChoice, step }) => isChoice === true && step === told)
     const files = tool.uploads?.(input) ?? []

@@ -165,7 +165,7 @@ export class BrowserSession implements PageView {
   }
 
   /** After another step, the same "Save" may send something else, so that it is tried anew. */
-  forgetTried(next: string): void {
+  forgetTried(next?: string): void {
     this.#found = new Map([...this.#found].filter(([step, { isLate }]) => isLate || step === next))
   }
 
