@@ -3459,3 +3459,18 @@ ${dialog}`
     value: 'heating · level.temperature',
   })
 })
+
+it('names a card by its head also where that can be pressed, too', () => {
+  const room = (name: string, lamp: string, ref = '') => `  - generic:
+    - generic:
+      - button${ref}
+      - button
+    - generic [cursor=pointer]: ${name}
+    - text: ${lamp}`
+  const rooms = [
+    room('Hallway', 'Wall lamp'),
+    room('Garden', 'Back door', ' [ref=e1]'),
+    room('Study', 'Blind'),
+  ]
+  expect(read(`- generic:\n${rooms.join('\n')}`)).toContain('Which one: Garden · Back door')
+})

@@ -225,6 +225,10 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   // What could be ticked there is told by itself: "Manager", "Reporter".
   const boxes = [...elementsIn(row)].filter(isTicked).map(({ name }) => name)
   const isChoice = (text: string) => boxes.length > 1 && boxes.includes(text)
+  const fields = new Set([...elementsIn(row)].flatMap(each => (FIELD_ROLES.has(each.role) ? each.name : [])))
+  // Many a card has a name that can be pressed without being a link, and many a field a label.
+  const isName = (part: SnapshotElement) =>
+    !fields.has(shownText(part)) && !isKnown(shownBy(part)) && !isCommand(part)
   const texts: string[] = []
   const unseen: string[] = []
   const add = (given: string) => {
@@ -249,6 +253,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
       if (part.content.length > 0) part.content.forEach(visit)
       else if (!SILENT.has(part.role) && !(isHint(part) && isInAll(part.name, row))) add(part.name)
     } else if (part.role === 'link' && (part === title || !isCommand(part))) add(ownTextOf(part, row))
+    else if (part.role === 'generic' && isName(part)) part.content.forEach(visit)
   }
   row.content.forEach(visit)
   // The name in a column without room tells more than a part of it, "heating", and than what others are called, too.
