@@ -48,15 +48,17 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const scene = sceneOf({ ...asked, pressed }, reading, describeStep)
   const { part, sent, led, selected, title } = scene
   if (onto) return describeMove(pressed, onto, rowIn(scene))
-  const own = thingIn(scene)
+  const { openedThing } = asked
+  const opened = factsOfPage(reading, title) || holderOfPage(openedThing, title, reading)
+  const inPath = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from)
+  const above = inPath || (part.kind === 'dialog' ? '' : opened)
+  const whole = underneath(above, title)
+  // Where the path above a page names it, a list beside that may as well hold its menu.
+  const own = thingIn(scene).filter(({ label }) => !inPath || label !== OPEN_NOW)
   const given = givenIn(scene)
   const words = saysMore(scene) ? notIn(own, wordsOf(scene)) : []
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
-  const { openedThing } = asked
-  const opened = factsOfPage(reading, title) || holderOfPage(openedThing, title, reading)
-  const above = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from) || opened
-  const whole = underneath(above, title)
   const isTitled = ({ value }: ApprovalDetail) =>
     [above, title].every(name => value.replaceAll(BETWEEN, ' ').toLowerCase().includes(name.toLowerCase()))
   const page = [...words, ...led].filter(isPlain).some(isTitled)
@@ -92,7 +94,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What a dialog was opened for tells more than the page behind it.
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
   // What a form was opened for may stand in its own fields.
-  const named = namedIn(reading.address)
+  const named = namedIn(reading.address).filter(value => !isSaidBy(whole, value))
   // Where a form changes one of many, it begins with what that is called.
   const isUntitled = part.kind === 'dialog' && title === ''
   const isOfOne = !hasThing && isForm && (isUntitled || isAboutOne(addressOf(reading.address)))

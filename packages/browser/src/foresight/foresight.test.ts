@@ -2540,6 +2540,24 @@ it.each([
     opener: 'Mia Wolf',
     told: ['Page: Mia Wolf · 11', 'Open now: Notes', 'Note: Called today'],
   },
+  {
+    name: 'by its path alone, where a list has its menu and a field its name',
+    address: 'http://house.example/?table=payments',
+    page: `- generic:
+  - link "choir":
+    - /url: ?db=choir
+  - text: »
+  - link "payments":
+    - /url: ?table=payments
+- list:
+  - listitem: Browse
+- text: Browse
+- generic:
+  - textbox "Rename to": payments
+  - textbox "Comment": Old ones
+  - button "Save" [ref=e1]`,
+    told: ['Page: payments', 'Rename to: payments', 'Comment: Old ones'],
+  },
 ])('names a page without a telling title $name', ({ address, page, opener, told }) => {
   const reading = readingOf(page, { ...NO_FACTS, address })
   const row = (...cells: readonly string[]) => `- row:\n${cells.map(cell => `  - ${cell}`).join('\n')}`

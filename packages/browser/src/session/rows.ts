@@ -213,7 +213,8 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     const { some, every } = inOtherRows(row, keyOf(link))
     const [name, own] = [shownBy(link), withoutSaid(shownBy(link), texts)]
     // Several rows may name the same person, and only some have a command that the others have no use for.
-    return some ? every || link.flags.includes('acts') || isKnown(name) : own !== name && isKnown(own)
+    if (some) return every || link.flags.includes('acts') || isKnown(name)
+    return (own !== name || isDrawn(link)) && isKnown(own)
   }
   const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
@@ -315,9 +316,12 @@ export function textOfThing(row: SnapshotElement, pressed?: SnapshotElement): st
 
 /** Beside each command of a list, a picture may lead to what explains it. */
 function isPictureInAll(link: SnapshotElement, row: SnapshotElement): boolean {
-  const isDrawn =
-    link.content.length > 0 && link.content.every(part => typeof part !== 'string' && part.role === 'img')
-  return isDrawn && inOtherRows(row, keyOf(link)).every
+  return isDrawn(link) && inOtherRows(row, keyOf(link)).every
+}
+
+/** Whether a link is nothing but a picture, as those are that do something with the only row of a table. */
+function isDrawn({ content }: SnapshotElement): boolean {
+  return content.length > 0 && content.every(part => typeof part !== 'string' && part.role === 'img')
 }
 
 /** What else a menu offers says nothing of the row that it is in. */
