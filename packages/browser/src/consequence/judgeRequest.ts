@@ -115,9 +115,15 @@ function isFilter(url: string): boolean {
   return filled.some(isOfFilter) && filled.every(each => isOfFilter(each) || isActionName(each[0]))
 }
 
-function graveIn({ addresses, end: [command = ''] }: RequestSaying, method: string): ConsequenceVerdict {
-  const graves = addresses.map(address => meaningOf(withoutEmpty(address), false).grave)
-  const isDeleting = method === 'DELETE' || deedsOf(command).some(({ cls }) => cls === 'delete')
+function graveIn({ addresses, route }: RequestSaying, method: string): ConsequenceVerdict {
+  // "/rows/change" with "rows_to_delete[]=7" only tells which ones.
+  const deeds = route.slice(-2).flatMap(part => deedsOf(wordsOf(part)[0] ?? ''))
+  const isSaid = deeds.some(({ cls }) => cls)
+  const isMeant = ([name]: Parameter) => !isSaid || !/_to_\w+\[\d*\]$/.test(name)
+  const graves = addresses.map(({ path, parameters }) => {
+    return meaningOf(withoutEmpty({ path, parameters: parameters.filter(isMeant) }), false).grave
+  })
+  const isDeleting = method === 'DELETE' || deeds.some(({ cls }) => cls === 'delete')
   return mostSevere([
     UNSURE,
     ...(isDeleting ? [verdictOf('delete')] : []),
@@ -142,6 +148,7 @@ function isHarmless(
   const { addresses, end, commands, isAboutOne, isBare } = saying
   const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksOutEntry, endsSteps]
   if (known.some(isSo => isSo(saying)) || (isFilling && getsChoices(saying))) return true
+  if (!isTyped && showsWays(saying)) return true
   // "remove-post-lock": others may write there again, once the page is left.
   if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   if (addresses.some(address => meaningOf(address, false).grave)) return false
@@ -184,6 +191,13 @@ function isButton([name, value = '']: readonly [string, string | undefined]): bo
   return (
     more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
   )
+}
+
+/** Whether a page only has the links beside it drawn anew: "route=/navigation&reload=true". */
+function showsWays({ addresses, end, isAboutOne, isForm }: RequestSaying): boolean {
+  const told = addresses.flatMap(({ parameters }) => parameters.flat()).flatMap((text = '') => wordsOf(text))
+  const isKnown = (word: string) => /^(?:reload|request)$/.test(word) || !mayWrite(word)
+  return isForm && !isAboutOne && end.join() === 'navigation' && told.every(isKnown)
 }
 
 /** Whether a page asks what can be chosen next, once something is chosen: "getDropdownValues=true&table=guests". */

@@ -15,7 +15,9 @@ import {
 /** What a request says to its site: by its address, and by what it brings. */
 export interface RequestSaying {
   readonly addresses: readonly LinkAddress[]
-  /** How its address ends: "search" at "/api/search". */
+  /** Where its address leads, part by part. */
+  readonly route: readonly string[]
+  /** How that ends: "search" at "/api/search". */
   readonly end: readonly string[]
   /** What it tells to do, each in its words: "get status" in { "method": "web.get_status" }. */
   readonly commands: readonly (readonly string[])[]
@@ -30,10 +32,12 @@ export interface RequestSaying {
 export function sayingOf({ url, body }: SentRequest): RequestSaying {
   const address = addressOf(url)
   const addresses = [address, ...addressesIn(body)]
-  const end = routeIn(address).findLast(part => !isId(part)) ?? ''
+  const route = routeIn(address).filter(part => !isId(part))
+  const end = route.at(-1) ?? ''
   const told = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isCommandName(name)))
   return {
     addresses,
+    route,
     end: commandWords(end.replace(PROGRAM, '')),
     commands: told.map(([, value = '']) => commandWords(value)).filter(({ length }) => length > 0),
     isAboutOne: addresses.map(withoutTokens).some(isAboutOne),
