@@ -4,8 +4,12 @@ import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { LEAVES } from './words/index.ts'
 
-/** Whether what is entered somewhere waits for the buttons of its dialog, since one of them is "Cancel". */
+/**
+ * Whether what is entered somewhere waits for the buttons of its dialog, since one of them is "Cancel". Where there is nothing
+ * else to press, closing the dialog may save it.
+ */
 export function isCancellable(element: SnapshotElement): boolean {
   const dialog = [...elementsAround(element)].find(isDialog)
-  return dialog !== undefined && partOf(dialog).actions.some(each => LEAVES(normalizeLabel(labelOf(each))))
+  const names = dialog ? partOf(dialog).actions.map(each => normalizeLabel(labelOf(each))) : []
+  return names.some(LEAVES) && !names.every(LEAVES)
 }

@@ -10,6 +10,7 @@ import {
 import type { ApprovalDetail } from '@velmora/core/types'
 import { pause, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
 import { leavesCell } from '../consequence/leavesCell.ts'
@@ -279,7 +280,8 @@ export class Foreseer {
     const onto = view.element(textIn(input, 'endRef'))
     const { chain } = this.#session
     const about = left ?? pressed
-    const opening = about && chain.openingOf(about, reading)
+    const filled = about?.role === 'option' ? suggestingField(about) : undefined
+    const opening = about && chain.openingOf(filled ?? about, reading)
     const isPurchase = now.class === 'purchase'
     const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
     const asked = {

@@ -1,5 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, isAction, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { type Box, isAbove } from '../session/Box.ts'
 import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
@@ -80,8 +80,15 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
   // Tabs show other parts of a form.
   const isOther = (each: SnapshotElement) =>
     isTab(each) || (FIELD_ROLES.has(each.role) && each.role !== 'checkbox')
+  // A day or a sum alone stands in a row of the table itself.
+  const isNumber = (part: SnapshotElement) => /^[^\p{L}]*\d[^\p{L}]*$/u.test(shownText(part) || part.name)
   const isAboveOther = (head: SnapshotElement) => heads.some(each => each !== head && isOver(head, each))
-  return heads.length >= MIN_HEADS && !heads.some(isAboveOther) && ![...elementsIn(element)].some(isOther)
+  return (
+    heads.length >= MIN_HEADS &&
+    !heads.some(isAboveOther) &&
+    ![...elementsIn(element)].some(isOther) &&
+    !partsOf(element).some(isNumber)
+  )
 }
 
 function isOver({ box }: SnapshotElement, other: SnapshotElement): boolean {

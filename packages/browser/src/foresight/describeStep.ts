@@ -8,6 +8,7 @@ import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
+import { elementsAround } from '../session/surroundings.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
@@ -44,7 +45,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   if (!pressed) return []
   // The list may stand anywhere in the page's code.
   const field = pressed.role === 'option' ? suggestingField(pressed) : undefined
-  if (field) return describeStep({ ...asked, pressed: field, opening: undefined }, reading)
+  if (field) {
+    const isInside = asked.opening && [...elementsAround(field)].includes(asked.opening.part)
+    return describeStep({ ...asked, pressed: field, opening: isInside ? asked.opening : undefined }, reading)
+  }
   const scene = sceneOf({ ...asked, pressed }, reading, describeStep)
   const { part, sent, led, selected, title } = scene
   if (onto) return describeMove(pressed, onto, rowIn(scene))
@@ -80,7 +84,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isOnWay = (entry: KnownEntry) =>
     [pressed, ...way.flatMap(({ element }) => element ?? [])].some(each => isOfSameDialog(entry, each))
   const entries = earlierEntries(left, reading, others, {
-    thingOf: entry => (isOnWay(entry) ? '' : openedFor(entry, asked)),
+    thingOf: entry => {
+      const thing = isOnWay(entry) ? '' : openedFor(entry, asked)
+      return thing === title ? '' : thing
+    },
     isOfOther: entry => !isOnWay(entry) && isOfOtherPart(entry, asked, part),
     isOnWay,
   })

@@ -152,7 +152,9 @@ export function holdsChips(element: SnapshotElement): boolean {
 
 function drawnText(field: SnapshotElement): string {
   const content = field.content.filter(
-    part => typeof part === 'string' || !(isHidden(part) || isSuggested(part) || isFieldInList(part)),
+    part =>
+      typeof part === 'string' ||
+      !(isHidden(part) || isSuggested(part) || isFieldInList(part) || optionsIn(part).length > 0),
   )
   return shownText({ ...field, content }, Number.POSITIVE_INFINITY)
 }

@@ -13,6 +13,11 @@ export function isCutName({ role, name }: SnapshotElement): boolean {
   return role === 'dialog' && / \.{3}$/.test(name)
 }
 
+/** "Modal dialog" only says what it is, to those who can't see it. */
+export function saysOnlyRole({ role, name }: SnapshotElement): boolean {
+  return role === 'dialog' && /^(?:modal|pop-?up)?\s*(?:dialog|window|modal)$/i.test(name)
+}
+
 /** What an element is called without the icons and buttons in it: "Choir access_time 18:00", "Calendars New Calendar...". */
 export function nameWithoutIcons(element: SnapshotElement): string {
   const isButton = ({ role, name }: SnapshotElement) => role === 'button' && name !== ''

@@ -15,7 +15,7 @@ import { elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden } from './fieldContent.ts'
 import { cellsBehind, labelOfField } from './fieldLabel.ts'
-import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
+import { isCutName, nameWithoutIcons, saysOnlyRole } from './nameWithoutIcons.ts'
 
 /** They stand within a line, if they hold no more than one. */
 const INLINE: ReadonlySet<string> = new Set([
@@ -99,7 +99,13 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   // It shows what it is called.
   const isHeaded = isDialog(element) && [...elementsIn(element)].some(each => each.role === 'heading')
   const isSaid =
-    !name || isHeadOnly || isCutName(element) || isHeaded || saysAll(lines, name) || leftOut.isTold(name)
+    !name ||
+    isHeadOnly ||
+    isCutName(element) ||
+    saysOnlyRole(element) ||
+    isHeaded ||
+    saysAll(lines, name) ||
+    leftOut.isTold(name)
   // "Private None", of which the button shows "None".
   const rest = lines.filter(line => !name.includes(line))
   // Its hint tells what a number is.

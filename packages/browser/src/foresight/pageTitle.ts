@@ -15,7 +15,7 @@ import {
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { hasOwnButtons, hasOwnNamedButtons } from './hasOwnButtons.ts'
-import { isCutName, nameWithoutIcons } from './nameWithoutIcons.ts'
+import { isCutName, nameWithoutIcons, saysOnlyRole } from './nameWithoutIcons.ts'
 import { holdsField, isDataCell } from './tablePlace.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
@@ -138,7 +138,7 @@ export function dialogTitle(element: SnapshotElement): string {
     isShown && dialog?.name
       ? dialog
       : (heading ?? (dialog && (isCutName(dialog) || isNameOfTabs(dialog)) ? undefined : dialog))
-  return named?.name ? nameWithoutIcons(named) : ''
+  return named?.name && !saysOnlyRole(named) ? nameWithoutIcons(named) : ''
 }
 
 /** Many a dialog has its tabs where others have a title. */

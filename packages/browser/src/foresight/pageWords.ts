@@ -25,7 +25,7 @@ export function saysMore(scene: Scene): boolean {
   const { asked, part, selected, title, hasThing } = scene
   const { pressed, isPurchase, opensMenu } = asked
   // What was opened for a thing shows all that is known of it.
-  const isNamed = hasThing || (isEditable(pressed) && contentOf(pressed) !== '')
+  const isNamed = hasThing || (isEditable(pressed) && (labelOf(pressed) || contentOf(pressed)) !== '')
   if (part.kind === 'section' && isNamed && !isPurchase) return false
   if (part.kind === 'row' || labelOf(pressed).includes(shortened(part.lines))) return false
   // Of a whole page, its title or what is open there tells what a menu is for.

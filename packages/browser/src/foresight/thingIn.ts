@@ -94,7 +94,12 @@ function stateOfTile(pressed: SnapshotElement): string {
   const isTile = !FIELD_ROLES.has(pressed.role) && pressed.role !== 'link' && !isCommand(pressed)
   const texts = isTile ? [pressed, ...elementsIn(pressed)].flatMap(textsOf) : []
   const [state = '', ...names] = texts.toReversed()
-  return names.length > 0 && state.length <= MAX_STATE ? state : ''
+  return names.length > 0 && state.length <= MAX_STATE && !isKey(state) ? state : ''
+}
+
+/** A letter behind the name of a command is the key that presses it, too. */
+function isKey(text: string): boolean {
+  return /^\p{L}$/u.test(text)
 }
 
 const MAX_STATE = 30

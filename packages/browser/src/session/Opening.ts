@@ -1,5 +1,5 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
-import { isEditable, labelOf, plainNameOf } from '../consequence/fields.ts'
+import { isEditable, labelOf, plainNameOf, takesText } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
@@ -64,6 +64,10 @@ export function openingIn(
   const isWholePage =
     !isOverPage(part, element, reading, press.reading) || (!isInMenu(element) && isOfLink(press.element))
   if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
+  // A cell that was written in shows again what it did, with the buttons beside it.
+  const { element: pressed } = press
+  const isLeft = pressed && takesText(pressed) && !reading.elements.has(pressed.ref)
+  if (press.isConsequential && isLeft && !isWholePage && !isInMenu(element)) return undefined
   // After "Quote", the order that it was done to may show "Confirm".
   const isAlone = (part === element || shownText(part) === labelOf(element)) && !isInMenu(element)
   if (press.isConsequential && isAlone) return undefined

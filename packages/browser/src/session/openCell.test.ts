@@ -88,3 +88,23 @@ it('fills in and ticks what stands in a dialog without a question, as long as th
   expect(judge('Cancel')).toEqual([true, true])
   expect(judge('Help')).toEqual([false, false])
 })
+
+it('asks before it names a new thing in a field that a button opened, and a note that only closing its dialog saves', () => {
+  const page = { kind: 'page', url: 'http://a.example/', title: '', httpStatus: null } as const
+  const typed = { text: 'Garden', submit: false, slowly: false }
+  const groups = (field: string) =>
+    readingOf(`- main [ref=e1]:
+  - generic [ref=e2]:
+    - text: Household${field}
+    - button "Add group" [ref=e3]`)
+  const [before, after] = [groups(''), groups('\n    - textbox "New group" [active] [ref=e4]')]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e3'), before)
+  chain.see(after)
+  const cell = chain.openCellIn(after)
+  expect(typingVerdict(after.elements.get('e4'), { ...page, ...(cell && { cell }) }, typed).isOpen).toBe(true)
+  const note = readingOf(`- dialog [ref=e1]:
+  - textbox "Notes" [active] [ref=e4]: Coins
+  - button "Close" [ref=e5]`)
+  expect(typingVerdict(note.elements.get('e4'), { ...page, reading: note }, typed).isOpen).toBe(true)
+})

@@ -3,7 +3,7 @@ import { isCancellable } from '../consequence/isCancellable.ts'
 import { isSaving } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { LEAVES } from '../consequence/words/index.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
@@ -26,13 +26,16 @@ export function openCellIn(
   const field = focusIn(reading)
   if (!field || !isEditable(field) || isSearchField(field) || isSavedByButton(field)) return undefined
   const press = presses.findLast(each => !each.reading.elements.has(field.ref))
-  if (!press || /^(?:button|link|menuitem|tab)$/.test(press.element?.role ?? '')) return undefined
+  if (!press || /^(?:link|menuitem|tab)$/.test(press.element?.role ?? '')) return undefined
   const { reading: before } = press
   const around = [...elementsAround(field)]
   const row = around.find(({ ref }) => before.elements.has(ref))
   const own = around[around.indexOf(row ?? field) - 1] ?? field
-  // What comes with other things to press or to fill in is a form.
-  const isCell = row?.parent?.ref && [...elementsIn(own)].every(each => each === field || !isEditable(each))
+  // What comes with other things to fill in is a form, and what a button opens mostly has one to save it.
+  const isByButton = press.element?.role === 'button'
+  const isOther = (each: SnapshotElement) =>
+    each !== field && (isEditable(each) || (isByButton && isAction(each)))
+  const isCell = row?.parent?.ref && ![...elementsIn(own)].some(isOther)
   if (!isCell) return undefined
   const heldIn = (page: PageReading) => page.elements.get(field.ref)?.text
   const first = presses.find(each => each.reading.elements.has(field.ref))
