@@ -245,6 +245,7 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   // What is no text.
   ['communicate', '', '', '', 'message'],
   ['communicate', 'POST', '/tables', 'name=singers&fields[1][on_delete]='],
+  ['communicate', 'POST', '/keys', 'table=singers&on_delete=&on_update='],
   ['communicate', 'POST', '/navigation', 'pin=shop'],
   ['communicate', 'POST', '/navigation', json({ title: 'Shop' })],
   ['communicate', 'POST', '/users', 'user=clara&grants[2][DELETE]=1'],
