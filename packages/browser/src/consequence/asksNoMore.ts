@@ -76,6 +76,7 @@ function onlyLeadsTo(commands: readonly string[], lines: readonly string[], agre
 
 function plain(text: string): string {
   return normalizeLabel(text)
-    .replace(/[^\p{L}\p{N}\p{Sc}'’]+/gu, ' ')
+    .replaceAll('’', "'")
+    .replace(/[^\p{L}\p{N}\p{Sc}']+/gu, ' ')
     .trim()
 }

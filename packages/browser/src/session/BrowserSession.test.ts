@@ -154,10 +154,23 @@ it('asks no second time where a dialog only asks whether one is sure, and names 
   ])
 })
 
+/** What goes along with a booking, and the booking itself. */
+function listing(...more: readonly string[]): string {
+  const items = ['Booking: Garden party', ...more].map(item => `\n    - listitem: "${item}"`)
+  return `Are you sure you want to delete the booking "Garden party"? All of these will be deleted:
+  - heading "Summary" [level=2]
+  - list:
+    - listitem: "Bookings: 1"
+  - heading "Objects" [level=2]
+  - list:${items.join('')}`
+}
+
 it.each([
   ['Delete the booking “Garden party”?', true],
   ['Delete the booking “Garden party” and its 12 invoices?', false],
   ['Delete all bookings?', false],
+  [listing(), true],
+  [listing('Invoice: 5'), false],
 ])('asks no second time where the page of a link only asks whether one is sure: %s', (question, isAgain) => {
   const site = 'https://choir.example'
   const session = new BrowserSession()
@@ -169,7 +182,7 @@ it.each([
   session.show(list)
   session.chain.press(list.elements.get('e1'), list, { agreed: { name: 'Delete', things: ['Garden party'] } })
   session.chain.goesOut({ url: '', body: '' })
-  const outline = `- main [ref=f1e1]:\n  - paragraph: ${question}\n  - button "Yes" [ref=f1e2]\n  - link "Cancel" [ref=f1e3]`
+  const outline = `- main [ref=f1e1]:\n  - paragraph: ${question}\n  - button "Yes, I’m sure" [ref=f1e2]\n  - link "Cancel" [ref=f1e3]`
   session.show(
     readingOf(outline, {
       ...NO_FACTS,

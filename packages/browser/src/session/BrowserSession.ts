@@ -32,7 +32,15 @@ import {
 } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
-import { isQuestionPage, kindOfAddress, kindOfThing, newOn, partAsking, saidIn } from './questionPages.ts'
+import {
+  isQuestionPage,
+  kindOfAddress,
+  kindOfThing,
+  newOn,
+  partAsking,
+  saidIn,
+  withoutOwnList,
+} from './questionPages.ts'
 import { elementsAround, isDialog, isQuestion, partOf, speakingPart } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 
@@ -314,7 +322,7 @@ export class BrowserSession implements PageView {
       : this.chain.agreedOnWay(pressed, reading)
     const part = agreed && (dialog ? partOf(dialog) : partAsking(pressed, reading))
     if (!agreed || !part || part.fields.length > 0) return false
-    const said = [...saidIn(part), labelOf(pressed)]
+    const said = [...withoutOwnList(saidIn(part), part, agreed.things), labelOf(pressed)]
     const kinds = dialog ? [] : kindOfThing(reading.address)
     return asksNoMore(said.join('\n'), { ...agreed, things: [...agreed.things, ...kinds] })
   }

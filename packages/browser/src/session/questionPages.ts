@@ -1,8 +1,10 @@
 import { labelOf } from '../consequence/fields.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import { isWayOut } from './callsOff.ts'
 import type { PageReading } from './PageReading.ts'
-import { elementsAround, isQuestion, type PagePart, partOf, partsAround } from './surroundings.ts'
+import { isSaidBy } from './rows.ts'
+import { elementsAround, elementsIn, isQuestion, type PagePart, partOf, partsAround } from './surroundings.ts'
 
 /**
  * The kind of an address: "/bookings/7/delete" and "/bookings/8/delete" are of one. Nothing where it also holds parameters, by
@@ -39,6 +41,34 @@ export function saidIn({ text, actions }: PagePart): readonly string[] {
   // "Modal dialog" is for those who can't see it.
   const lines = text.split('\n').filter(line => !/^(?:modal )?dialog$/i.test(line))
   return [...lines, ...actions.filter(isTold).map(labelOf)]
+}
+
+/**
+ * What a page asks without a list of what goes along that holds nothing but the things themselves: "Members: 1", "Member: Clara".
+ */
+export function withoutOwnList(
+  lines: readonly string[],
+  { element }: PagePart,
+  things: readonly string[],
+): readonly string[] {
+  const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line))
+  const [question = '', ...listed] = lines.slice(Math.max(start, 0))
+  if (start < 0) return lines
+  const heads = new Set([...elementsIn(element)].filter(({ role }) => role === 'heading').map(labelOf))
+  const told = things.toSorted((a, b) => b.length - a.length)
+  const isAbout = (line: string) => told.some(thing => isSaidBy(line, thing))
+  // A link is a line of its own, too.
+  const isWhole = (line: string) => !listed.some(other => other !== line && isSaidBy(other, line))
+  const count = String(listed.filter(line => isAbout(line) && isWhole(line)).length)
+  const singular = (word: string) => word.replace(/s$/, '')
+  const [asked = ''] = question.split(/[?？]/)
+  const kinds = new Set(wordsIn(normalizeLabel(asked)).split(' ').map(singular))
+  const isOwn = (line: string) => {
+    const rest = told.reduce((text, thing) => text.replaceAll(thing, ' '), line)
+    const words = wordsIn(normalizeLabel(rest)).split(' ')
+    return heads.has(line) || words.every(word => ['', count].includes(word) || kinds.has(singular(word)))
+  }
+  return listed.every(isOwn) ? [...lines.slice(0, start), `${asked}?`] : lines
 }
 
 /** All that a page says and didn't say before it asked, with the fields that it hadn't, or that stand in the question. */
