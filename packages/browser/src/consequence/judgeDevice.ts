@@ -1,7 +1,7 @@
 import { decoded } from '../session/addresses.ts'
 import { deedsOf } from './commands.ts'
 import { isNearby } from './isNearby.ts'
-import { isCalledForCommand, namesOnlyOne } from './judgeFetched.ts'
+import { isCalledForCommand, onlyNames } from './judgeFetched.ts'
 import { addressOf, bringsToken, isFile, type LinkAddress, PROGRAM, SETTING, wordsOf } from './linkAddress.ts'
 import { setsValue } from './setsValue.ts'
 import { type ConsequenceVerdict, HARMLESS, UNSURE } from './verdict.ts'
@@ -17,7 +17,7 @@ export function judgeDevice(url: string, links: readonly string[]): ConsequenceV
   const address = addressOf(url)
   // A program whose links have to prove that they are its own does nothing for one that doesn't.
   const isProgram = links.some(link => bringsToken(addressOf(link)))
-  const isAlone = namesOnlyOne(address) && !hasPages(address) && !isProgram
+  const isAlone = onlyNames(address, 1) && !hasPages(address) && !isProgram
   const isTold = isDeed(url) || (isAlone && links.some(isBeside))
   return isTold ? UNSURE : HARMLESS
 }

@@ -64,7 +64,7 @@ export function judgeFetched(
   const isReading = isHarmlessCommand(wordsOf(called), setting)
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
-  const isNamedAlone = mayBeWord && isNearby(url) && namesOnlyOne(address)
+  const isNamedAlone = mayBeWord && isNearby(url) && onlyNames(address, MAX_NAMES)
   const isSetting =
     !isLink &&
     !isReading &&
@@ -127,16 +127,19 @@ function beginsWithCommand(address: LinkAddress): boolean {
 }
 
 /**
- * "/pump" is all that a small device in one's own network has to be told to do something. Programs ask for one of several
- * things, or for a page that is known.
+ * "/pump" is all that a small device in one's own network has to be told to do something, or "/heater/eco". Programs ask for one
+ * of several things, or for a page that is known.
  */
-export function namesOnlyOne(address: LinkAddress): boolean {
-  const [only = '', ...more] = withoutRoot(address)
-  const words = wordsOf(only)
+export function onlyNames(address: LinkAddress, maxParts: number): boolean {
+  const parts = withoutRoot(address)
   const mayAct = (word: string) =>
     !isThing(word) && deedsOf(word).every(({ byCode }) => byCode === 'does to named')
-  const isOnly = more.length === 0 && address.parameters.length === 0
-  return isOnly && words.length > 0 && words.every(mayAct) && !isFile(only) && !isId(only)
+  const isName = (part: string) => {
+    const words = wordsOf(part)
+    return words.length > 0 && words.every(mayAct) && !isFile(part) && !isId(part)
+  }
+  const isShort = parts.length > 0 && parts.length <= maxParts && address.parameters.length === 0
+  return isShort && parts.every(isName)
 }
 
 /** What stands behind "/api/v1". */
@@ -144,6 +147,9 @@ function withoutRoot({ path }: LinkAddress): readonly string[] {
   const begin = path.findIndex(part => !ROOT.test(part))
   return begin < 0 ? [] : path.slice(begin)
 }
+
+/** Of so many, a small device has to be told. Longer addresses lead into a program. */
+export const MAX_NAMES = 3
 
 /** Longer ones are titles. */
 const MAX_WORDS = 3

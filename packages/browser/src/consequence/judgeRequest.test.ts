@@ -272,14 +272,19 @@ function judge([method, path, body = '', kind = 'fetch']: Sent) {
   return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP, PRESS)
 }
 
-it('asks only for a device of one’s own network because of a bare word', () => {
+it('asks only for a device of one’s own network because of bare names', () => {
   const request = { method: 'GET', kind: 'fetch', body: '' }
   const of = (url: string) => judgeRequest({ ...request, url }, { ...SHOP, url }, PRESS).cls
-  expect(['http://192.168.1.7/pump', 'http://garden.local/api/gate'].map(of)).toEqual([
-    'communicate',
-    'communicate',
-  ])
-  expect(of('https://shop.example/pump')).toBe('input')
+  const paths = ['/pump', '/api/gate', '/heater/eco', '/kitchen/lamp/blue']
+  for (const path of paths) {
+    expect([of(`http://192.168.1.7${path}`), of(`https://shop.example${path}`)]).toEqual([
+      'communicate',
+      'input',
+    ])
+    expect(mayAct(`http://192.168.1.7${path}`, false, ACTING, wordsOf)).toBe(true)
+  }
+  const reading = ['/api/plugins/alias', '/api/feed-monitor', '/heater/settings', '/api/order/7']
+  expect(reading.map(path => of(`http://192.168.1.7${path}`))).toEqual(reading.map(() => 'input'))
 })
 
 /** What each does as a link, when the page's code asks for it, and when something is sent there. */

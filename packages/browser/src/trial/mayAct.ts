@@ -8,6 +8,7 @@ import {
   TOKEN_NAME,
   type wordsOf,
 } from '../consequence/linkAddress.ts'
+import { MAX_NAMES } from '../consequence/judgeFetched.ts'
 import { CHOOSING, CHOSEN, MEASURED, NUMBER } from '../consequence/setsValue.ts'
 
 /**
@@ -49,9 +50,10 @@ export function mayAct(
   const [thing = '', end = ''] = route.slice(-2)
   // "/pump" and "/dim/30".
   if (!isPart && (route.length === 1 || split(thing).some(word => names.set.includes(word)))) return true
-  // "/slots/7/zap".
+  // "/slots/7/zap", and "/heater/eco" on a small device.
   const last = split(end).at(-1) ?? ''
-  return /\d/.test(thing) && last !== '' && !names.shown.includes(last) && !new RegExp(names.thing).test(last)
+  const isThere = /\d/.test(thing) || (!isPart && query === '' && route.length <= names.most)
+  return isThere && last !== '' && !names.shown.includes(last) && !new RegExp(names.thing).test(last)
 }
 
 /** What can make an address act: wherever it stands in a word of it, as a word of its own, or in the name of a parameter. */
@@ -68,5 +70,6 @@ export const ACTING = {
   /** Stand before a value that they are set to. */
   set: [...MEASURED, ...CHOSEN],
   root: ROOT.source,
+  most: MAX_NAMES,
   file: PAGE_FILE.source,
 }
