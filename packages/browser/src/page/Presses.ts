@@ -15,6 +15,7 @@ import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { HeldStep } from '../trial/HeldStep.ts'
 import type { Trust } from '../trial/Press.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
+import { asksToSignIn } from './asksToSignIn.ts'
 import { isStillAbout } from './isStillAbout.ts'
 import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { KeptBackNews } from './KeptBackNews.ts'
@@ -34,6 +35,11 @@ const SHORTEST_TOLD = 12
 const LONG_ENTRIES = 96
 
 const SIGNED_IN_ANEW = 'Somebody has signed in or out there'
+
+const ASKED_TO_SIGN_IN = advised(
+  'The site answered this step by asking to sign in, so most likely it was not done.',
+  'Ask the user to sign in: your question offers them the page. Then see how things are before you repeat the step.',
+)
 
 const SENT_INSTEAD =
   "This went out as the user had agreed. But the page had stopped waiting for them, so it can't show what became of it, and whatever it would have sent after that for the same step did not go out. Open it anew with browser_navigate to see how things are. Do not repeat what is done; if something is missing, do only that."
@@ -80,6 +86,7 @@ export class Presses {
     if (!held) chain.enter(tool.enters?.(input, view) ?? [], told)
     // By an answer to this step, or to all of its kind.
     const isAgreed = ctx.approved !== undefined || consequential
+    const before = this.#session.page()
     const trust = isAgreed ? 'agreed' : mapping.trustIn(input, view)
     // A question would have shown what the step enters, and all else that goes with it.
     if (isAgreed) chain.entered.answer('yes', entry => !ctx.approved || entry.step === told)
@@ -110,8 +117,11 @@ export class Presses {
     else if (own.ok && consequential && !reversible)
       chain.sent(isToldBy(ctx.approved?.details), isBoxToldBy(ctx.approved?.details))
     else if (own.ok && isAskedAgain) chain.sent(isToldBy([]), isBoxToldBy([]))
-    const { readAt = 0 } = this.#session.reading() ?? {}
-    if (readAt <= this.#door.pressedAt) await readAgain(this.#page, ctx.signal)
+    const known = this.#session.reading()
+    const isOld = held !== undefined || (known?.readAt ?? 0) <= this.#door.pressedAt
+    const now = isOld ? await readAgain(this.#page, ctx.signal) : known
+    if (own.ok && isAgreed && now && asksToSignIn(before, now))
+      return { ...own, ok: false, ...ASKED_TO_SIGN_IN, sideEffect: 'unknown' }
     if (!own.ok) this.#forgetUnwritten(told)
     else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
     return own

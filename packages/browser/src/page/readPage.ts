@@ -20,11 +20,12 @@ export async function readPage(
   return session.apply('browser_snapshot', answer, {}, facts).reading
 }
 
-/** The next step is judged by what this one left. Another page has to be read first anyway. */
-export async function readAgain(page: Page, signal: AbortSignal): Promise<void> {
+/** The next step is judged by what this one left. Another page, which is given all the same, has to be read first anyway. */
+export async function readAgain(page: Page, signal: AbortSignal): Promise<PageReading | null> {
   const { session } = page
-  if (!(session.reading() || session.hasMoved) || session.modalState()) return
+  if (!(session.reading() || session.hasMoved) || session.modalState()) return null
   // What was done is done, whatever becomes of the look.
   const reading = await readPage(page, [], signal).catch(() => null)
   if (session.reading()) session.judgeBy(reading)
+  return reading
 }

@@ -1,5 +1,6 @@
 import { THING } from '../consequence/addressMeaning.ts'
 import { wordsThat } from '../consequence/commands.ts'
+import { MAX_NAMES } from '../consequence/judgeFetched.ts'
 import {
   ACTION_NAMES,
   PAGE_FILE,
@@ -8,7 +9,6 @@ import {
   TOKEN_NAME,
   type wordsOf,
 } from '../consequence/linkAddress.ts'
-import { MAX_NAMES } from '../consequence/judgeFetched.ts'
 import { CHOOSING, CHOSEN, MEASURED, NUMBER } from '../consequence/setsValue.ts'
 
 /**

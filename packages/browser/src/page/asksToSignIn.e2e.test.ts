@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { browse } from '../testing/browse.ts'
+import type { Pages } from '../testing/localSite.ts'
+
+// The real automation server and the real browser, on a site that has signed the user out meanwhile.
+
+const WAYS = '<nav><a href="/jars">Jars</a> <a href="/hives">Hives</a> <a href="/fairs">Fairs</a></nav>'
+const send = (path: string, then: string) => `fetch('${path}', { method: 'POST' }).then(() => { ${then} })`
+
+const PAGES: Pages = {
+  '/jars': () => [
+    'Jars',
+    `${WAYS}<form method="post" action="/sold"><button>Mark 7 as sold</button></form>
+     <form method="post" action="/sold/login"><button>Mark 8 as sold</button></form>
+     <button onclick="${send('/gone', 'login.hidden = false')}">Empty shelf 3</button>
+     <form method="post" action="/members"><button>Let Ann in</button></form>
+     <dialog-box id="login" role="dialog" hidden><input type="password" aria-label="Password"><button>Log in</button></dialog-box>`,
+  ],
+  '/sold': () => [
+    'Welcome',
+    '<form>Name <input name="name"> Password <input type="password"><button>Enter</button></form>',
+  ],
+  '/sold/login': () => [
+    'Welcome',
+    '<form><input name="email" aria-label="Email"><button>Go on</button></form>',
+  ],
+  '/members': () => [
+    'Ann',
+    `${WAYS}<form>Name <input name="name" value="Ann"> Password <input type="password"><button>Save</button></form>`,
+  ],
+}
+
+test.each([
+  ['Mark 7 as sold', false],
+  ['Mark 8 as sold', false],
+  ['Empty shelf 3', false],
+  ['Let Ann in', true],
+])('tells that the site asks to sign in, in place of doing what was agreed to: %s', async (name, isDone) => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/jars')
+  await reads()
+  const { approve } = await (await step('click', { ref: ref(`button "${name}"`) })).again()
+  const result = await approve()
+  expect(result).toMatchObject(isDone ? { ok: true } : { ok: false, sideEffect: 'unknown' })
+  expect(result.error ?? '').toMatch(isDone ? /^$/ : /asking to sign in, so most likely it was not done/)
+})
