@@ -173,6 +173,7 @@ describe('pressing', () => {
     ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'tried'],
     ['Press Cancel to go on editing.', 'Cancel', 'tried'],
     ['Delete Mia Wolf?', 'No', 'tried'],
+    ['Delete Mia Wolf?', 'No, take me back', 'tried'],
   ])('under "%s" the button "%s" is %s', (question, name, cls) => {
     const dialog = `- dialog:\n  - paragraph: ${question}\n  - generic:\n    - text: Choose\n    - button "${name}" [ref=e1]`
     expect(clsOf(classifyActivation(element(dialog), PAGE))).toBe(cls)

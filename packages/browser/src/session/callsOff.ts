@@ -1,6 +1,5 @@
 import { labelOf, plainNameOf } from '../consequence/fields.ts'
 import { isSaving, savesEntries } from '../consequence/isSaving.ts'
-import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { CLOSES, DECLINES, LEAVES } from '../consequence/words/index.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { Opening } from './Opening.ts'
@@ -21,8 +20,7 @@ export function callsOff(element: SnapshotElement, opening: Opening | undefined)
 
 /** "Cancel" or "No, take me back". */
 export function isWayOut(element: SnapshotElement): boolean {
-  const [answer = ''] = labelOf(element).split(',')
-  const name = withoutSigns(normalizeLabel(answer))
+  const name = plainNameOf(element)
   return LEAVES(name) || DECLINES(name)
 }
 

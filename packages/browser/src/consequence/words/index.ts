@@ -106,7 +106,9 @@ export const MADE_AT_ONCE: Matcher = wholePhrases(wordsOf(({ madeAtOnce }) => ma
 export const LEAVES: Matcher = wholePhrases(wordsOf(({ leaves }) => leaves))
 /** "Close" and "Hide", whatever they stand on. */
 export const CLOSES: Matcher = holdsWords(wordsOf(({ consent }) => consent.closing))
-export const DECLINES: Matcher = wholePhrases(wordsOf(({ declines }) => declines))
+const SAYS_NO = wholePhrases(wordsOf(({ declines }) => declines))
+/** "No" or "No, take me back". */
+export const DECLINES: Matcher = label => SAYS_NO(label.split(/[,，]/)[0] ?? '')
 export const ASSURES: Matcher = madeOf(wordsOf(({ assures }) => assures))
 export const UNDOES: Matcher = wholePhrases(wordsOf(({ undoes }) => undoes))
 /** "Cancel order". */
