@@ -1,9 +1,10 @@
 import { urlWords } from '../session/addresses.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { rowAround } from '../session/rows.ts'
 import {
   elementsAround,
+  elementsIn,
   isDialog,
   partsAround,
   questionAround,
@@ -73,8 +74,14 @@ export function classifyButton(
   // "No" leaves "Delete Mia Wolf?", and cancels what "Keep your order?" asks about. To "Allow reports?", it is only an answer.
   if (names.every(DECLINES)) return announcedIn(question).length > 0 ? CALLS_OFF_OR_LEAVES : OPEN
 
+  const dialog = [...elementsAround(element)].find(isDialog)
+  const beside = dialog ? [...elementsIn(dialog)].filter(isAction).map(labelOf).map(normalizeLabel) : []
+  // Beside "Close account", "Close" only closes the dialog.
+  const isAskedFor = (name: string) =>
+    isAskedBy(question, name) && !beside.some(other => other.startsWith(`${name} `))
+
   // A mail in a list may ask something, too.
-  const isAsked = question !== '' && [...elementsAround(element)].some(isDialog)
+  const isAsked = question !== '' && dialog !== undefined
   // "Discard", where "Close" asked about that, loses no more than "Cancel" does.
   const isDeletion = ({ cls }: ConsequenceVerdict) => cls === 'delete'
   const isLeaving = isAsked && page.kind === 'page' && page.isLeft === true
@@ -84,7 +91,7 @@ export function classifyButton(
   // "Next" leads to another page, but also answers "Delete 3 files?".
   const goesOn = (isPurchase || isAsked) && names.some(name => NEXT(name) || (GOES_ON(name) && !isHarmless))
   if (!goesOn) {
-    if (isHarmless && !names.some(name => isAskedBy(question, name))) {
+    if (isHarmless && !names.some(isAskedFor)) {
       // "Cancel" leaves a form, or calls off the booking that it stands beside.
       if (!names.some(LEAVES)) return labels.some(mayMake) ? OPEN : HARMLESS
       const isLeft = isAsked ? announcedIn(question).length > 0 : isBesideForm(element)
@@ -93,15 +100,14 @@ export function classifyButton(
     if (!isAsked && (opensContent(element, page) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
-  const isInDialog = () => [...elementsAround(element)].some(isDialog)
-  const isFirst = (name: string) => ANOTHER.test(name) || (BEGINS.test(name) && !isInDialog())
+  const isFirst = (name: string) => ANOTHER.test(name) || (BEGINS.test(name) && !dialog)
   if (!isAsked && names.every(isFirst) && hasNothingToSave(element)) return { ...OPEN, mayStay: true }
   const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
   const own = announcedBy(names)
   // "Remove" buys nothing, though its question calls a download a transfer.
   const isRemoval = own.length > 0 && own.every(({ cls }) => cls === 'delete')
   // "Ignore" shares nothing, though "Tom wants to share a folder. Add it?" stands on the page.
-  const isOther = !isAsked && !names.some(name => ASSURES(name) || GOES_ON(name) || isAskedBy(question, name))
+  const isOther = !isAsked && !names.some(name => ASSURES(name) || GOES_ON(name) || isAskedFor(name))
   const isMeant = ({ cls }: ConsequenceVerdict) =>
     !(isRemoval && cls === 'purchase') && !(isOther && cls === 'publish')
   // "Do you really want to execute the following query? DROP TABLE members"

@@ -249,7 +249,7 @@ const ROWS: readonly Row[] = [
 
   { ...READS, asLink: 'shows a part', sent: 'reads if said', words: 'csv, pdf' },
 
-  { ...READS, words: 'fetch, …lookup, …autocomplete, …autosuggest, …typeahead' },
+  { ...READS, words: 'fetch, discover, …lookup, …autocomplete, …autosuggest, …typeahead' },
   {
     ...READS,
     sent: 'reads if said',

@@ -7,7 +7,7 @@ test.each([
   [true, { name: 'get-cell', args: { sheet: 'all' } }],
   [true, { id: ID, name: 'query', args: { table: 'payments', filters: [{ payee: 'Toy Barn' }] } }],
   [true, { id: ID, name: 'account-properties', args: { id: ID } }],
-  [true, { name: 'make-filters-from-conditions', args: { conditions: [] } }],
+  [true, { name: 'make-filters-from-conditions', args: { conditions: [{ field: 'payee', op: 'is' }] } }],
   [true, { type: 'bank/status' }],
   [true, { name: 'save-prefs', args: { categoriesExpanded: 1 } }],
   [true, { name: 'preferences/save', args: { id: `hide-paid-${ID}`, value: 'true' } }],

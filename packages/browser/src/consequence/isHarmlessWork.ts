@@ -33,7 +33,7 @@ export function commandsToldIn({
   return [...commandsOf(body), ...name]
 }
 
-const QUERIES = /^(?:(?:create|make|run) )?query$/
+const QUERIES = /^(?:(?:create|make|run) )?query$|^make filters?\b/
 
 /** Whether all that a message holds beside its name tells which thing it is about. */
 function saysOnlyWhich(said: Json | undefined): boolean {

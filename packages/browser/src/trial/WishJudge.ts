@@ -67,7 +67,7 @@ export class WishJudge {
     if (!cause) return this.#judgeFree(request, moment)
     if (moment.doing === 'open' && request.kind === 'document' && request.method === 'GET')
       return this.#letGo(request, moment)
-    if (request.isWork && this.#isOwnWork(cause, request, isAtWork || isUnread))
+    if (request.isWork && this.#isOwnWork(cause, request, isAtWork))
       return this.#letGo(request, moment, onlyOpens(cause))
     const mayAct = isAtWork && press.trust !== 'harmless'
     return this.#isTriedInVain(wish, moment, mayAct)
@@ -76,10 +76,10 @@ export class WishJudge {
   }
 
   /** Whether what a page says to its worker changes nothing that is kept there, or is no matter of the press. */
-  #isOwnWork(cause: KnownPress, request: SentRequest, isForPress: boolean): boolean {
+  #isOwnWork(cause: KnownPress, request: SentRequest, isAtWork: boolean): boolean {
     const reading = cause.page.kind === 'page' ? cause.page.reading : undefined
     if (!reading || !savesIn(reading)) return true
-    return onlyOpens(cause) || this.#known.habits.isFree(request) || !(isForPress || saysItWrites(request))
+    return onlyOpens(cause) || this.#known.habits.isFree(request) || !(isAtWork || saysItWrites(request))
   }
 
   /**
