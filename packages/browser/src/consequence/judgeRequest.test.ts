@@ -58,6 +58,11 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/index.php?route=/lint', 'sql_query=SELECT+*+FROM+guests&no_history=true&_nocache=17988820'],
   ['POST', '/index.php', 'ajax_request=true&route=/import&sql_query=EXPLAIN+SELECT+*+FROM+guests'],
   ['POST', '/index.php', 'route=/import&sql_query=SELECT+*+FROM+guests&show_query=1&show_as_php=1'],
+  [
+    'POST',
+    '/index.php?route=/sql',
+    'sql_query=SELECT+*+FROM+guests&pos=25&max_rows=25&goto=&back=index.php%3Ftable=a&navig=%C2%A0%3E',
+  ],
   ['POST', '/api/poll', json({ since: 17 })],
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],

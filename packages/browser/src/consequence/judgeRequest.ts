@@ -24,6 +24,7 @@ import {
   type LinkAddress,
   PAGE_FILE,
   type Parameter,
+  PROGRAM,
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
@@ -301,22 +302,23 @@ function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolea
 /** Whether a form brings a command that only reads a database, and nothing else that was entered or could be done with it. */
 function asksDatabase(
   { addresses, end, commands, isForm }: RequestSaying,
-  { body, rest = '' }: SentRequest,
+  { body, rest: more = '' }: SentRequest,
   page: PageState,
   { entered = [] }: RequestCause,
 ): boolean {
-  const queries = isForm && !rest ? queriesIn(body) : []
+  const queries = isForm && !more ? queriesIn(body) : []
   const [address] = addresses
   const parameters = addresses.flatMap(each => each.parameters)
   const isQuery = ([, value = '']: Parameter) => queries.includes(value.replaceAll('+', ' '))
+  const rest = parameters.filter(each => !isQuery(each))
+  const isInQuery = (text: string) => queries.some(query => query.includes(text.trim()))
+  // How many rows are shown may be chosen beside the command.
+  const isInManner = (text: string) => rest.every(each => each[1] !== text || isManner(each))
+  const isRead = entered.length > 0 && entered.every(isInQuery)
   return (
     queries.length === 1 &&
-    queries.every(query => onlyReads(query) && entered.every(text => query.includes(text.trim()))) &&
-    (entered.length > 0 ||
-      onlyTellWhere(
-        parameters.filter(each => !isQuery(each)),
-        page,
-      )) &&
+    queries.every(onlyReads) &&
+    (isRead || (entered.every(text => isInQuery(text) || isInManner(text)) && onlyTellWhere(rest, page))) &&
     !(address && isAboutOne(address)) &&
     !parameters.some(isButton) &&
     // "save" keeps the command itself, and "import" does what it says.
@@ -337,11 +339,17 @@ function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boole
   return parameters.every(each => isManner(each) || (!holdsAction(each) && isKnown(each)))
 }
 
-/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "show_query=1". */
+/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "show_query=1", "max_rows=50". */
 function isManner(each: Parameter): boolean {
   const [name, value = ''] = each
-  const isSwitch = /^(?:no|show)$/.test(wordsOf(name)[0] ?? '') && /^(?:true|false|1|0)$/.test(value)
-  return isSwitch || isAdded(each) || isRoute(each)
+  const words = wordsOf(name)
+  const isSwitch = /^(?:no|show)$/.test(words[0] ?? '') && /^(?:true|false|1|0)$/.test(value)
+  const isCount = /^\d+$/.test(value) && words.some(word => /^(?:rows|limit|pos)$/.test(word))
+  // "back=index.php?table=guests"
+  const isBack = !isActionName(name) && PROGRAM.test(value.replace(/\?.*/s, ''))
+  // A button to the next page brings its arrow.
+  const isSilent = /^[\s<>]*$/.test(value)
+  return isSwitch || isCount || isBack || isSilent || isAdded(each) || isRoute(each)
 }
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */
