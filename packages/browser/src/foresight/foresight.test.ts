@@ -2999,6 +2999,15 @@ it('tells what was moved into another list of a form, by the name of that list',
   expect(told).toContainEqual({ label: 'Chosen groups', value: 'Choir' })
 })
 
+it('tells what a list showed before, unless that only says what its commands are for', () => {
+  const list = (options: readonly string[]) => `- heading "Office printer"
+- combobox [ref=e1]:
+${options.map((option, at) => `  - option "${option}"${at === 0 ? ' [selected]' : ''}`).join('\n')}`
+  const commands = ['Maintenance', 'Pause Printer', 'Cancel All Jobs', 'Move All Jobs', 'Reject Jobs']
+  expect(read(list(commands)).join()).not.toContain('Instead of')
+  expect(read(list(['Idle', 'Busy', 'Off']))).toContain('Instead of: Idle')
+})
+
 it('tells what a question announces, with the names of the many at a glance', () => {
   const pets = Array.from({ length: 9 }, (_, index) => `          - listitem: "Pet: Luna ${index}"`)
   const page = `- main:

@@ -1,6 +1,8 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { deedsOf } from '../consequence/commands.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
+import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
@@ -12,6 +14,7 @@ import { detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
 import { labelOfBox, labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
+import { isInvitation } from './insteadOf.ts'
 import { openBeside } from './openBeside.ts'
 import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
@@ -28,7 +31,7 @@ export function thingIn(scene: Scene): Details {
   const { pressed } = asked
   // "With selected:"
   const isOfSelected = selected.length > 0 && !hasSum(part.beside ?? '')
-  const replaced = replacedBy(asked)
+  const [replaced, place] = [replacedBy(asked), placeOf(scene)]
   // What is called anew may have no more than its name.
   const isReplaced = ({ value }: ApprovalDetail) => replaced.some(each => each.value === value)
   return [
@@ -41,7 +44,7 @@ export function thingIn(scene: Scene): Details {
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
     ...selected,
     ...detail(SAYS, (part.above ?? []).join('\n')),
-    ...detail('Place', placeOf(scene)),
+    ...detail('Place', place === title ? '' : place),
     ...detail(NEXT_TO, part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? '')),
     ...detail(OPEN_NOW, openNow(scene)),
     ...standingAround(scene),
@@ -133,9 +136,18 @@ function replacedBy(asked: Scene['asked']): Details {
     const chosen = isNew(list) ? '' : contentOf(list)
     return detail('Chosen so far', [labelOfField(list), chosen].filter(Boolean).join(': '))
   }
-  return isKey || !isEditable(pressed) || isNew(pressed)
+  return isKey || !isEditable(pressed) || isNew(pressed) || isTitled(pressed)
     ? []
     : detail('Instead of', atGlance(contentOf(pressed)))
+}
+
+/** Whether a list first shows only what its commands are for: "Maintenance" above "Pause printer" and "Cancel all jobs". */
+function isTitled(list: SnapshotElement): boolean {
+  if (list.role !== 'combobox') return false
+  const [first, ...others] = [...elementsIn(list)].filter(({ role }) => role === 'option').map(labelOf)
+  const isDeed = (name: string) => deedsOf(wordsOf(name)[0] ?? '').length > 0
+  const isMere = first === contentOf(list) && !isDeed(first)
+  return isInvitation(contentOf(list)) || (isMere && others.filter(isDeed).length > others.length / 2)
 }
 
 /**
