@@ -34,9 +34,9 @@ import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
 import { aside, detail } from './detail.ts'
 import { withoutKeptBack } from './earlierEntries.ts'
-import { deedOf, isSeen, SHOWS } from './openedFrom.ts'
+import { deedOf, isSeen, isThing, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
-import { FROM_NOW_ON } from './thingIn.ts'
+import { FROM_NOW_ON, nameOfTile } from './thingIn.ts'
 import { thingsIn } from './thingsIn.ts'
 import { withUnnamed } from './unnamed.ts'
 
@@ -163,7 +163,9 @@ export class Foreseer {
     const pressed = last && wanted.some(({ step }) => step === last.step) ? last.element : undefined
     const isSlider = pressed?.role === 'slider'
     const now = isSlider ? numberSentIn(requests) : isSwitch ? switchedTo(requests) : ''
-    const state = detail(FROM_NOW_ON, now)
+    // "Switch Heater Off" may be a tile that says "Switch", its name and its state.
+    const name = now && pressed && !details.some(isThing) ? nameOfTile(pressed) : ''
+    const state = [...detail('Which one', name), ...detail(FROM_NOW_ON, now)]
     const set = pressed && isOnOrOff(pressed) ? setTo(requests) : ''
     const isSetAlone = isSlider ? now !== '' : set !== ''
     // A lamp's box without a name of its own is a switch.

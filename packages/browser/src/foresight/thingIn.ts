@@ -94,10 +94,19 @@ function standingAround({ asked, reading, part, hasThing, selected, title }: Sce
 
 /** Many a device is a tile with its name and below that its state, and is switched by a press on all of it. */
 function stateOfTile(pressed: SnapshotElement): string {
+  return tileOf(pressed)?.state ?? ''
+}
+
+export function nameOfTile(pressed: SnapshotElement): string {
+  return tileOf(pressed)?.name ?? ''
+}
+
+function tileOf(pressed: SnapshotElement): { readonly name: string; readonly state: string } | undefined {
   const isTile = !FIELD_ROLES.has(pressed.role) && pressed.role !== 'link' && !isCommand(pressed)
   const texts = isTile ? [pressed, ...elementsIn(pressed)].flatMap(textsOf) : []
   const [state = '', ...names] = texts.toReversed()
-  return names.length > 0 && state.length <= MAX_STATE && !isKey(state) ? state : ''
+  const name = names.toReversed().join(BETWEEN)
+  return name && state.length <= MAX_STATE && !isKey(state) ? { name, state } : undefined
 }
 
 /** A letter behind the name of a command is the key that presses it, too. */

@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest'
 import { HARMLESS, verdictOf } from '../consequence/verdict.ts'
+import { browserDraft } from '../tools/browserTool.ts'
 import { judgeSent } from './judgeSent.ts'
 
 const SITE = 'https://a.example/index.php?route='
+const ACTION = browserDraft('input', 'Click it', [])
 const TOKEN = 'token=43492c54685e436a23457969744e2d55'
 
 it.each([
@@ -18,4 +20,25 @@ it.each([
   const request = { method: 'GET', kind: 'xhr', url, body: '' }
   const judged = judgeSent(press, request, { isTyped: false, entered: [], isAsked: true })
   expect(judged === HARMLESS).toBe(isFree)
+})
+
+it('lets “Close” keep how a page is shown, unless something was written or ticked there', () => {
+  const judge = (name: string, command: string, { isWrittenOn = false, hasTicked = false } = {}) => {
+    const told = { id: '1', tool: 'browser_click', name, announced: HARMLESS, action: ACTION }
+    const page = {
+      kind: 'page',
+      url: 'https://a.example/',
+      title: null,
+      httpStatus: null,
+      isWrittenOn,
+    } as const
+    const request = { method: '', kind: 'message', url: '', body: `42/lamps,1["${command}",{"user":"mara"}]` }
+    const press = { trust: 'open', page, told, hasTicked } as const
+    return judgeSent(press, request, { isTyped: false, entered: [], isAsked: true }) === HARMLESS
+  }
+  expect(judge('Close', 'save-layout')).toBe(true)
+  expect(judge('Garage', 'save-layout')).toBe(false)
+  expect(judge('Close', 'save-order')).toBe(false)
+  expect(judge('Close', 'save-layout', { isWrittenOn: true })).toBe(false)
+  expect(judge('Close', 'save-layout', { hasTicked: true })).toBe(false)
 })

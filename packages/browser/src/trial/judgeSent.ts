@@ -1,4 +1,5 @@
 import { addressSent, whyAsked } from '@velmora/core/tools'
+import { keepsLook } from '../consequence/arrangesPage.ts'
 import { deedsOf } from '../consequence/commands.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { leadsToForm } from '../consequence/leadsToForm.ts'
@@ -40,7 +41,10 @@ export function judgeSent(
   const isKnown =
     isPlain ||
     (followed !== undefined && trust === 'agreed') ||
-    (!isTyped && !hasTicked && told !== undefined && leadsToForm(told.name, request, page)) ||
+    (!isTyped &&
+      !hasTicked &&
+      told !== undefined &&
+      (leadsToForm(told.name, request, page) || keepsLook(told.name, request, page))) ||
     (told !== undefined && saysItWaits(told.name, declines, request))
   const verdict = isKnown
     ? HARMLESS
