@@ -59,7 +59,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const whole = underneath(above, title)
   // Where the path above a page names it, a list beside that may as well hold its menu.
   const own = thingIn(scene).filter(({ label }) => !inPath || label !== OPEN_NOW)
-  const given = givenIn(scene)
+  // What is deleted is mostly called like its page.
+  const given = givenIn(scene).filter(({ value }) => !(scene.isDeleting && value === title))
   const words = saysMore(scene) ? notIn(own, wordsOf(scene)) : []
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
