@@ -1,10 +1,12 @@
 import { expect, it, test } from 'vitest'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
+import { HARMLESS } from '../consequence/verdict.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
+import { browserDraft } from '../tools/browserTool.ts'
 import { describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { nameOfOpened } from './openedFrom.ts'
@@ -674,6 +676,11 @@ ${payments
   )
   const told = (...boxes: readonly string[]) => {
     const chain = new PressChain()
+    // A drawn mark for "paid" looks like them, but the page wanted to save it.
+    const action = browserDraft('input', '', [])
+    const step = { id: 'e11', tool: 'browser_click', name: '', announced: HARMLESS, action }
+    chain.press(list.elements.get('e11'), list, { step })
+    chain.asksAbout(step)
     for (const box of boxes) chain.press(list.elements.get(box), list)
     chain.press(bar.elements.get('e3'), bar)
     const pressed = menu.elements.get('e1')

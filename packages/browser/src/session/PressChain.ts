@@ -340,6 +340,9 @@ export class PressChain {
   /** The page asks about a step, or wants to send something for it, and the user decides about that. */
   asksAbout(step: ToldStep | undefined): void {
     this.#unsent = this.#unsent.filter(press => press.step !== step)
+    // What does something by itself, such as a drawn mark for "paid", selects no row.
+    const pressed = this.#presses.filter(press => press.step === step).map(({ element }) => element?.ref)
+    this.#marked = this.#marked.filter(({ box }) => !pressed.includes(box))
   }
 
   /** The user said "no" to what the page wanted to send for a step. */
