@@ -25,10 +25,10 @@ import { isSavedByButton } from '../session/openCell.ts'
 import { focusIn, type PageReading, type PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { isCell } from '../session/rows.ts'
-import { elementsAround, enclosingAction } from '../session/surroundings.ts'
+import { elementsAround, enclosingAction, partsAround } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
-import { LEAVE } from '../tools/writingScript.ts'
+import { LEAVE_LIST } from '../tools/writingScript.ts'
 import { standsIn } from '../trial/carriedBy.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
@@ -36,7 +36,7 @@ import { aside, detail } from './detail.ts'
 import { withoutKeptBack } from './earlierEntries.ts'
 import { deedOf, isSeen, isThing, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
-import { FROM_NOW_ON, nameOfTile } from './thingIn.ts'
+import { FROM_NOW_ON, INSTEAD, nameOfTile } from './thingIn.ts'
 import { thingsIn } from './thingsIn.ts'
 import { withUnnamed } from './unnamed.ts'
 
@@ -265,8 +265,12 @@ export class Foreseer {
     }
     const pressed = usesFocus ? view.focused() : buttonOf(view.element(refs.at(-1) ?? ''))
     // The press would leave a field of which only its list knows what it takes: perhaps not what was typed.
-    if (!hasLeft && pressed && isListLeftBy(pressed, reading, this.#session.chain)) {
-      await this.#eyes.run(LEAVE, signal)
+    const list = hasLeft || !pressed ? undefined : listLeftBy(pressed, reading, this.#session.chain)
+    if (list) {
+      await this.#eyes.run(LEAVE_LIST, signal)
+      const now = await this.#eyes.read(named, signal)
+      if (now?.elements.get(list.ref)?.text !== list.text)
+        this.#session.chain.entered.leave(({ ref }) => ref === list.ref)
       return await this.#outlook(mapping, input, signal, true)
     }
     const page = this.#session.page()
@@ -317,12 +321,19 @@ export class Foreseer {
   }
 }
 
-/** Whether the list of a field is still open for what was typed there, and a button saves that. */
-function isListLeftBy(pressed: SnapshotElement, reading: PageReading, chain: PressChain): boolean {
+/** The field whose list is still open for what was typed there, and that a button saves. */
+function listLeftBy(
+  pressed: SnapshotElement,
+  reading: PageReading,
+  chain: PressChain,
+): SnapshotElement | undefined {
   const field = focusIn(reading)
-  if (!field || pressed.role !== 'button' || isKnownHarmless(pressed) || !isSavedByButton(field)) return false
+  if (!field || pressed.role !== 'button' || isKnownHarmless(pressed)) return undefined
+  const own = [...partsAround(field)].find(({ actions }) => actions.length > 0)
+  if (!own?.actions.includes(pressed) && !isSavedByButton(field)) return undefined
   const isOpen = [field, ...elementsAround(field)].some(({ flags }) => flags.includes('expanded'))
-  return isOpen && chain.entries().some(({ ref, value }) => ref === field.ref && value === field.text)
+  const isTyped = chain.entries().some(({ ref, value }) => ref === field.ref && value === field.text)
+  return isOpen && isTyped ? field : undefined
 }
 
 /** Whoever presses the picture in a button presses the button. */
@@ -350,7 +361,7 @@ function named(question: Question, cls: ActionClass): Question {
   return { ...question, details: withUnnamed(question.details ?? [], cls) }
 }
 
-const OF_THING: ReadonlySet<string> = new Set(['Page', 'Place', 'Instead of', FROM_NOW_ON])
+const OF_THING: ReadonlySet<string> = new Set(['Page', 'Place', INSTEAD, FROM_NOW_ON])
 
 /** A switch that is sent by itself mostly takes along nothing of what was entered beside it. */
 function isSentWith({ value }: ApprovalDetail, requests: readonly SentRequest[]): boolean {

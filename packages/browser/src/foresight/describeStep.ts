@@ -31,7 +31,7 @@ import {
 import { type AskedStep, type Details, isEntering, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
 import { atGlance } from './shortened.ts'
-import { OPEN_NOW, rowIn, thingIn } from './thingIn.ts'
+import { INSTEAD, OPEN_NOW, rowIn, thingIn } from './thingIn.ts'
 import { namedIn, thingInPath } from './thingInPath.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
 
@@ -128,7 +128,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...behind,
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
-    ...aside(sent.standing.filter(each => !isNamedThere(each))),
+    ...aside(sent.standing.filter(each => !isNamedThere(each) && !own.some(isReplacing(each)))),
     ...[...earlier, ...words, ...before].filter(each => !isPlain(each)),
     ...(isNamed || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]
@@ -149,6 +149,11 @@ function isOfOtherPart(entry: KnownEntry, asked: AskedStep, part: OwnPart): bool
   return ![...openersOf(asked).map(({ element }) => element), ...part.elements].some(
     each => each?.ref === ref,
   )
+}
+
+/** Whether a line of a question tells already that a field's content is to be replaced. */
+function isReplacing({ value }: ApprovalDetail): (told: ApprovalDetail) => boolean {
+  return told => told.label === INSTEAD && told.value === value
 }
 
 function isName({ value }: ApprovalDetail): boolean {

@@ -3053,6 +3053,9 @@ it('calls a cell that is written anew what it was, and not by the command beside
 ${row('textbox [ref=e1]: Anders Holm')}
 ${['Book Nook', 'Nina Falk'].map(name => row(`gridcell "${name}"`)).join('\n')}`
   expect(read(payees)).toEqual(['Instead of: Anders Holm'])
+  // The user has refused another name before.
+  const refused = { label: '', value: 'Anders Holm', ref: 'e1', before: 'Andy', answer: 'no' as const }
+  expect(read(payees, { entries: [refused] })).toContain('Instead of: Andy')
 })
 
 it('tells of the rows of a list in a dialog only those that are ticked, and once', () => {

@@ -16,7 +16,7 @@ import { dialogTitle, titleOf } from './pageTitle.ts'
 import type { Details, Scene } from './Scene.ts'
 import { atGlance, shortened } from './shortened.ts'
 import { nameInFields } from './standingFields.ts'
-import { hasSum, lastTotals } from './sums.ts'
+import { hasSum, isTotal, lastTotals } from './sums.ts'
 import { openNow } from './thingIn.ts'
 import { isVague } from './unnamed.ts'
 
@@ -61,7 +61,11 @@ export function wordsOf({ asked, part, sent, title }: Scene): Details {
   const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
   if (first.length === 0) {
     // What is cancelled or paid back in a dialog is told with its price.
-    const priced = part.kind === 'dialog' && !hasSum(said) ? ordered.filter(hasSum).slice(0, MAX_PRICED) : []
+    const isShort = part.kind === 'section' && lines.length <= MAX_PRICED
+    // Above a list, "3 users total" only counts them.
+    const isPrice = (line: string) => hasSum(line) && !(isShort && isTotal(line))
+    const isPriced = (part.kind === 'dialog' || isShort) && !hasSum(said)
+    const priced = isPriced ? ordered.filter(isPrice).slice(0, MAX_PRICED) : []
     const rest = ordered.filter(line => !priced.includes(line))
     return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
   }

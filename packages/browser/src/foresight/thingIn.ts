@@ -123,6 +123,8 @@ function textsOf({ content }: SnapshotElement): readonly string[] {
 /** The tab or folder that shows, which may be one of many things. */
 export const OPEN_NOW = 'Open now'
 
+export const INSTEAD = 'Instead of'
+
 export const FROM_NOW_ON = 'From now on'
 
 /** What a press makes of a box or a switch, or a link by its address. */
@@ -139,15 +141,16 @@ function stateAfter({ pressed, isKey }: Scene['asked']): string {
 /** What stands in the field that a step writes or chooses in. Often it is the name of the thing: "Rent", in a list of payments. */
 function replacedBy(asked: Scene['asked']): Details {
   const { pressed, isKey, entries = [] } = asked
-  const isNew = ({ ref }: SnapshotElement) => entries.some(entry => entry.ref === ref)
   const list = listOf(asked)
+  // What was entered there and hasn't gone out is over with this, too.
+  const entry = entries.find(({ ref }) => ref === (list ?? pressed).ref)
   if (list) {
-    const chosen = isNew(list) ? '' : contentOf(list)
+    const chosen = entry ? '' : contentOf(list)
     return detail('Chosen so far', [labelOfField(list), chosen].filter(Boolean).join(': '))
   }
-  return isKey || !isEditable(pressed) || isNew(pressed) || isTitled(pressed)
-    ? []
-    : detail('Instead of', atGlance(contentOf(pressed)))
+  if (isKey || !isEditable(pressed) || isTitled(pressed)) return []
+  const before = entry ? (entry.before ?? '') : contentOf(pressed)
+  return detail(INSTEAD, /[\p{L}\p{N}]/u.test(before) ? atGlance(before) : '')
 }
 
 /** Whether a list first shows only what its commands are for: "Maintenance" above "Pause printer" and "Cancel all jobs". */

@@ -110,7 +110,8 @@ export class Presses {
     // Pressed once more, "Start/stop" does the opposite.
     if (own.ok && isAgreed) this.#session.forgetTried()
     // What a page says of a choice is rarely what it calls it.
-    if (own.ok && held) chain.entered.noteSent(({ isChoice, step }) => isChoice === true && step === told)
+    if (own.ok && (held || ctx.approved))
+      chain.entered.noteSent(({ isChoice, step }) => isChoice === true && step === told)
     const files = tool.uploads?.(input) ?? []
     // What else was entered goes out only with a later press.
     if (own.ok && files.length > 0) chain.upload(files)

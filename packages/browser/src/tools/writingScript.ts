@@ -144,16 +144,23 @@ declare const document: PageDocument
  * Many a page checks or saves an entry only once its field is left, as by the click that sends the form. A frame whose page
  * waits for the user doesn't answer.
  */
-export const LEAVE = `async page => {
-  const leaving = page.frames().map(frame => frame.evaluate(${leave}))
-  await Promise.race([Promise.allSettled(leaving), page.waitForTimeout(500)])
-}`
+export const LEAVE = leavingScript(true)
+
+/** Its list stays closed. */
+export const LEAVE_LIST = leavingScript(false)
+
+function leavingScript(comesBack: boolean): string {
+  return `async page => {
+    const leaving = page.frames().map(frame => frame.evaluate(${leave}, ${comesBack}))
+    await Promise.race([Promise.allSettled(leaving), page.waitForTimeout(500)])
+  }`
+}
 
 /**
  * Keys still go to the field. Where the focus goes nowhere, many a page closes the menu or the dialog in which the field
  * stands, so it goes to the nearest button.
  */
-function leave(): void {
+function leave(comesBack: boolean): void {
   const field = document.activeElement
   if (!field?.matches('input, textarea')) return
   let button: PageElement | undefined
@@ -163,5 +170,5 @@ function leave(): void {
   }
   button?.focus({ preventScroll: true })
   if (document.activeElement === field) field.blur()
-  field.focus({ preventScroll: true })
+  if (comesBack) field.focus({ preventScroll: true })
 }
