@@ -4,9 +4,7 @@ import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
 import { addressOf, wordsOf } from './linkAddress.ts'
-import { normalizeLabel } from './phrases.ts'
 import { sayingOf } from './toldCommands.ts'
-import { CLOSES } from './words/index.ts'
 
 /**
  * Whether a page only keeps for its user how it is shown, such as which panels are open and how far it is zoomed, or where they
@@ -32,13 +30,12 @@ export function tellsOfPart(request: SentRequest): boolean {
   return words.some(word => SHOWN.test(word) || SEEN.test(word))
 }
 
-/** Whether "Close" only has its page keep how it is shown, where nothing was written: ["save-layout", …]. */
-export function keepsLook(name: string, { kind, body }: SentRequest, page: PageState): boolean {
+/** Whether a page on which nothing was written only keeps how it is shown: ["save-layout", …]. */
+export function keepsLook({ kind, body }: SentRequest, page: PageState): boolean {
   const isUntouched = page.kind === 'page' && page.isWrittenOn !== true
   const words = kind === 'message' ? commandsOf(body).flat() : []
   return (
     isUntouched &&
-    CLOSES(normalizeLabel(name)) &&
     words.some(word => SHOWN.test(word)) &&
     words.every(word => SHOWN.test(word) || /^(?:save|store|keep|set|update)$/.test(word))
   )

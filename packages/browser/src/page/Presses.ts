@@ -184,6 +184,7 @@ export class Presses {
         typed,
         isText: isFilling && mapping.name !== 'browser_select_option' && typed.every(isWords),
         hasTicked: hasTicked(look.view.page()),
+        leaves: this.#session.chain.last()?.leaves === true,
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
         ...(ctx.takesEffect && { takesEffect: ctx.takesEffect }),

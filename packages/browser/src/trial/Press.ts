@@ -28,6 +28,8 @@ export interface Press extends ToldByPress {
   readonly isText?: boolean
   /** Boxes or switches were changed on its page, and nobody has agreed to that. */
   readonly hasTicked?: boolean
+  /** It calls off what it stands in: "Cancel", or the Escape key. */
+  readonly leaves?: boolean
   /** What the user has agreed to already, though the page gave up sending it. */
   readonly agreed?: readonly SentRequest[]
   /** To be called before anything goes out for it that may change something. */

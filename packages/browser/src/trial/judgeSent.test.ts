@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { HARMLESS, verdictOf } from '../consequence/verdict.ts'
 import { browserDraft } from '../tools/browserTool.ts'
 import { judgeSent } from './judgeSent.ts'
+import type { Press } from './Press.ts'
 
 const SITE = 'https://a.example/index.php?route='
 const ACTION = browserDraft('input', 'Click it', [])
@@ -23,7 +24,11 @@ it.each([
 })
 
 it('lets “Close” keep how a page is shown, unless something was written or ticked there', () => {
-  const judge = (name: string, command: string, { isWrittenOn = false, hasTicked = false } = {}) => {
+  const judge = (
+    name: string,
+    command: string,
+    { isWrittenOn = false, ...more }: Partial<Press> & { isWrittenOn?: boolean } = {},
+  ) => {
     const told = { id: '1', tool: 'browser_click', name, announced: HARMLESS, action: ACTION }
     const page = {
       kind: 'page',
@@ -33,11 +38,12 @@ it('lets “Close” keep how a page is shown, unless something was written or t
       isWrittenOn,
     } as const
     const request = { method: '', kind: 'message', url: '', body: `42/lamps,1["${command}",{"user":"mara"}]` }
-    const press = { trust: 'open', page, told, hasTicked } as const
+    const press = { trust: 'open', page, told, ...more } as const
     return judgeSent(press, request, { isTyped: false, entered: [], isAsked: true }) === HARMLESS
   }
   expect(judge('Close', 'save-layout')).toBe(true)
   expect(judge('Garage', 'save-layout')).toBe(false)
+  expect(judge('', 'save-layout', { leaves: true })).toBe(true)
   expect(judge('Close', 'save-order')).toBe(false)
   expect(judge('Close', 'save-layout', { isWrittenOn: true })).toBe(false)
   expect(judge('Close', 'save-layout', { hasTicked: true })).toBe(false)

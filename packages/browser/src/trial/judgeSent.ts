@@ -4,8 +4,10 @@ import { deedsOf } from '../consequence/commands.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { leadsToForm } from '../consequence/leadsToForm.ts'
 import { withoutAdded, wordsOf } from '../consequence/linkAddress.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import { saysItWaits } from '../consequence/saysItWaits.ts'
 import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS } from '../consequence/verdict.ts'
+import { CLOSES } from '../consequence/words/index.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
 import type { Press, Trust } from './Press.ts'
 import type { SentRequest } from './SentRequest.ts'
@@ -17,6 +19,7 @@ export function judgeSent(
     page,
     told,
     hasTicked = false,
+    leaves: callsOff = false,
     carries,
     links,
     tells,
@@ -44,7 +47,8 @@ export function judgeSent(
     (!isTyped &&
       !hasTicked &&
       told !== undefined &&
-      (leadsToForm(told.name, request, page) || keepsLook(told.name, request, page))) ||
+      (leadsToForm(told.name, request, page) ||
+        ((callsOff || CLOSES(normalizeLabel(told.name))) && keepsLook(request, page)))) ||
     (told !== undefined && saysItWaits(told.name, declines, request))
   const verdict = isKnown
     ? HARMLESS
