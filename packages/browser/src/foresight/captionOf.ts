@@ -2,7 +2,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GOES_ON } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { elementsAround, isQuestion } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
 import { isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { isHelp, withoutMark } from './fieldName.ts'
@@ -23,12 +23,18 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement)
     if (each.role === 'group' && each.name) return captionIn(each.name)
     const start = each.content.findIndex(part => typeof part !== 'string' && inside.includes(part))
     const before = each.content.slice(0, start)
-    if (before.some(part => typeof part !== 'string' && holdsField(part))) return ''
+    // The heads of a table name its columns.
+    const isOther = (part: SnapshotElement) => holdsField(part) || holdsHead(part)
+    if (before.some(part => typeof part !== 'string' && isOther(part))) return ''
     const isOut = (part: SnapshotElement) => isHelp(part) || part.role === 'button'
     const said = shownText({ ...each, content: before }, MAX_CAPTION + 1, isOut)
     if (said && first && withoutMark(said) !== labelOfField(first)) return captionIn(said)
   }
   return ''
+}
+
+function holdsHead(part: SnapshotElement): boolean {
+  return [part, ...elementsIn(part)].some(({ role }) => role === 'columnheader')
 }
 
 function captionIn(text: string): string {

@@ -55,7 +55,14 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const { openedThing } = asked
   const opened = factsOfPage(reading, title) || holderOfPage(openedThing, title, reading)
   const inPath = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from)
-  const above = inPath || (part.kind === 'dialog' ? '' : opened)
+  // "Edit" in a row may open its form below the path of the whole list.
+  const isOpenedInPath = opened !== '' && !isSaidBy(opened, inPath) && !isSaidBy(inPath, opened)
+  const above =
+    part.kind === 'dialog'
+      ? ''
+      : isOpenedInPath
+        ? [inPath, opened].filter(Boolean).join(' » ')
+        : inPath || opened
   const whole = underneath(above, title)
   // Where the path above a page names it, a list beside that may as well hold its menu.
   const own = thingIn(scene).filter(({ label }) => !inPath || label !== OPEN_NOW)

@@ -2565,6 +2565,28 @@ it.each([
   - button "Save" [ref=e1]`,
     told: ['Page: payments', 'Rename to: payments', 'Comment: Old ones'],
   },
+  {
+    name: 'by its path and by the row that its form was opened for',
+    address: 'http://house.example/?table=payments',
+    page: `- generic:
+  - link "choir":
+    - /url: ?db=choir
+  - text: »
+  - link "payments":
+    - /url: ?table=payments
+- generic:
+  - table:
+    - row:
+      - columnheader "Column"
+      - columnheader "Value"
+    - row:
+      - cell "fee"
+      - cell:
+        - textbox: "14"
+  - button "Go" [ref=e1]`,
+    opener: 'Mia Wolf',
+    told: ['Page: payments » Mia Wolf · 11', 'fee: 14'],
+  },
 ])('names a page without a telling title $name', ({ address, page, opener, told }) => {
   const reading = readingOf(page, { ...NO_FACTS, address })
   const row = (...cells: readonly string[]) => `- row:\n${cells.map(cell => `  - ${cell}`).join('\n')}`
