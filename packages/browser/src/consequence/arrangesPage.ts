@@ -3,7 +3,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
-import { addressOf, wordsOf } from './linkAddress.ts'
+import { addressOf, type Parameter, wordsOf } from './linkAddress.ts'
 import { sayingOf } from './toldCommands.ts'
 
 /**
@@ -27,8 +27,16 @@ export function tellsOfPart(request: SentRequest): boolean {
   const said = parseJson(request.body)
   if (words.some(word => CONSENT.test(word)) && isRecord(said))
     return Object.keys(said).length > 0 && Object.entries(said).every(isRefused)
-  return words.some(word => SHOWN.test(word) || SEEN.test(word))
+  const isSize = ([name, value = '']: Parameter) => KEY.test(name) && SIZE.test(wordsOf(value).at(-1) ?? '')
+  return (
+    words.some(word => SHOWN.test(word) || SEEN.test(word)) ||
+    addresses.some(({ parameters }) => parameters.some(isSize))
+  )
 }
+
+/** "key=NavigationWidth&value=0" */
+const KEY = /^(?:key|name|option|setting)$/
+const SIZE = /^(?:width|height|collapsed|expanded|folded)$/
 
 /** Whether a page on which nothing was written only keeps how it is shown: ["save-layout", …]. */
 export function keepsLook({ kind, body }: SentRequest, page: PageState): boolean {

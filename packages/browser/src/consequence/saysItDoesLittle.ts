@@ -19,7 +19,7 @@ export function saysItDoesLittle(request: SentRequest): boolean {
   }
   if (tellsOfPart(request) || isStep(request)) return true
   // Another state, such as that of a door.
-  if (request.method !== 'POST' || MUTATION.test(request.body)) return false
+  if (!/^(?:GET|POST)$/.test(request.method) || MUTATION.test(request.body)) return false
   const { addresses, end, commands } = sayingOf(request)
   const told = [end, ...commands].flat()
   const isWriting = told.some(mayWrite)

@@ -498,6 +498,8 @@ test.each([
   ['Red', 'GET', '/shoes?color=red', 'go'],
   ['Edit', 'POST', '/wiki.php?do=edit', 'go'],
   ['Show', 'GET', '/relay/0/on', 'wait'],
+  ['5', 'GET', '/dim/5', 'wait'],
+  ['Select', 'GET', '/scene/select?value=3', 'wait'],
   ['Open', 'POST', '/door/open', 'wait'],
   ['Choose', 'POST', '/rooms/7/choice', 'wait'],
   ['Skip', 'POST', '/jobs/7/skip', 'wait'],
@@ -522,6 +524,7 @@ test.each([
   ['Close', 'POST', '/consents', 'go', '{"necessary":true,"all":false}'],
   ['Close', 'POST', '/doors/7', 'wait', '{"open":false}'],
   ['Close', 'POST', '/notices/7/dismiss', 'go'],
+  ['Hide panel', 'POST', '/config/set', 'go', 'key=NavigationWidth&value=0'],
   ['Close', 'GET', '/orders?team=3', 'go'],
 ])(
   'a name that says nothing of what is sent lets out only what is known to be harmless: %s, %s %s',

@@ -3,7 +3,7 @@ import { tellsOfPart } from '../consequence/arrangesPage.ts'
 import { type Deed, deedsOf } from '../consequence/commands.ts'
 import { isCalledForCommand } from '../consequence/judgeFetched.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
-import { addressOf, isId, type Parameter, PROGRAM, wordsOf } from '../consequence/linkAddress.ts'
+import { addressOf, bringsToken, isId, type Parameter, PROGRAM, wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { saysItDoesLittle } from '../consequence/saysItDoesLittle.ts'
 import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
@@ -52,7 +52,9 @@ export function isBeyond(request: SentRequest, name: string): boolean {
   const isAsked = method === 'GET'
   // The forms of many a program lead from one of its pages to the next.
   const isPage = kind === 'document' && PROGRAM.test(address.path.at(-1) ?? '')
-  if (!isAsked && !isPage) return !doesLittle(name) && !saysItDoesLittle(request)
+  // A program whose own addresses have to prove that they are is no small device, which a bare "/heater/medium" sets.
+  const isKnown = () => doesLittle(name) || saysItDoesLittle(request)
+  if (!isPage && !(isAsked && bringsToken(address))) return !isKnown()
   // "Show" asks for "/show", but "Open" that tells a site to "open_cover" opens it.
   const called = wordsOf(name).filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
   const isNamed = wordsOf(address.path.findLast(part => !isId(part)) ?? '').some(word =>

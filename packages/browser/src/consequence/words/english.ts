@@ -29,7 +29,7 @@ export const ENGLISH: LanguageWords = {
     clear search, clear selection, add recipients, clear filters, clear all filters, clear formatting,
     account menu, user menu, main menu, change language, check availability, close this window, add cc,
     add bcc, add attachments, add new address, add a contact, add a photo, apply coupon, exit fullscreen,
-    close dialog, close window, close menu, close popup, close panel, close sidebar, close navigation,
+    close dialog, close modal, close window, close menu, close popup, close panel, close sidebar, close navigation,
     close preview, close search, close filters, close message, per page, items per page, rows per page,
     results per page, previous, view more, first, last, first page, last page, table of contents, contents,
     signature, signatures, bold, italic,
