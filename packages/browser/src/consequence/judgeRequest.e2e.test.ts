@@ -33,8 +33,8 @@ test('asks what a page fetches for a press only where that may do something', as
   const booking = await step('click', { ref: ref('Row 2') })
   expect(await (await booking.again()).approve()).toMatchObject({ ok: true })
   await reads()
-  // By now it is known to send something, so the question comes before the press.
-  expect(await step('click', { ref: ref('Row 2') })).toMatchObject({ cls: 'communicate' })
+  // Pressed once more, it may do something else, and is tried anew.
+  expect(await step('click', { ref: ref('Row 2') })).toMatchObject({ judgeAgain: true })
 })
 
 test('presses "Delete" without a question where the page asks by itself', async () => {
