@@ -3080,6 +3080,19 @@ ${['Book Nook', 'Nina Falk'].map(name => row(`gridcell "${name}"`)).join('\n')}`
   expect(read(payees, { entries: [refused] })).toContain('Instead of: Andy')
 })
 
+it('tells what “Confirm” means below a warning that asks nothing', () => {
+  const warning = `- dialog "Locked":
+  - text: Deleting locked payments may change your balance.
+  - button "Cancel"
+  - button "Confirm" [ref=e1]`
+  expect(read(warning)).toContain('The page says: Deleting locked payments may change your balance.')
+  const folded = describeStep(
+    { pressed: readingOf(warning).elements.get('e1'), isPurchase: false, isKey: false },
+    readingOf(warning),
+  ).filter(({ folds }) => folds)
+  expect(folded).toEqual([])
+})
+
 it('tells of the rows of a list in a dialog only those that are ticked, and once', () => {
   const row = (name: string, tick = '') => `    - generic:
       - checkbox${tick}

@@ -3,6 +3,7 @@ import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
+import { ASSURES } from '../consequence/words/index.ts'
 import { FIELD_ROLES } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
@@ -61,6 +62,10 @@ export function wordsOf({ asked, part, sent, title }: Scene): Details {
   const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
   if (first.length === 0) {
     // What is cancelled or paid back in a dialog is told with its price.
+    // "Confirm" below a warning means what that says.
+    const isWarning = part.kind === 'dialog' && !part.elements.some(({ role }) => FIELD_ROLES.has(role))
+    if (isWarning && ASSURES(normalizeLabel(labelOf(pressed))) && ordered.length <= MAX_SEEN)
+      return detail(SAYS, shortened(ordered))
     const isShort = part.kind === 'section' && lines.length <= MAX_PRICED
     // Above a list, "3 users total" only counts them.
     const isPrice = (line: string) => hasSum(line) && !(isShort && isTotal(line))
