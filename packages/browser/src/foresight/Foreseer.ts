@@ -17,7 +17,7 @@ import { leavesCell } from '../consequence/leavesCell.ts'
 import { numberSentIn, setTo, switchedTo } from '../consequence/switchedTo.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
-import { isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { KnownEntry, ToldStep } from '../session/Entries.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
@@ -33,7 +33,7 @@ import { standsIn } from '../trial/carriedBy.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { describeStep } from './describeStep.ts'
 import { aside, detail } from './detail.ts'
-import { withoutKeptBack } from './earlierEntries.ts'
+import { EARLIER, withoutKeptBack } from './earlierEntries.ts'
 import { deedOf, isSeen, isThing, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 import { FROM_NOW_ON, INSTEAD, nameOfTile } from './thingIn.ts'
@@ -171,6 +171,11 @@ export class Foreseer {
     // A lamp's box without a name of its own is a switch.
     const asSet = (each: ApprovalDetail) =>
       each.label === FROM_NOW_ON && set && pressed && !labelOf(pressed) ? { ...each, value: set } : each
+    // Where a page saves each field by itself, the rest of it only stands there.
+    const isBeside = (each: ApprovalDetail) =>
+      each.folds && each.label !== EARLIER && !isSentWith(each, requests)
+    const isFilled = pressed && FIELD_ROLES.has(pressed.role) && last?.step?.tool !== 'browser_press_key'
+    const own = isFilled ? details.filter(each => !isBeside(each)) : details
     return named(
       {
         ...question,
@@ -179,10 +184,10 @@ export class Foreseer {
           ...deeds,
           ...state,
           ...(isSetAlone
-            ? details.flatMap(each =>
+            ? own.flatMap(each =>
                 isOfThing(each) || isSentWith(each, requests) ? asSet(each) : aside([each]),
               )
-            : details),
+            : own),
         ],
       },
       causeOf(wanted).cls,
