@@ -2607,6 +2607,27 @@ it.each([
   expect(plain.map(({ label, value }) => `${label}: ${value}`)).toEqual(told)
 })
 
+it('calls a text by what stands before it in its row, also where other rows have texts, too', () => {
+  const form = (town: string) =>
+    readingOf(`- generic:
+  - table:
+    - row:
+      - cell "name"
+      - cell:
+        - textbox [ref=e2]: Mia Wolf
+    - row:
+      - cell "town"
+      - cell:
+        - textbox [ref=e3]: ${town}
+  - button "Go" [ref=e1]`)
+  const now = form('Sund')
+  const told = describeStep(
+    { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent: [form('Holm')] },
+    now,
+  )
+  expect(told).toContainEqual({ label: 'town', value: 'Sund (instead of Holm)' })
+})
+
 it('takes the parts of a page of settings for no rows, and their links to explanations for no names', () => {
   const part = (title: string, fields: string, ref = '') => `  - generic:
     - text: ${title}

@@ -118,7 +118,14 @@ function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
 export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
   const isNamed = (head: SnapshotElement) =>
     head.role === 'rowheader' && !holdsField(head) && rowName(head) !== ''
-  if (partsIn(row).some(isNamed)) return undefined
+  const cells = partsIn(row)
+  // "town | varchar(40) | Sund": what stands before a single text tells what that is.
+  const [start] = cells
+  const isField =
+    [...elementsIn(row)].filter(isEditable).filter(({ role }) => role !== 'combobox').length === 1
+  const isCalled =
+    start !== undefined && isDataCell(start) && !holdsField(start) && /\p{L}/u.test(rowName(start))
+  if (cells.some(isNamed) || (isField && isCalled)) return undefined
   const isWritten = (part: string | SnapshotElement) =>
     typeof part !== 'string' && part.role === row.role && [...elementsIn(part)].some(isEditable)
   if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined
