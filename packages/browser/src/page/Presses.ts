@@ -37,9 +37,15 @@ const LONG_ENTRIES = 96
 const SIGNED_IN_ANEW = 'Somebody has signed in or out there'
 
 const ASKED_TO_SIGN_IN = advised(
-  'The site answered this step by asking to sign in, so most likely it was not done.',
+  'The site answered this step by asking to sign in, so it may not have been done.',
   'Ask the user to sign in: your question offers them the page. Then see how things are before you repeat the step.',
 )
+
+const notTaken = (status: number) =>
+  advised(
+    `The site answered this step with an error (HTTP ${status}), so it may not have been done.`,
+    'See what the page says and how things are before you repeat it.',
+  )
 
 const SENT_INSTEAD =
   "This went out as the user had agreed. But the page had stopped waiting for them, so it can't show what became of it, and whatever it would have sent after that for the same step did not go out. Open it anew with browser_navigate to see how things are. Do not repeat what is done; if something is missing, do only that."
@@ -123,6 +129,8 @@ export class Presses {
     const now = isOld ? await readAgain(this.#page, ctx.signal) : known
     if (own.ok && isAgreed && now && asksToSignIn(before, now))
       return { ...own, ok: false, ...ASKED_TO_SIGN_IN, sideEffect: 'unknown' }
+    const error = own.ok && isAgreed ? this.#door.error : undefined
+    if (error !== undefined) return { ...own, ok: false, ...notTaken(error), sideEffect: 'unknown' }
     if (!own.ok) this.#forgetUnwritten(told)
     else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
     return own

@@ -11,7 +11,8 @@ import { elementsAround, isDialog } from '../session/surroundings.ts'
  * a code alone at an address that is called so. A form for a new member asks for a password, too, but keeps the ways around it.
  */
 export function asksToSignIn(before: PageState, now: PageReading): boolean {
-  if (before.kind !== 'page' || !before.reading || signInOn(before.reading)) return false
+  // Whoever has set a new password often signs in with that next.
+  if (before.kind !== 'page' || !before.reading || secretsOn(before.reading).length > 0) return false
   const isCalledSo = !signsIn(before.url) && signsIn(now.address)
   const fields = [...now.elements.values()].filter(field => isEditable(field) && !isSearchField(field))
   if (!signInOn(now)) return isCalledSo && fields.length === 1

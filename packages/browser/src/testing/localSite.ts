@@ -43,7 +43,9 @@ export async function startLocalSite(more: Pages = {}): Promise<LocalSite> {
     }
     const page = more[url.pathname] ?? PAGES[url.pathname]
     const [title, body] = page?.(url.searchParams) ?? ['Not found', 'There is no such page.']
-    response.statusCode = page ? (url.pathname === '/broken' ? 500 : 200) : 404
+    // What a page's code asks for needs no page of its own.
+    const isThere = page || request.headers['sec-fetch-mode'] !== 'navigate'
+    response.statusCode = url.pathname === '/broken' ? 500 : isThere ? 200 : 404
     response.setHeader('Content-Type', 'text/html; charset=utf-8')
     response.end(`<!doctype html><html lang="en"><title>${title}</title><h1>${title}</h1>${body}`)
   })

@@ -53,6 +53,8 @@ export class Door {
   #distrusted: { readonly step: string | undefined } | undefined
   #isCutOff = false
   readonly #givenUp = new GivenUp()
+  /** With which status sites answered what the user had agreed to. */
+  readonly #answers = new WeakMap<SentRequest, number>()
 
   constructor(entered: Entries, habits = new Habits()) {
     this.#entered = new EnteredHere(entered, habits)
@@ -83,6 +85,13 @@ export class Door {
   /** Something that the user agreed to may yet go out. */
   get isSending(): boolean {
     return this.#mayPutOff && Date.now() - this.#agreedAt < LAST_PATIENCE_MS
+  }
+
+  /** With which error the site answered the last step that the user agreed to, if it took nothing that was sent for that. */
+  get error(): number | undefined {
+    const statuses = (this.#presses.last?.sentAgreed ?? []).flatMap(each => this.#answers.get(each) ?? [])
+    const best = Math.min(...statuses)
+    return statuses.length > 0 && best >= 400 ? best : undefined
   }
 
   get pressedAt(): number {
@@ -204,7 +213,7 @@ export class Door {
       const answer = await act()
       this.#mayPutOff = true
       if (known.problem !== undefined) throw known.problem
-      return { answer, hasSentAgreed: known.hasSentAgreed }
+      return { answer, hasSentAgreed: known.sentAgreed.length > 0 }
     } finally {
       known.endedAt = Date.now()
       this.#doing = undefined
@@ -247,6 +256,7 @@ export class Door {
     if (isSent) {
       await this.#letOut(meanwhile, SENDING_MS)
       for (const { request } of [...wanted, ...meanwhile]) this.#entered.noteSent(request)
+      this.#presses.last?.sentAgreed.push(...wanted.map(({ request }) => request))
     } else {
       // The step is done once more, and the page sends it anew.
       this.#waiting.refuse([...wanted, ...meanwhile])
@@ -367,6 +377,12 @@ export class Door {
   /** What a page wanted to send would now go out with another sign-in. */
   noteOutlived(id: number): void {
     this.#waiting.noteOutlived(id)
+  }
+
+  noteAnswer(request: SentRequest, status: number): void {
+    const sent = this.#presses.last?.sentAgreed.find(each => isSameRequest(each, request))
+    // A page may have tried the same again.
+    if (sent) this.#answers.set(sent, Math.min(status, this.#answers.get(sent) ?? status))
   }
 
   noteOutcome(id: number, outcome: Outcome): void {

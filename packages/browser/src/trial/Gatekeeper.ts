@@ -70,8 +70,12 @@ export class Gatekeeper {
         return doors.every(door => door.isFree(originIn(said)))
       case 'sent':
         return this.#habits.note(wishIn(said).request, false, true)
-      case 'answered':
-        return this.#habits.noteAnswer(wishIn(said).request)
+      case 'answered': {
+        const [{ request }, status = 0] = [wishIn(said), numberIn(said, 'status')]
+        if (status >= 200 && status < 300) this.#habits.noteAnswer(request)
+        for (const door of this.#doors.values()) door.noteAnswer(request, status)
+        return null
+      }
       case 'end':
         for (const door of doors) door.noteEnd(textIn(said, 'url'), textIn(said, 'next'))
         return null

@@ -1,6 +1,7 @@
 import { siteOf } from '../session/addresses.ts'
 import type { ToldStep } from '../session/Entries.ts'
 import type { Press } from './Press.ts'
+import type { SentRequest } from './SentRequest.ts'
 
 export interface KnownPress extends Press {
   /** Its page has given way to another. */
@@ -9,8 +10,8 @@ export interface KnownPress extends Press {
   isElsewhere?: boolean
   /** It followed a link, whose address was asked for: what is sent after that, the page there sends by itself. */
   hasFollowed?: true
-  /** Something went out that the user had agreed to before. */
-  hasSentAgreed: boolean
+  /** What went out that the user had agreed to before. */
+  readonly sentAgreed: SentRequest[]
   /** The user has agreed to the first that it sent. Its name no longer tells what else may follow. */
   readonly isSettled?: true
   /** Why something was kept back that the user needn't decide about. */
@@ -51,7 +52,7 @@ export class KnownPresses {
 
   begin(press: Press): KnownPress {
     const { page, trust, isText, told } = press
-    const atWork = { isOver: false, hasSentAgreed: false, endedAt: Number.POSITIVE_INFINITY, putOffUntil: 0 }
+    const atWork = { isOver: false, sentAgreed: [], endedAt: Number.POSITIVE_INFINITY, putOffUntil: 0 }
     const known: KnownPress = { ...press, ...atWork }
     const site = page.kind === 'page' ? siteOf(page.url) : undefined
     const [latest, unsure] = [this.#latest.get(site ?? ''), this.#unsure.get(site ?? '')]

@@ -142,7 +142,7 @@ export class WishJudge {
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
       if (!isHabit && verdict !== HARMLESS) {
         if (!mayTakeEffect(cause, request)) return 'refuse'
-        cause.hasSentAgreed ||= trust === 'agreed'
+        if (trust === 'agreed') cause.sentAgreed.push(request)
       }
       if (isAtWork && trust === 'agreed') entered.noteSent(request)
       else if (isAtWork && trust === 'harmless') entered.noteGiven(request)
@@ -183,7 +183,7 @@ export class WishJudge {
 /** Whether the user has agreed to it already, though the page gave up sending it before. */
 function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolean {
   const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
-  if (press && isAgreed) press.hasSentAgreed = true
+  if (isAgreed) press?.sentAgreed.push(request)
   return isAgreed
 }
 

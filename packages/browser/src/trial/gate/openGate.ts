@@ -42,10 +42,11 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const tellAnswer = async (request: SeenRequest) => {
     const [method, url] = [request.method(), request.url()]
     if (method === 'GET' && !parts.mayAct(url, false)) return
-    const isWell = (await request.response())?.ok()
+    const status = (await request.response())?.status()
     const body = request.postData()?.slice(0, 50_000)
-    if (isWell)
-      await door.tell({ kind: 'answered', request: { method, url, kind: request.resourceType(), body } })
+    // Where requests wait, the browser calls both so.
+    const kind = request.resourceType().replace('fetch', 'xhr')
+    await door.tell({ kind: 'answered', status, request: { method, url, kind, body } })
   }
   browser.on('requestfinished', request => void tellAnswer(request).catch(() => {}))
   const pages = parts.hearPages(browser, door, rest)

@@ -81,7 +81,7 @@ export interface SeenRequest {
   url(): string
   method(): string
   postData(): string | null
-  response(): Promise<{ ok(): boolean } | null>
+  response(): Promise<{ status(): number } | null>
   resourceType(): string
   isNavigationRequest(): boolean
   frame(): { parentFrame(): unknown; page(): GatedPage }

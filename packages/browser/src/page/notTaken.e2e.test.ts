@@ -16,6 +16,11 @@ const PAGES: Pages = {
      <form method="post" action="/members"><button>Let Ann in</button></form>
      <dialog-box id="login" role="dialog" hidden><input type="password" aria-label="Password"><button>Log in</button></dialog-box>`,
   ],
+  '/shelf': () => [
+    'Shelf',
+    `<button onclick="fetch('/broken', { method: 'POST' })">Row 5</button>
+     <form method="post" action="/broken"><button>Delete the shelf</button></form>`,
+  ],
   '/sold': () => [
     'Welcome',
     '<form>Name <input name="name"> Password <input type="password"><button>Enter</button></form>',
@@ -42,5 +47,20 @@ test.each([
   const { approve } = await (await step('click', { ref: ref(`button "${name}"`) })).again()
   const result = await approve()
   expect(result).toMatchObject(isDone ? { ok: true } : { ok: false, sideEffect: 'unknown' })
-  expect(result.error ?? '').toMatch(isDone ? /^$/ : /asking to sign in, so most likely it was not done/)
+  expect(result.error ?? '').toMatch(isDone ? /^$/ : /asking to sign in, so it may not have been done/)
 })
+
+test.each(['Row 5', 'Delete the shelf'])(
+  'tells with which error a site answered what was agreed to: %s',
+  async name => {
+    const { ask, opens, reads, ref } = await browse({}, PAGES)
+    await opens('/shelf')
+    await reads()
+    const { approve } = await ask('click', { ref: ref(`button "${name}"`) })
+    expect(await approve()).toMatchObject({
+      ok: false,
+      sideEffect: 'unknown',
+      error: expect.stringContaining('HTTP 500'),
+    })
+  },
+)
