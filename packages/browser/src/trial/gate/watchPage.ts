@@ -76,7 +76,11 @@ declare const self: Timers & {
   fetch?(...given: readonly unknown[]): Promise<unknown>
   readonly Response?: { readonly prototype: Record<'json' | 'text', () => Promise<unknown>> }
   readonly XMLHttpRequest?: { readonly prototype: Xhr }
-  readonly navigator?: { readonly onLine: boolean }
+  readonly navigator?: {
+    readonly onLine: boolean
+    readonly storage?: { getDirectory(): Promise<{ keys(): AsyncIterator<string> }> }
+  }
+  readonly indexedDB?: { databases(): Promise<readonly unknown[]> }
   readonly Navigator?: { readonly prototype: { sendBeacon(...given: readonly unknown[]): unknown } }
   readonly WorkerGlobalScope?: { readonly prototype: Timers }
   WebSocket?: { new (...given: readonly unknown[]): Connection; readonly prototype: Connection }
@@ -171,19 +175,40 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
       })
     }
   }
+  /** Where a site has nothing in the browser, its workers keep nothing, and a map or an editor says a lot to them. */
+  const hasStore = async () => {
+    const files = (await self.navigator?.storage?.getDirectory())?.keys()
+    const [databases, first] = await Promise.all([self.indexedDB?.databases(), files?.next()])
+    return (databases ?? []).length > 0 || first?.done === false
+  }
+  let stored: Promise<boolean> | undefined
+  const isStored = () => {
+    // Some sites may not even ask.
+    const looking = stored ?? hasStore().catch(() => false)
+    stored = looking
+    // It may begin to keep something at any time.
+    looking.then(is => {
+      if (!is) stored = undefined
+    })
+    return looking
+  }
   let isKept = false
   holdWork?.({
     tell: text => {
       const said = { kind: 'message', text, to: '', isWork: true } as const
+      const asked = isStored()
       if (pressedAt === 0) {
-        say({ ...said, isSent: true }).catch(() => {})
+        asked.then(async is => void (is && (await say({ ...said, isSent: true })))).catch(() => {})
         return undefined
       }
       // Later, it is the page's own life, of which a film or a game has a lot.
       const isForPress = Date.now() - pressedAt < countedMs
       return send => {
-        if (isForPress) hold(said, { isOpen: () => true, send })
-        else judged = judged.then(send).catch(() => {})
+        const before = judged
+        const way = { isOpen: () => true, send }
+        judged = asked
+          .then(is => (is && isForPress ? ask(said, way, before) : before.then(send)))
+          .catch(() => {})
       }
     },
     noteKept: () => {
