@@ -101,8 +101,12 @@ function linesOf(
     }
     if (element !== top && apart.includes(element)) return
     if (shortened !== 'nothing' && isRow(element)) {
-      add(level, rowLine(element, MAX_TEXT[shortened], isRepeated), element.ref)
-      return
+      const line = rowLine(element, MAX_TEXT[shortened], isRepeated)
+      // The parts of a page stand side by side as rows do, but in one line nobody could tell the rows that they hold apart.
+      if (line.length <= MAX_ROW || ![...elementsIn(element)].some(isRow)) {
+        add(level, line, element.ref)
+        return
+      }
     }
     if (isTextRow(element)) {
       // Empty cells count, or the others would stand in wrong columns.
@@ -292,6 +296,7 @@ function isString(part: string | SnapshotElement): part is string {
 }
 
 const MAX_TEXT = { rows: 300, repeated: 120 }
+const MAX_ROW = 1_000
 
 /** A row in one line, without addresses, and at last without the buttons that most rows have. */
 function rowLine(row: SnapshotElement, max: number, isRepeated: ReturnType<typeof repetitions>): string {
@@ -306,7 +311,8 @@ function rowLine(row: SnapshotElement, max: number, isRepeated: ReturnType<typeo
       visit(part.name)
       return
     }
-    const isControl = isAction(part) || (part.name !== '' && !isNamedByContent(part))
+    const isNamed = part.name !== '' && !isNamedByContent(part)
+    const isControl = isAction(part) || FIELD_ROLES.has(part.role) || isNamed
     if (isControl && part !== row) {
       if (!isRepeated(part, row)) {
         const text =

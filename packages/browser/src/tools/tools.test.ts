@@ -357,6 +357,22 @@ it('shortens the rows of a long page before it leaves any out, and says how to r
   expect(asking({ after: 'e8990' }).join()).not.toContain('Keep')
 })
 
+it('keeps the rows of a long page apart where its parts stand side by side like rows, with their boxes', () => {
+  const rows = Array.from({ length: 125 }, (_, row) => [
+    `    - row [ref=e${row}0]:`,
+    `      - checkbox [ref=e${row}1]`,
+    `      - cell [ref=e${row}2]: ${`Booking ${row} of Mia. `.repeat(5)}`,
+    `      - link "Delete" [ref=e${row}3]:`,
+    `        - /url: /delete/${row}`,
+  ]).flat()
+  const parts = ['Menu', 'Path', 'Search', 'Help'].map(name => `- generic [ref=e${name.length}]: ${name}`)
+  const { lines } = shown([...parts, '- generic [ref=e9]:', '  - table [ref=e8]:', ...rows])
+  const row = lines.find(line => line.includes('Booking 7 '))
+  expect(row).toMatch(
+    /^ *- row \[ref=e70\]: checkbox \[ref=e71\] \| Booking 7 .* \| link "Delete" \[ref=e73\]$/,
+  )
+})
+
 it('leaves out the many buttons of a menu that waits far beside the window, and nothing else there', () => {
   const far = '[box=-99999,8,1,1]'
   const page = [
