@@ -12,6 +12,14 @@ test('The heading is split where it names what the action touches', () => {
   expect(heading).toEqual([{ text: 'Create the file ' }, { text: '/home/ana/a.md', target: path }])
 })
 
+test('What has no name on a page is told without the reference by which the agent finds it', () => {
+  const summary = 'Type "e5 (no label)" into textbox f1e6 (no label) on a.example'
+  const targets = [target('text', 'textbox f1e6 (no label)'), target('text', 'e5 (no label)')]
+  const { heading, others: left } = actionParts({ summary, targets })
+  expect(heading.map(({ text }) => text).join('')).toBe(summary.replace('f1e6 ', ''))
+  expect(left).toEqual([])
+})
+
 test.each<[string, readonly Target[], readonly string[]]>([
   ['Delete the file /home/ana/a.md', [target('path', '/home/ana/a.md')], []],
   ['Delete the file /home/ana/a.md', [target('path', '/home/ana')], ['/home/ana']],

@@ -1,4 +1,5 @@
 import type { Action, Target } from '@velmora/core/types'
+import { summaryWords } from '../task/timeline/stepWords.ts'
 
 /** A stretch of an action's summary; `target` is set where it names a path, a command or the like in full. */
 export interface HeadingPart {
@@ -50,7 +51,7 @@ function withoutBeginning(summary: string, { kind, value }: Target): string {
 }
 
 /** What summaries name by its kind and label, such as `button "Send"`. It stands in the line like any other words. */
-const ELEMENT = /^\w+ ".*"$/s
+const ELEMENT = /^\w+ (?:".*"|\w+ \(no label\))$/s
 
 /** Where a summary names a target in full: a text in quotes, anything else as a word of its own. */
 function placeOf(
@@ -86,7 +87,7 @@ function split(
   for (const { from, to, target } of places.toSorted((a, b) => a.from - b.from)) {
     if (from > end) parts.push({ text: summary.slice(end, from) })
     const text = summary.slice(from, to)
-    parts.push(target.kind === 'text' && ELEMENT.test(text) ? { text } : { text, target })
+    parts.push(target.kind === 'text' && ELEMENT.test(text) ? { text: summaryWords(text) } : { text, target })
     end = to
   }
   if (end < summary.length) parts.push({ text: summary.slice(end) })
