@@ -100,8 +100,6 @@ export function classifyButton(
     if (!isAsked && (opensContent(element, page) || isInFolderList(element))) return HARMLESS
     if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
-  const isFirst = (name: string) => ANOTHER.test(name) || (BEGINS.test(name) && !dialog)
-  if (!isAsked && names.every(isFirst) && hasNothingToSave(element)) return { ...OPEN, mayStay: true }
   const asked = [withoutThings(question, element), question].map(announcedIn).find(({ length }) => length > 0)
   const own = announcedBy(names)
   // "Remove" buys nothing, though its question calls a download a transfer.
@@ -138,36 +136,12 @@ export function classifyButton(
   if (isKnown) return HARMLESS
   if (names.some(name => CHECKOUT(name) || movesMoney(name)))
     return { ...verdictOf('purchase'), isOpen: true }
-  const isWrittenOn = page.kind === 'page' && page.isWrittenOn === true
-  const isBefore =
-    !isAsked &&
-    !isWrittenOn &&
-    names.every(name => opensForm(name) && !MAKES.test(name)) &&
-    hasNothingToSave(element)
-  return isBefore || labels.every(isCount) ? { ...OPEN, mayStay: true } : OPEN
+  return labels.every(isCount) ? { ...OPEN, mayStay: true } : OPEN
 }
-
-/** "Transfer to another category" has yet to ask which one. */
-const ANOTHER = /^\p{L}+ (?:in|to|with) another \p{L}+$/u
-
-/** "Import" has yet to ask for a file, and "Reconcile" for a balance. */
-const BEGINS = /^(?:import|reconcile)$/
-
-/** "Create reconciliation transaction" has nothing left to ask, unlike "Create new rule". */
-const MAKES = /^create (?!.*\bnew\b)/
 
 /** "1 transaction" only tells how many are selected, and opens what can be done with them. */
 function isCount(label: string): boolean {
   return /^\p{N}+ \p{L}+$/u.test(label)
-}
-
-/** "Add new schedule" above a list, unlike "Add" in a row, or below fields in which something stands. */
-function hasNothingToSave(element: SnapshotElement): boolean {
-  const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
-  return (
-    rowAround(element) === undefined &&
-    (!form || form.fields.every(field => isSearchField(field) || field.text === ''))
-  )
 }
 
 /** "Refund" often has its sum to be entered first. */

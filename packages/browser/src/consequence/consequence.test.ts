@@ -415,15 +415,9 @@ describe('pressing', () => {
   })
 
   it('lets no button make something at once where a page saves in the browser', () => {
-    const names = [
-      'Create new rule',
-      'Transfer to another category',
-      'Import',
-      'Import 2 rows',
-      'Create reconciliation transaction',
-    ]
+    const names = ['Create new rule', 'Import', 'Create reconciliation transaction']
     const mayStay = names.map(name => classifyActivation(field('button', name), PAGE).mayStay)
-    expect(mayStay).toEqual([true, true, true, undefined, undefined])
+    expect(mayStay).toEqual([undefined, undefined, undefined])
   })
 
   it('leaves a long dialog and chooses in it also where a page saves in the browser', () => {

@@ -68,7 +68,7 @@ it.each([
   ['click', 'e10', 'input'],
   ['type', 'e5', 'input'],
   ['type', 'e8', 'communicate'],
-  ['click', 'e11', 'input'],
+  ['click', 'e11', 'communicate'],
   ['click', 'e12', 'communicate'],
   ['click', 'e13', 'input'],
   ['click', 'e14', 'input'],
