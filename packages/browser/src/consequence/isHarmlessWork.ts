@@ -19,8 +19,23 @@ export function isHarmlessWork(message: string): boolean {
     (QUERIES.test(words.join(' ')) && !textsIn(said).some(writes)) ||
     (isForNothing && isThing(words.at(-1) ?? '') && !words.some(mayWrite))
   const commands = commandsToldIn({ body: message, isWork: true })
+  // Rules that run on a thing without a place of its own only fill in the form for that.
+  const isForForm = isAboutDraft(more) && commands.every(words => words.every(isRunOrHarmless))
   const called = [type, name, method].flatMap(each => (typeof each === 'string' ? wordsOf(each) : []))
-  return setsLook(called, brought) || (commands.length > 0 && commands.every(reads))
+  return setsLook(called, brought) || (commands.length > 0 && (isForForm || commands.every(reads)))
+}
+
+function isRunOrHarmless(word: string): boolean {
+  return word === 'run' || !mayWrite(word)
+}
+
+/** Whether a message holds a thing that has yet to be added, and nothing that is kept. */
+function isAboutDraft(said: Json | undefined): boolean {
+  if (typeof said !== 'object' || said === null) return false
+  const parts = Object.values(said)
+  return isRecord(said) && typeof said.id === 'string' && !DRAWN.test(said.id)
+    ? /^temp\b/.test(said.id)
+    : parts.some(isAboutDraft)
 }
 
 /** What a site or a worker is told to do, each in its words. Only of a worker, "name" calls what it is to do. */

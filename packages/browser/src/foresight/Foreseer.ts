@@ -290,7 +290,9 @@ export class Foreseer {
     const isOnlyEntered = now.class === 'credential' && now.reversible
     const onto = view.element(textIn(input, 'endRef'))
     const { chain } = this.#session
-    const about = left ?? pressed
+    // "Escape" may save what one writes in.
+    const written = mapping.name === 'browser_press_key' ? fieldIn(reading) : undefined
+    const about = left ?? pressed ?? written
     const filled = about?.role === 'option' ? suggestingField(about) : undefined
     const opening = about && chain.openingOf(filled ?? about, reading)
     const isPurchase = now.class === 'purchase'
@@ -298,7 +300,7 @@ export class Foreseer {
     const asked = {
       pressed: about,
       isPurchase,
-      isKey: usesFocus || left !== undefined,
+      isKey: usesFocus || left !== undefined || (!pressed && written !== undefined),
       onto,
       opening,
       lastPressed,
@@ -324,6 +326,11 @@ export class Foreseer {
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
+}
+
+function fieldIn(reading: PageReading): SnapshotElement | undefined {
+  const focused = focusIn(reading)
+  return focused && isEditable(focused) ? focused : undefined
 }
 
 /** The field whose list is still open for what was typed there, and that a button saves. */

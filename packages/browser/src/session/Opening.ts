@@ -5,6 +5,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry, ToldStep } from './Entries.ts'
 import { isButton } from './isButton.ts'
+import { isInSameDialog } from './isOfSameDialog.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { MarkedRow } from './MarkedRow.ts'
 import type { OpenedThing } from './OpenedThing.ts'
@@ -63,7 +64,9 @@ export function openingIn(
   if (!part) return undefined
   const isWholePage =
     !isOverPage(part, element, reading, press.reading) || (!isInMenu(element) && isOfLink(press.element))
-  if (!isWholePage && !isInMenu(element) && isDrawnAnew(element, reading, press.reading)) return undefined
+  // What stands in a dialog hasn't opened it.
+  const mayStay = !isInMenu(element) || (press.element && isInSameDialog(press.element, element))
+  if (!isWholePage && mayStay && isDrawnAnew(element, reading, press.reading)) return undefined
   // A cell that was written in shows again what it did, with the buttons beside it.
   const { element: pressed } = press
   const isLeft = pressed && takesText(pressed) && !reading.elements.has(pressed.ref)

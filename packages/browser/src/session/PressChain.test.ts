@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { HARMLESS } from '../consequence/verdict.ts'
 import { isChanged } from './ariaSnapshot.ts'
 import { type PageReading, readingOf } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
@@ -7,6 +8,14 @@ const FORM = `- main [ref=e1]:
   - textbox "Amount" [ref=e2]: "500"
   - button "Next" [ref=e3]
   - button "Cancel" [ref=e4]`
+const ACTION = {
+  class: 'input',
+  summary: '',
+  targets: [],
+  consequential: false,
+  reversible: true,
+  needsForeground: false,
+} as const
 const AMOUNT = { label: 'Amount', value: '500', ref: 'e2' }
 
 /** A page of a document, at an address. */
@@ -121,6 +130,56 @@ it('forgets what stands on another tab of a dialog once that is saved, or opens 
   refused.see(page(rest))
   expect(refused.entries()).toHaveLength(1)
   refused.see(advanced)
+  expect(refused.entries()).toEqual([])
+})
+
+it('forgets what was entered in a dialog over another once one of them is called off, or saved with it', () => {
+  // Below another, a dialog is none, and has another reference after that.
+  const rules = (box: string, over = '') =>
+    page(`- ${box}:
+  - generic [ref=e2]:
+    - button "Edit" [ref=e3]
+    - button "Save" [ref=e4]${over}`)
+  const edit = (value: string) =>
+    rules(
+      'generic [ref=e6]',
+      `\n- dialog "Rule" [ref=e7]:
+  - textbox "From" [ref=e8]: ${value}
+  - button "Cancel" [ref=e9]
+  - button "Apply" [ref=e10]`,
+    )
+  const below = rules('dialog "Rules" [ref=e1]')
+  const again = rules('dialog "Rules" [ref=e11]')
+  const entered = () => {
+    const chain = new PressChain()
+    chain.press(below.elements.get('e3'), below)
+    chain.see(edit('May'))
+    const step = { id: '1', tool: 'browser_type', name: '', announced: HARMLESS, action: ACTION }
+    chain.press(edit('May').elements.get('e8'), edit('May'), { step })
+    chain.enter([{ label: 'From', value: 'June', ref: 'e8', before: 'May' }], step)
+    chain.see(edit('June'))
+    return chain
+  }
+  const press = (chain: PressChain, ref: string) => {
+    chain.press(edit('June').elements.get(ref), edit('June'))
+    chain.see(again)
+  }
+  const cancelled = entered()
+  press(cancelled, 'e9')
+  expect(cancelled.entries()).toEqual([])
+
+  const saved = entered()
+  press(saved, 'e10')
+  expect(saved.entries()).toHaveLength(1)
+  saved.entered.show(() => true)
+  saved.press(again.elements.get('e4'), again)
+  saved.sent(() => false)
+  expect(saved.entries()).toEqual([])
+
+  // The calendar takes only a day that one clicks.
+  const refused = entered()
+  refused.press(undefined, edit('June'))
+  refused.see(edit('May'))
   expect(refused.entries()).toEqual([])
 })
 

@@ -26,9 +26,9 @@ import {
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
-import { completedAs, fieldNow, goneSince } from './goneEntries.ts'
+import { completedAs, fieldNow, goneSince, wasThere } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
-import { isOfSameDialog } from './isOfSameDialog.ts'
+import { isInSameDialog, isOfSameDialog } from './isOfSameDialog.ts'
 import { type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import {
@@ -369,7 +369,15 @@ export class PressChain {
   ): void {
     const pressed = this.last()?.element
     const saves = pressed !== undefined && savesEntries(plainNameOf(pressed))
-    const isAlong = (entry: KnownEntry) => saves && entry.isShown === true && isOfSameDialog(entry, pressed)
+    // A dialog may have opened another, such as one for a date.
+    const places = (entry: KnownEntry) =>
+      openersOf(this.pressOf(entry) ?? {}).flatMap(({ element }) => element ?? [])
+    const isOf = (entry: KnownEntry, element: SnapshotElement) =>
+      isOfSameDialog(entry, element) || places(entry).some(opener => isInSameDialog(opener, element))
+    const isAlong = (entry: KnownEntry) =>
+      pressed !== undefined &&
+      entry.isShown === true &&
+      (entry.ref === pressed.ref || (saves && isOf(entry, pressed)))
     this.entered.noteSent(entry => !entry.isLeft && (isMeant(entry) || isAlong(entry)))
     this.#unsent = []
     this.#uploaded = []
@@ -479,7 +487,7 @@ export class PressChain {
   #callOff(last: Press, reading: PageReading): void {
     const isThere = ({ ref }: { readonly ref: string }) => reading.elements.has(ref)
     const isAsking = (each: SnapshotElement) =>
-      isDialog(each) && !openersOf(last).some(({ reading }) => reading.elements.has(each.ref))
+      isDialog(each) && !openersOf(last).some(({ reading }) => wasThere(each, reading))
     // "Discard the changes?"
     if ([...elementsIn(reading.root)].some(isAsking)) return
     const opener = openerOfClosed(last, reading)

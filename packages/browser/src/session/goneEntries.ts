@@ -11,7 +11,7 @@ export function goneSince(
   now: PageReading,
 ): ((entry: KnownEntry) => boolean) | undefined {
   const last = presses.at(-1)
-  const isNew = (each: SnapshotElement) => isDialog(each) && !last?.reading.elements.has(each.ref)
+  const isNew = (each: SnapshotElement) => isDialog(each) && !(last && wasThere(each, last.reading))
   // What lies over the page may hide the rest, and ask whether to discard it.
   if (!last || [...elementsIn(now.root)].some(isNew)) return undefined
   if (last.leaves || last.isConsequential) {
@@ -21,6 +21,11 @@ export function goneSince(
   }
   if (last.element && isAction(last.element)) return undefined
   return entry => last.reading.elements.has(entry.ref) && isNotTaken(entry, presses, now)
+}
+
+/** Whether a dialog was open before, also if another lay over it meanwhile and it has another reference since. */
+export function wasThere(dialog: SnapshotElement, { elements }: PageReading): boolean {
+  return [dialog, ...elementsIn(dialog)].some(({ ref }) => elements.has(ref))
 }
 
 /** The field of an entry, where its page has drawn it anew: with another hint, it has another reference. */
@@ -63,8 +68,14 @@ function shows(page: PageReading, entry: KnownEntry): boolean {
   return near !== undefined && signsOf(shownText(near, MAX_NEAR)).includes(signsOf(shown))
 }
 
-/** Whether a cell says nothing else than before one wrote there: many a list takes only what is chosen from it. */
+/**
+ * Whether a field or a cell says nothing else than before one wrote there: many a list takes only what is chosen from it, and
+ * many a calendar only a day that one clicks.
+ */
 function isNotTaken(entry: KnownEntry, presses: readonly Press[], now: PageReading): boolean {
+  const { ref, value, before: first = '' } = entry
+  if (!entry.box && !entry.isChoice && first && first !== value && now.elements.get(ref)?.text === first)
+    return true
   const near = now.elements.has(entry.ref) ? undefined : nearIn(now, entry)
   const isBefore = ({ reading: { elements } }: Press) =>
     !elements.has(entry.ref) && elements.has(near?.ref ?? '')
