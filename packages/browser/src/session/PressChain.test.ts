@@ -387,6 +387,19 @@ it('takes a switch for settled whose own press went out, also where its page sho
   expect(box && isChanged(box)).toBe(true)
 })
 
+it('knows how a box stood before its press, which shows a hint that gives it another name', () => {
+  const chain = new PressChain()
+  const read = (box: string) => {
+    const outline = `- main [ref=e1]:\n  - generic [ref=e2]:\n    - checkbox ${box}`
+    return { ...readingOf(outline, undefined, chain.boxesOn('one')), address: '/', document: 'one' }
+  }
+  const first = read('"Watch" [checked] [ref=e3]')
+  chain.see(first)
+  chain.press(first.elements.get('e3'), first)
+  const box = read('"Finds changes at once. Watch" [ref=e4]').elements.get('e4')
+  expect(box && isChanged(box)).toBe(true)
+})
+
 it('knows what stood in a text that its page shows again after "Preview", and what brought it at first', () => {
   const editor = (text: string, ref: string, first?: string) =>
     ({

@@ -231,7 +231,11 @@ function frameOf(ref: string): string | undefined {
 
 /** Under another name, as a hint gives it, an element has another reference. */
 export function isAtPlaceOf(one: SnapshotElement, other: SnapshotElement): boolean {
-  const placeOf = (each: SnapshotElement) => each.parent?.content.indexOf(each)
+  // What is remembered of one may be a copy.
+  const placeOf = (each: SnapshotElement) =>
+    each.parent?.content.findIndex(
+      part => part === each || (typeof part !== 'string' && part.ref !== '' && part.ref === each.ref),
+    )
   return one.role === other.role && one.parent?.ref === other.parent?.ref && placeOf(one) === placeOf(other)
 }
 
