@@ -99,6 +99,17 @@ const PAGES: Pages = {
        <input value="Eating out" oninput="box.ariaExpanded = 'true'" onblur="value = 'Eating out'; box.ariaExpanded = 'false'"></div>
      <button>Cancel</button><button onclick="fetch('/rules', { method: 'POST', body: document.querySelector('input').value })">Save</button></div>`,
   ],
+  // Nothing but frames: a menu, and a list whose boxes send it at once.
+  '/books': () => [
+    '',
+    `<iframe src="/story" width="100"></iframe><iframe src="/payments" width="600" height="400"></iframe>`,
+  ],
+  '/payments': () => [
+    'Payments',
+    `<form method="post" action="/payments">
+     ${NAMES.map(name => `<p><label><input type="checkbox" name="paid" value="${name}" onchange="form.submit()">${name}</label>`).join('')}
+     <label>Memo <input name="memo"></label><button>Book</button></form>`,
+  ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
 
@@ -267,4 +278,19 @@ test('tells what goes with a mail after a file was attached', async () => {
     expect.arrayContaining(['Subject: Hut weekend', 'Ticked: Return receipt', 'Uploaded: plan.txt']),
   )
   expect(sending.reads).not.toContain('Files: old.csv')
+})
+
+test('knows a page of frames by the largest, and lets no box go along that the user refused to have ticked', async () => {
+  const { step, opens, reads, ref, site } = await browse({}, PAGES)
+  await opens('/books')
+  await reads()
+  await step('click', { ref: ref('checkbox "Tom Reed"') })
+  await reads()
+  await (await (await step('click', { ref: ref('checkbox "Clara Lind"') })).again()).approve()
+  expect(site.received.at(-1)).toBe('/payments paid=Clara+Lind&memo=')
+  await reads()
+  await step('type', { ref: ref('textbox "Memo"'), text: 'May' })
+  const { reads: told } = await (await step('press_key', { key: 'Enter' })).again()
+  expect(told).toEqual(expect.arrayContaining(['Page: Payments', 'Memo: May']))
+  expect(told.join()).not.toMatch(/Tom|Clara/)
 })

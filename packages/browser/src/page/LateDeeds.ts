@@ -6,6 +6,7 @@ import { causeOf } from '../foresight/Foreseer.ts'
 import type { ToldStep } from '../session/Entries.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
+import { putBackScript } from '../tools/tickScript.ts'
 import { isReadIn } from '../trial/carriedBy.ts'
 import { LAST_PATIENCE_MS, REST_A_MOMENT, TAKE_BACK_MORE, takeBackScript } from '../trial/gateScripts.ts'
 import type { HeldStep } from '../trial/HeldStep.ts'
@@ -153,6 +154,10 @@ export class LateDeeds {
     if (step) session.chain.refuse(step)
     if (step) await run(takeBackScript(step.id))
     const keptBack = door.refuse(wanted)
+    // A box that sends its form by itself would go along with whatever the form sends next.
+    const box = step && session.chain.pressOf({ step })?.element
+    if (box?.role === 'checkbox' && wanted.some(({ request }) => request.kind === 'document'))
+      await run(putBackScript(box.ref, box.flags.includes('checked')))
     if (!keptBack) return
     news.add(keptBack, step)
     await run(TAKE_BACK_MORE)

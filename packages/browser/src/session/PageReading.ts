@@ -65,7 +65,18 @@ export function savesUnheard(reading: PageReading): boolean {
 }
 
 export function focusIn({ elements }: PageReading): SnapshotElement | undefined {
-  return [...elements.values()].find(({ flags }) => flags.includes('active'))
+  let focused = [...elements.values()].find(isActive)
+  // Each frame has a focus of its own, and keys go to that of the one that has the page's.
+  while (focused?.role === 'iframe' && !focused.flags.includes('editable')) {
+    const inside = elementsIn(focused).find(isActive)
+    if (!inside) break
+    focused = inside
+  }
+  return focused
+}
+
+function isActive({ flags }: SnapshotElement): boolean {
+  return flags.includes('active')
 }
 
 /**

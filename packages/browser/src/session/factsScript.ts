@@ -150,13 +150,25 @@ async function lookUp(
       found(
         frames.slice(0, 1).map(frame =>
           frame.evaluate(() => {
-            const [address = '', place = ''] = document.URL.split(/#(?!!|\/)(.*)/s)
+            const sizeOf = (element: PageElement) => {
+              const { width, height } = element.getBoundingClientRect()
+              return width * height
+            }
+            // A page that is nothing but frames, such as a menu beside the rest, is what the largest shows.
+            const isEmpty = document.body.innerText.trim() === ''
+            const [largest] = isEmpty
+              ? [...document.querySelectorAll('frame, iframe')].sort(
+                  (one, other) => sizeOf(other) - sizeOf(one),
+                )
+              : []
+            const shown = largest?.contentDocument ?? document
+            const [address = '', place = ''] = shown.URL.split(/#(?!!|\/)(.*)/s)
             // Where nothing there is called so, the page's code shows another part of its site for it.
-            const isThere = !place || document.getElementById(place) || document.querySelector(':target')
+            const isThere = !place || shown.getElementById(place) || shown.querySelector(':target')
             return {
-              document: String(performance.timeOrigin),
-              title: document.title,
-              address: isThere ? address : document.URL,
+              document: String(shown.defaultView.performance.timeOrigin),
+              title: shown.title || document.title,
+              address: isThere ? address : shown.URL,
             }
           }),
         ),
@@ -228,7 +240,6 @@ async function lookUp(
 }
 
 declare const document: PageDocument
-declare const performance: { readonly timeOrigin: number }
 declare const indexedDB: { databases(): Promise<readonly { readonly name: string }[]> }
 declare const navigator: {
   readonly storage: { getDirectory(): Promise<{ keys(): AsyncIterable<string> }> }

@@ -97,7 +97,7 @@ export interface PageElement {
   readonly type?: string
   readonly value?: string
   readonly defaultValue?: string
-  readonly checked?: boolean
+  checked?: boolean
   readonly selectedOptions?: Iterable<PageElement>
   readonly options?: Iterable<PageElement>
   readonly label?: string
@@ -136,6 +136,7 @@ export interface PageDocument {
   readonly designMode: string
   readonly documentElement: PageElement
   readonly activeElement: PageElement
+  readonly defaultView: { readonly performance: { readonly timeOrigin: number } }
   readonly forms: Iterable<PageElement>
   getElementById(id: string): PageElement | null
   getAnimations(): Iterable<PageAnimation>

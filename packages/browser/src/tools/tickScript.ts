@@ -11,6 +11,18 @@ export function tickScript(ref: string, isTicked: boolean): string {
   return `(page, isSending) => (${tick})(page, isSending, ...${given})`
 }
 
+/** Has a box stand as it did before a step that the user refused, without its page hearing of that. */
+export function putBackScript(ref: string, wasTicked: boolean): string {
+  return `page => (${putBack})(page, ${JSON.stringify(ref)}, ${wasTicked})`
+}
+
+async function putBack(page: ServerPage, ref: string, wasTicked: boolean): Promise<void> {
+  const setTo = (box: PageElement, isTicked: boolean) => {
+    box.checked = isTicked
+  }
+  await page.getByRef(ref).evaluate(setTo, wasTicked, { timeout: 1000 })
+}
+
 async function tick(
   page: ServerPage,
   // Until that has an answer, the page may not show the choice.
