@@ -19,10 +19,17 @@ export function isHarmlessWork(message: string): boolean {
     (QUERIES.test(words.join(' ')) && !textsIn(said).some(writes)) ||
     (isForNothing && isThing(words.at(-1) ?? '') && !words.some(mayWrite))
   const commands = commandsToldIn({ body: message, isWork: true })
+  if (brought.length > 0 && brought.every(holdsOnlyEmptyLists)) return true
   // Rules that run on a thing without a place of its own only fill in the form for that.
   const isForForm = isAboutDraft(more) && commands.every(words => words.every(isRunOrHarmless))
   const called = [type, name, method].flatMap(each => (typeof each === 'string' ? wordsOf(each) : []))
   return setsLook(called, brought) || (commands.length > 0 && (isForForm || commands.every(reads)))
+}
+
+/** "updated": [] */
+function holdsOnlyEmptyLists(said: object): boolean {
+  const parts = Object.values(said)
+  return parts.length > 0 && parts.every(part => Array.isArray(part) && part.length === 0)
 }
 
 function isRunOrHarmless(word: string): boolean {

@@ -526,6 +526,17 @@ ${['Food', 'Rent', 'Gift', 'Water']
   )
   .join('\n')}`
   expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', `Place: ${place}`])
+
+  const sum = `"9.2${last}"`
+  const closed = budget.replace('textbox [ref=e1]', 'gridcell').replace(sum, `${sum} [ref=e2]`)
+  const before = readingOf(closed)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e2'), before)
+  const menu = readingOf(`${closed}\n- generic [ref=e3]:\n  - button "Cover overspending" [ref=e1]`)
+  const pressed = menu.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, menu)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, menu)
+  expect(told).toContainEqual({ label: 'Place', value: `February · Balance · 9.2${last}` })
 })
 
 it('calls a field by all that is said before it, also by what stands out there', () => {

@@ -13,6 +13,7 @@ import type { Opening, Press } from '../session/Opening.ts'
 import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, rowText, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
+import { columnAbove } from './columnAbove.ts'
 import { addsThing, isPicture, isTool, makesNew } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { EARLIER } from './earlierEntries.ts'
@@ -75,7 +76,8 @@ export function leadingTo(
   const isOfMenu = !selects && isPlain(part)
   // "Sales" opens the menu of what is selected in a list, or open, on the tab "Sales".
   if (thing && !(isOfMenu && isOnTab(element))) {
-    return [...thing.details, ...(thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : [])]
+    const beside = thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : []
+    return [...thing.details, ...(thing.row ? detail('Place', placeOf(element)) : []), ...beside]
   }
   if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
   const around = detail('Selected', selectedAround(selects ? part : element, true))
@@ -87,6 +89,13 @@ export function leadingTo(
     isOfMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)
   const about = told.filter(isAbout)
   return about.length > 0 ? about : (thing?.details ?? [])
+}
+
+/** In which column a button of a row stands, if that tells more than the row does: of which month, or of which sum. */
+function placeOf(button: SnapshotElement): string {
+  const [column, label] = [columnAbove(button), labelOf(button)]
+  if (column && hasSum(label)) return [column, label].join(BETWEEN)
+  return column.includes(BETWEEN) ? column : ''
 }
 
 /** Whether a button is called like a tab of its page. */

@@ -30,6 +30,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
     frameOf(each) === frame &&
     !isFoldBeside(each, pressed) &&
     (isMain(each) || !isOfNotice(each, pressed)) &&
+    !isToChooseMonth(each) &&
     (!isTool(each) || isTool(pressed))
   const isInBanner = (each: SnapshotElement) =>
     [...elementsAround(each)].some(({ role }) => role === 'banner')
@@ -69,6 +70,11 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   // "rota [Garden club]"
   const isOfSite = title !== undefined && isInBanner(title) && isSaidBy(tabTitle, name)
   return isOfSite ? tabTitle.replace(STATE, '') : name
+}
+
+/** The head of a calendar that lies over its page. */
+function isToChooseMonth(heading: SnapshotElement): boolean {
+  return [...elementsIn(heading)].some(({ role }) => role === 'combobox')
 }
 
 /** Whether a heading stands in a box that says something and has its own answer to that, such as "OK", and no other element. */
