@@ -260,7 +260,7 @@ const ROWS: readonly Row[] = [
   {
     ...READS,
     sent: 'unknown',
-    words: 'me, user, account, app, people, team, weather, mail, inbox, menu, news, staff',
+    words: 'me, user, account, app, people, team, weather, mail, inbox, menu, news, staff, system, db',
   },
   { ...READS, sent: 'reads alone', words: 'changelog, free space, port test' },
   {

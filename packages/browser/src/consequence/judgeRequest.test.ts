@@ -288,7 +288,13 @@ it('asks only for a device of one’s own network because of bare names', () => 
     ])
     expect(mayAct(`http://192.168.1.7${path}`, false, ACTING, wordsOf)).toBe(true)
   }
-  const reading = ['/api/plugins/alias', '/api/feed-monitor', '/heater/settings', '/api/order/7']
+  const reading = [
+    '/api/plugins/alias',
+    '/api/feed-monitor',
+    '/heater/settings',
+    '/api/order/7',
+    '/rest/system/debug',
+  ]
   expect(reading.map(path => of(`http://192.168.1.7${path}`))).toEqual(reading.map(() => 'input'))
 })
 

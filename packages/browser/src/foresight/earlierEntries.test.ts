@@ -32,6 +32,7 @@ it('folds a tick that was refused in a form which has closed since, and that no 
   expect(card).toMatchObject([{ value: 'Still ticked: Tom’s tablet', folds: true }])
   const request = { method: 'PUT', url: 'http://site.example/settings', kind: 'fetch', body: 'rate=250' }
   expect(withoutKeptBack(card, [entry], [request])).toEqual(card)
+  expect(withoutKeptBack(card, [entry], [{ ...request, body: '' }])).toEqual([])
 })
 
 it('tells no box that was ticked to select its row, once the row is told', () => {
@@ -50,7 +51,7 @@ it.each([
   ['tells', 'credit=5000&note=Call', 'Mia · Credit: 5000\nTown: Graz'],
 ])('%s what was refused on another tab by what the page sends now', (_, body, value) => {
   const entries = [
-    { label: 'Credit', value: '5000', ref: 'e1', answer: 'no' as const },
+    { label: 'Credit', value: '5000', ref: 'e1', answer: 'no' as const, refusedAt: 'POST /save' },
     // Its site may write it down in another way.
     { label: 'Town', value: 'Graz', ref: 'e2' },
   ]

@@ -43,14 +43,14 @@ export function earlierEntries(
     return isAmong([...about, ...about.flatMap(line => line.split(/ · |, |: /))], value)
   }
   const left = entries.filter(entry => !isTold(entry))
-  // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick that the
-  // user refused in a form which has closed since.
+  // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick or a
+  // choice that the user refused in a form which has closed since.
   const isBeside = (entry: KnownEntry) =>
     (!entry.isPassed &&
       (elements.has(entry.ref)
         ? !isTakenIn(entry, { elements }) && !(entry.isChoice && isOnWay(entry))
         : isOfOther(entry))) ||
-    (entry.box !== undefined && entry.answer === 'no')
+    (entry.answer === 'no' && entry.refusedAt === undefined)
   const tell = (some: readonly KnownEntry[]) => {
     const things = new Map(some.map(entry => [entry, thingOf(entry)]))
     const said = [...new Set(things.values())].flatMap(thing => {
@@ -76,10 +76,11 @@ export function withoutKeptBack(
   // Of a long one, only the beginning and the end are known.
   if (requests.length === 0 || requests.some(({ rest }) => rest)) return card
   const sent = new Set(requests.flatMap(request => carriedBy(request, entries)).map(({ value }) => value))
-  // Who reads it on a later card and agrees to that hasn't asked for it.
-  // No request tells of a tick whether it goes along.
-  const isKeptBack = ({ answer, refusedAt, box }: KnownEntry) =>
-    !box && (answer === 'no' || refusedAt !== undefined)
+  const isEmpty = requests.every(({ url, body }) => body === '' && !url.includes('?'))
+  // Who reads it on a later card and agrees to that hasn't asked for it. Of a tick or a choice, no request tells whether it goes
+  // along, unless that says nothing at all.
+  const isKeptBack = ({ answer, refusedAt }: KnownEntry) =>
+    refusedAt !== undefined || (isEmpty && answer === 'no')
   const lines = linesOf(entries.filter(entry => isKeptBack(entry) && !sent.has(entry.value)))
   return card.flatMap(each => {
     const value = each.label === EARLIER ? lines.reduce(withoutLine, each.value) : each.value

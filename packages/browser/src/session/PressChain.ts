@@ -367,7 +367,8 @@ export class PressChain {
     isMeant: (entry: KnownEntry) => boolean = () => true,
     isBoxMeant: (box: SnapshotElement) => boolean = () => true,
   ): void {
-    const pressed = this.last()?.element
+    const last = this.last()
+    const pressed = last?.element
     const saves = pressed !== undefined && savesEntries(plainNameOf(pressed))
     // A dialog may have opened another, such as one for a date.
     const places = (entry: KnownEntry) =>
@@ -378,14 +379,17 @@ export class PressChain {
       pressed !== undefined &&
       entry.isShown === true &&
       (entry.ref === pressed.ref || (saves && isOf(entry, pressed)))
-    this.entered.noteSent(entry => !entry.isLeft && (isMeant(entry) || isAlong(entry)))
+    const isWaiting = (box: SnapshotElement | undefined) => last !== undefined && isBelow(box, last)
+    this.entered.noteSent(
+      entry => !entry.isLeft && !isWaiting(entry.box) && (isMeant(entry) || isAlong(entry)),
+    )
     this.#unsent = []
     this.#uploaded = []
     this.#taken = this.#taken.filter(({ told, by }) => !isMeant({ label: '', value: told, ref: by }))
     this.#isChoiceOver = !this.#marked.some(({ box }) => box === this.last()?.element?.ref)
     if (this.#isSeenSince && this.#seen) this.#endChoice(this.#seen)
     const settle = (box: SnapshotElement) =>
-      box.ref === pressed?.ref ? asSent(box) : isBoxMeant(box) ? asItStands(box) : box
+      box.ref === pressed?.ref ? asSent(box) : isBoxMeant(box) && !isWaiting(box) ? asItStands(box) : box
     this.#boxes = new Map([...this.#boxes].map(([ref, box]) => [ref, settle(box)]))
   }
 
@@ -451,8 +455,10 @@ export class PressChain {
       last?.element !== undefined &&
       !reading.elements.has(last.element.ref) &&
       !hasDialog(reading) &&
-      isOfSameDialog(entry, last.element)
-    if (last?.isRefused) this.entered.answer('no', entry => entry.box !== undefined && isOfClosed(entry))
+      (isOfSameDialog(entry, last.element) || isBelow(entry.box, last))
+    // Of a tick or a choice, no request tells whether it went along.
+    if (last?.isRefused)
+      this.entered.answer('no', entry => entry.refusedAt === undefined && isOfClosed(entry))
     // One that opens again shows by itself what is left of that.
     const opened = hasDialog(before) ? [] : [...elementsIn(reading.root)].filter(isDialog)
     this.entered.leave(entry => entry.answer === 'no' && opened.some(dialog => isOfSameDialog(entry, dialog)))
@@ -571,6 +577,15 @@ function leadsTo({ element, reading }: Press, { address }: PageReading): boolean
 /** Whether the page was left by its address, and not by a step there. */
 function opensAddress({ element, step, leaves }: Press): boolean {
   return leaves && !element && !step
+}
+
+/** Whether a box stands in a dialog that has yet to be saved itself, since the pressed button only saves another one above that. */
+function isBelow(box: SnapshotElement | undefined, { element, reading }: Press): boolean {
+  const own = element && [...elementsAround(element)].find(isDialog)
+  const below = box && [...elementsAround(box)].find(isDialog)
+  if (!own || !below || !reading.elements.has(below.ref) || ![...elementsIn(own)].some(isEditable))
+    return false
+  return ![own, ...elementsAround(own)].some(({ ref }) => ref === below.ref)
 }
 
 function hasDialog({ root }: PageReading): boolean {
