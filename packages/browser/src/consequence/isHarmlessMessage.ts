@@ -28,16 +28,19 @@ export function isHarmlessMessage(
   return names.length > 0 && names.every(isKnown)
 }
 
-/** Whoever looks for "light" or "house.ba" has the page listen to "house.bath.light", which its site has told it. */
+/** Whoever looks for "light", "0_user" or "house.ba" has the page listen to "house.bath.light", which its site has told it. */
 function standsInNames(text: string, said: Json | undefined): boolean {
   if (typeof said === 'object' && said !== null)
     return Object.values(said).every(part => standsInNames(text, part))
   const [word, value] = [text.toLowerCase(), String(said).toLowerCase()]
-  const isPart = /^\p{L}+$/u.test(word) || (BEGINNING.test(word) && value.startsWith(word))
+  const isPart = WORD.test(word) || (BEGINNING.test(word) && value.startsWith(word))
   return !value.includes(word) || (isPart && value !== word && NAME.test(value))
 }
 
 const NAME = /^[\w-]+(?:[.:/][\w-]+)+$/
+
+/** Has a letter, as codes and sums don't. */
+const WORD = /^(?=.*\p{L})[\p{L}\d_]+$/u
 
 /** "house.", "house.ba" */
 const BEGINNING = /^[\w-]+[.:/][\w.:/-]*$/

@@ -457,6 +457,8 @@ it('lets a page listen to what is filtered, and sign nobody up whose address was
   const listens = json([0, 57, 'subscribe', [['house.bath.light', 'house.cellar.light']]])
   expect(isHarmless(listens, 'Light')).toBe(true)
   expect(isHarmless(listens, 'house.')).toBe(true)
+  expect(isHarmless(json(['subscribe', ['0_rooms.0.bath.light']]), '0_rooms')).toBe(true)
+  expect(isHarmless(json(['subscribe', ['card.4711.paid']]), '4711')).toBe(false)
   expect(isHarmless(listens, 'light', 'house.bath.light')).toBe(false)
   expect(isHarmless(json(['subscribe', 'ann']), 'ann')).toBe(false)
   expect(isHarmless(json(['setState', ['house.bath.light', true]]), 'light')).toBe(false)

@@ -46,6 +46,25 @@ export function partOfOnly(
   return around[around.findIndex(each => [...elementsIn(each)].some(isAlike)) - 1]
 }
 
+/** What the part of a page is called in which a field stands, and none of the others that are called alike. */
+export function groupOf(field: SnapshotElement, isAlike: (each: SnapshotElement) => boolean): string {
+  const group = partOfOnly(field, each => each !== field && isAlike(each))
+  // What a row says is told by itself.
+  if (group && [group, ...elementsAround(group)].some(({ role }) => role === 'row')) return ''
+  return (group && textBeforeFields(group)) ?? ''
+}
+
+/** The first words of a part, or none where it begins with a field: behind that stands what the field is called. */
+function textBeforeFields({ role, name, content }: SnapshotElement): string | undefined {
+  if (FIELD_ROLES.has(role)) return ''
+  if (role === 'heading' && content.length === 0) return name
+  for (const each of content) {
+    const said = typeof each === 'string' ? each : textBeforeFields(each)
+    if (said === '' || (said && /[\p{L}\p{N}]/u.test(said))) return said
+  }
+  return undefined
+}
+
 /** A time may have its hours and minutes in elements of their own. */
 const IS_NUMBERS = /^\d[\d\s:.,]*$/
 

@@ -443,6 +443,15 @@ ${cards(['Ben', 'Clara'], 50)}`
   expect(tell({ pressed: reading.elements.get('e65') })).toEqual(['Family', 'Clara'])
 })
 
+it('calls a thing by its name, and not only by its code, where the column of names has no room', () => {
+  const row = (code: string, name: string, ref: string) => `  - generic [ref=${ref}0]:
+    - generic [box=8,8,90,30]: ${code}
+    - generic [box=98,8,0,30]: ${name}
+    - button "Switch" [ref=${ref}]`
+  const rows = [row('oven', 'Old stove', 'e1'), row('pump', 'Well', 'e2'), row('lamp', 'Porch', 'e3')]
+  expect(read(`- main:\n${rows.join('\n')}`)).toEqual(['Which one: oven · Old stove'])
+})
+
 it('names the thing whose value was pressed where several are called the same, whatever stands there', () => {
   const row = ([name, value]: readonly [string, string], index: number) => `    - generic [ref=e${index}3]:
       - generic [ref=e${index}4] [box=8,8,90,30]: heating
@@ -756,6 +765,34 @@ it('calls the fields of a form by the heads of their rows, and tells none of the
   - button "Analyze"
   - button "Tables and more"`
   expect(read(edit)).toEqual(['Page: Edit members', 'name: Tom Reed', 'Still ticked: voice: tenor'])
+})
+
+it('tells boxes that are called alike by the heading or the caption above them', () => {
+  const right = (name: string, ref: string, flags = '') => `    - checkbox "${name}" [ref=${ref}]${flags}
+    - text: ${name}`
+  const rights = `- dialog "Household":
+  - generic:
+    - heading "Lists"
+${right('read', 'e2', ' [checked]')}
+${right('delete', 'e3')}
+  - generic:
+    - heading "People"
+${right('read', 'e4')}
+${right('delete', 'e5', ' [checked]')}
+  - generic:
+    - text: Files
+    - table:
+      - rowgroup:
+        - row:
+          - columnheader "Owner" [box=0,0,100,20]
+          - columnheader "Guests" [box=100,0,100,20]
+        - row:
+${[0, 1, 2, 3].map(index => `          - cell "${index % 2 ? 'write' : 'read'}" [box=${index * 50},20,50,20]`).join('\n')}
+      - rowgroup:
+        - row:
+${[0, 1, 2, 3].map(index => `          - cell [box=${index * 50},40,50,20]:\n            - checkbox [ref=e1${index}]${index === 3 ? ' [checked]' : ''}`).join('\n')}
+  - button "Save" [ref=e1]`
+  expect(read(rights)).toContain('Still ticked: Lists · read, People · delete, Guests: write')
 })
 
 it('tells of a long table of fields what is new, with the row in which it stands', () => {

@@ -4,8 +4,9 @@ import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { isChanged, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { isRow } from '../session/rows.ts'
+import { BETWEEN, isRow } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { groupOf } from './alikeFields.ts'
 import { aside, detail } from './detail.ts'
 import { cellsBehind, labelOfBox } from './fieldLabel.ts'
 import { columnOf } from './tablePlace.ts'
@@ -29,13 +30,14 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
   // The rows of which some were unticked are those that it is done to.
   const isAside = (box: SnapshotElement) =>
     hasChanged && (isMany || cellsBehind(box) === '') && !deletesRow(box)
+  const nameOf = nameAmong(boxes)
   const told = KINDS.map(({ isOf, on, off, still }) => {
     const own = boxes.filter(isOf)
     const changed = new Set(own.filter(isChanged).map(labelOfBox))
     // Of two that are called alike, nobody could tell which one it is.
     const standing = own.filter(box => isOn(box) && !isChanged(box) && !changed.has(labelOfBox(box)))
     const tell = (label: string, some: readonly SnapshotElement[]) =>
-      detail(label, some.map(labelOfBox).join(', '))
+      detail(label, some.map(nameOf).join(', '))
     return {
       changed: [
         ...tell(
@@ -57,6 +59,17 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
     }
   })
   return [...told.flatMap(({ changed }) => changed), ...told.flatMap(({ standing }) => standing)]
+}
+
+/** "Users · delete", where the rights to other things can be ticked, too. */
+function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) => string {
+  const names = new Map(boxes.map(box => [box, labelOfBox(box)]))
+  return box => {
+    const name = names.get(box) ?? ''
+    const isAlike = (each: SnapshotElement) => names.get(each) === name
+    const group = boxes.some(each => each !== box && isAlike(each)) ? groupOf(box, isAlike) : ''
+    return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
+  }
 }
 
 /** "Delete?" behind a row deletes it once the form is saved. Beside "View" and "Change", it is a right. */

@@ -30,15 +30,24 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const heads = headRow(rows)
   // It only lays out what stands side by side.
   if (!heads && rowsIn(rows).length === 1) return undefined
-  const head = heads && headAbove(cell, row, heads)
   return {
     row: nameOfRow(row, cell),
-    // A box there selects all rows.
-    column: head && !holdsField(head) ? nameOfColumn(head) : '',
+    column: heads ? nameOfColumn(cell, row, heads) : '',
   }
 }
 
-function nameOfColumn(head: SnapshotElement): string {
+/** "Everyone: write", where one head stands above several others. */
+function nameOfColumn(cell: SnapshotElement, row: SnapshotElement, heads: SnapshotElement): string {
+  const group = heads.parent?.role === 'rowgroup' && row.parent !== heads.parent ? heads.parent : undefined
+  const names = (group ? rowsIn(group) : [heads]).map(each => {
+    const head = headAbove(cell, row, each)
+    // A box there selects all rows.
+    return head && !holdsField(head) ? nameOfHead(head) : ''
+  })
+  return [...new Set(names)].filter(Boolean).join(': ')
+}
+
+function nameOfHead(head: SnapshotElement): string {
   const name = withoutDrawnSigns(labelOf(head) || shownText(head))
   const help = [...elementsIn(head)].find(each => isHelp(each) && name.endsWith(` ${each.name}`))
   return help ? name.slice(0, -help.name.length).trim() : name

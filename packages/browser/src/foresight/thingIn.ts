@@ -8,7 +8,7 @@ import { switchedTo } from '../consequence/switchedTo.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
-import { partOfOnly } from './alikeFields.ts'
+import { groupOf } from './alikeFields.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
@@ -173,19 +173,10 @@ function placeOf({ asked: { pressed, isKey, opening }, part }: Scene): string {
   const isBox = isTicked(pressed) && part.kind !== 'row' && !isInTable
   if (isKey || pressed.name || !(isBox || isEditable(pressed))) return ''
   const name = isBox ? labelOfBox(pressed) : labelOfField(pressed) || columnPressed(opening)
-  const group = name && part.kind !== 'row' ? groupOf(pressed, name) : ''
-  return [group, name].filter(Boolean).join(BETWEEN)
-}
-
-/** What the part of a page is called in which a field stands, and none of the others that are called alike. */
-function groupOf(field: SnapshotElement, name: string): string {
   const isAlike = (each: SnapshotElement) =>
-    each !== field &&
-    each.role === field.role &&
-    (isTicked(each) ? labelOfBox(each) : labelOfField(each)) === name
-  const group = partOfOnly(field, isAlike)
-  const [first] = group ? [group, ...elementsIn(group)].flatMap(textsOf) : []
-  return first && first !== name ? first : ''
+    each.role === pressed.role && (isTicked(each) ? labelOfBox(each) : labelOfField(each)) === name
+  const group = name && part.kind !== 'row' ? groupOf(pressed, isAlike) : ''
+  return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
 }
 
 export function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {

@@ -257,10 +257,10 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     else if (part.role === 'generic' && isName(part)) part.content.forEach(visit)
   }
   row.content.forEach(visit)
-  // The name in a column without room tells more than a part of it, "heating", and than what others are called, too.
+  // The name in a column without room tells more than a part of it, a code, "heating", and than what others are called, too.
   const [first = ''] = texts
-  const isAlike = first !== '' && unseen.length > 0 && countBeside(row, first) > 1
-  const tells = (text: string) => (isAlike && countBeside(row, text) === 1) || isSaidBy(text, first)
+  const isVague = first !== '' && unseen.length > 0 && (CODE.test(first) || countBeside(row, first) > 1)
+  const tells = (text: string) => (isVague && countBeside(row, text) === 1) || isSaidBy(text, first)
   texts.splice(1, 0, ...unseen.filter(text => text !== first && tells(text)))
   // A list of terms has the name in an element before.
   return texts.join(BETWEEN) || textBefore(row)
@@ -280,6 +280,9 @@ function isLikeBeside(part: string | SnapshotElement, own: SnapshotElement): boo
     [...elementsIn(each)].filter(inside => isControl(inside) || isCell(inside)).length >= MIN_ALIKE
   return part.box.width === own.box.width && !saysWords(part) && [part, own].every(holdsSeveral)
 }
+
+/** "oven", as programs call things among themselves. */
+const CODE = /^[\p{Ll}\d][\w.-]*$/u
 
 /** They stand behind a number, often in an element of their own. */
 const UNIT = /^(?:[%‰]|°[CF]?|\p{Sc})$/u
