@@ -20,6 +20,7 @@ import {
   wordsOf,
 } from './linkAddress.ts'
 import { setsValue } from './setsValue.ts'
+import { routeIn } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
 
 /** What the page shows of an address that its code asks for. */
@@ -60,8 +61,10 @@ export function judgeFetched(
   const setting = { isSaid: true, isOnlyAsked: true, isAboutOne: isAboutThing(address) }
   const isKnown = isConnection || actions.every(action => isHarmlessCommand(action.split(' '), setting))
   // "Switch.GetStatus" switches nothing.
-  const called = address.path.at(-1)?.replace(PROGRAM, '').split('.').at(-1) ?? ''
-  const isReading = isHarmlessCommand(wordsOf(called), setting)
+  const called = wordsOf(routeIn(address).at(-1)?.replace(PROGRAM, '').split('.').at(-1) ?? '')
+  const isReading = isHarmlessCommand(called, setting)
+  // "get-default-value" says so itself, also where each request has to prove that it is the site's own.
+  const isGetting = isReading && called[0] === 'get' && called.length > 1
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
   const isNamedAlone = mayBeWord && isNearby(url) && onlyNames(address, MAX_NAMES)
@@ -73,7 +76,9 @@ export function judgeFetched(
   const isLookedUp =
     isText && address.parameters.some(([name]) => isHarmlessCommand(wordsOf(name), { isFilling: true }))
   const isDone =
-    (bringsToken(address) && !isLookedUp) || isSetting || (!opens && isCalledForCommand(address, isLink))
+    (bringsToken(address) && !isLookedUp && !isGetting) ||
+    isSetting ||
+    (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
 

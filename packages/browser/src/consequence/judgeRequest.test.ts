@@ -26,6 +26,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['GET', '/api/tickets/open'],
   ['GET', '/relay/0'],
   ['GET', '/api/user'],
+  ['GET', '/index.php?route=/sql/get-default-fk-check-value&token=5151683a615b696b39402d735e4c7e5e'],
   ['GET', '/api/v1/customer/7'],
   ['GET', '/pump', '', 'document'],
   ['GET', '/tickets/open', '', 'document'],

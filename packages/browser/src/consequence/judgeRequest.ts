@@ -11,6 +11,7 @@ import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { isHarmlessWork } from './isHarmlessWork.ts'
+import { isManner } from './isManner.ts'
 import { judgeDevice } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
@@ -18,16 +19,14 @@ import {
   holdsAction,
   isAboutOne,
   isActionName,
-  isAdded,
   isId,
-  isRoute,
   type LinkAddress,
   PAGE_FILE,
   type Parameter,
-  PROGRAM,
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
+import { opensTableForm } from './opensTableForm.ts'
 import { isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -62,7 +61,11 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   if (READING_METHODS.test(method)) return judgeAsked(request, page, cause)
   const told = sayingOf(request)
   const saying = cause.isFilling ? withoutEntered(told, cause.entered) : told
-  const isReading = asksOnly(body) || arrangesPage(request) || asksDatabase(saying, request, page, cause)
+  const isReading =
+    asksOnly(body) ||
+    arrangesPage(request) ||
+    asksDatabase(saying, request, page, cause) ||
+    (!cause.isTyped && opensTableForm(saying, request, page))
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
   if (isKnown) return HARMLESS
   const isDeleting = !cause.isFilling && queriesIn(body).some(deletes)
@@ -337,19 +340,6 @@ function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boole
   const places = new Set(addresses.flatMap(address => address.parameters.map(String)))
   const isKnown = (each: Parameter) => isPlace(each[0]) || places.has(String(each))
   return parameters.every(each => isManner(each) || (!holdsAction(each) && isKnown(each)))
-}
-
-/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "show_query=1", "max_rows=50". */
-function isManner(each: Parameter): boolean {
-  const [name, value = ''] = each
-  const words = wordsOf(name)
-  const isSwitch = /^(?:no|show)$/.test(words[0] ?? '') && /^(?:true|false|1|0)$/.test(value)
-  const isCount = /^\d+$/.test(value) && words.some(word => /^(?:rows|limit|pos)$/.test(word))
-  // "back=index.php?table=guests"
-  const isBack = !isActionName(name) && PROGRAM.test(value.replace(/\?.*/s, ''))
-  // A button to the next page brings its arrow.
-  const isSilent = /^[\s<>]*$/.test(value)
-  return isSwitch || isCount || isBack || isSilent || isAdded(each) || isRoute(each)
 }
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */

@@ -55,7 +55,7 @@ function withoutTokens({ path, parameters }: LinkAddress): LinkAddress {
 }
 
 /** Where an address leads. Many a program is a single file, and gets its own path as a parameter: "index.php?route=/table/search". */
-function routeIn({ path, parameters }: LinkAddress): readonly string[] {
+export function routeIn({ path, parameters }: LinkAddress): readonly string[] {
   const [, route = ''] = parameters.find(isRoute) ?? []
   return route && PROGRAM.test(path.at(-1) ?? '') ? route.split('/').filter(Boolean) : path
 }

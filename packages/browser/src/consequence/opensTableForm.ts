@@ -1,0 +1,67 @@
+import type { PageState } from '../session/BrowserSession.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { onlyReads, queriesIn } from './asksDatabase.ts'
+import { deedsOf } from './commands.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
+import { isManner } from './isManner.ts'
+import { addressOf, type Parameter, TOKEN_NAME } from './linkAddress.ts'
+import type { RequestSaying } from './toldCommands.ts'
+
+/**
+ * Whether a page about a table of a database only asks for a chart of it, or for the form of a row, a column or an index: it says
+ * which one, how many fields there are to be or what is to stand there at first, and gives nothing a name or a value.
+ */
+export function opensTableForm(
+  { addresses: [, ...brought], end, isForm }: RequestSaying,
+  { body, rest }: SentRequest,
+  page: PageState,
+): boolean {
+  if (page.kind !== 'page' || !isForm || rest || /; filename="/.test(body)) return false
+  const shown = addressOf(page.url).parameters
+  const places = new Set(shown.map(String))
+  const parameters = brought.flatMap(each => each.parameters)
+  const isOfTable = parameters.some(([name]) => name === 'table') || shown.some(([name]) => name === 'select')
+  const queries = queriesIn(body)
+  const isKnown = (each: Parameter) =>
+    places.has(String(each)) ||
+    isForForm(each) ||
+    tellsWhich(each) ||
+    isManner(each) ||
+    TOKEN_NAME.test(each[0])
+  return (
+    isOfTable &&
+    end.every(word => !mayWrite(word) || isDoneByForm(word)) &&
+    queries.every(onlyReads) &&
+    parameters.some(isForForm) &&
+    parameters.every(each => isKnown(each) || queries.includes((each[1] ?? '').replaceAll('+', ' ')))
+  )
+}
+
+/** "num_fields=1", "default_action=insert", "ajax_dialog=1", "index=PRIMARY" and the button "Edit", "Copy" or "Clone" of ticked rows. */
+function isForForm([name, value = '']: Parameter): boolean {
+  return (
+    (/^(?:num|added)_(?:fields|columns)$/.test(name) && /^\d+$/.test(value)) ||
+    /^default_\w+$/.test(name) ||
+    (/(?:^|_)dialog$/.test(name) && value === '1') ||
+    /^chart[A-Z]\w+$/.test(name) ||
+    (name === 'index' && /^[\w-]+$/.test(value)) ||
+    (/^(?:submit_mult|edit|clone)$/.test(name) && /^(?:edit|copy|clone)$/i.test(value))
+  )
+}
+
+/** The rows that were ticked, where a new column is to stand, or what a chart is drawn of. */
+function tellsWhich([name, value = '']: Parameter): boolean {
+  const isWhere = /^(?:field_where|after_field|where_clause|db|table|server)$/.test(name)
+  const isDrawn = /^(?:[xy]Axis|numericCols$|dateTimeCols$)/.test(name)
+  return (
+    isWhere ||
+    isDrawn ||
+    /^(?:rows_to_\w+|check)\[\d*\]$/.test(name) ||
+    (name === 'create_index' && value === '1')
+  )
+}
+
+/** What adds or changes something needs to be told what, and asks for that first. */
+function isDoneByForm(word: string): boolean {
+  return deedsOf(word).some(({ needsValue, asLink }) => needsValue || asLink === 'adds')
+}
