@@ -123,6 +123,8 @@ export function classifyButton(
       labels.every(asksFirst) ||
       (!isPurchase && announced.every(({ cls }) => cls === 'purchase') && names.every(onlySpeaksOf)) ||
       (own.length === 0 && names.every(opensForm)) ||
+      // "Confirm" below a mere warning may bring the question itself.
+      (dialog && question === '' && names.every(isSubmit) && announced.every(isMild)) ||
       // "Share" mostly shows first with whom.
       (question === '' &&
         mayAskItself(
@@ -156,6 +158,10 @@ export function announcedIn(text: string): readonly ConsequenceVerdict[] {
   const announced = firstIn(BUTTON_VOCABULARY, text)
   const isCalledOff = CALLS_OFF(text) && firstIn(CONTENT_VOCABULARY, text).length === 0
   return announced.map(verdict => (isCalledOff && verdict.cls === 'purchase' ? verdictOf('delete') : verdict))
+}
+
+function isMild({ cls }: ConsequenceVerdict): boolean {
+  return cls === 'communicate'
 }
 
 /** "Submit" or "Go", which say nothing of what they do. */

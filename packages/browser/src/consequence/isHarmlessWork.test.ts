@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isHarmlessWork } from './isHarmlessWork.ts'
+import { isHarmlessWork, saysOnlyAgain } from './isHarmlessWork.ts'
 
 const ID = '0e3b3959-27c8-4bf1-9cc9-fcbe310c80e5'
 
@@ -27,4 +27,14 @@ test.each([
   [false, 'accounts'],
 ])('%s: %j', (isHarmless, message) => {
   expect(isHarmlessWork(JSON.stringify(message))).toBe(isHarmless)
+})
+
+test.each([
+  [true, '', ''],
+  [true, 'Keep 1,000', 'Keep 1,000'],
+  [false, '', 'Keep 1,000'],
+  [false, 'Keep 1,000', 'Keep'],
+])('%s: a note is kept as it was, where it said “%s” and is saved as “%s”', (isAgain, text, note) => {
+  const message = { id: ID, name: 'notes-save', args: { id: `account-${ID}`, note } }
+  expect(saysOnlyAgain(JSON.stringify(message), text)).toBe(isAgain)
 })

@@ -57,10 +57,16 @@ export function commandsToldIn({
 
 const QUERIES = /^(?:(?:create|make|run) )?query$|^make filters?\b/
 
+/** Whether a message to a worker brings nothing but a text that is kept already: its page saves whatever a field holds. */
+export function saysOnlyAgain(message: string, text: string): boolean {
+  const { type, name, method, ...more } = Object(parseJson(message))
+  return saysOnlyWhich(more, text)
+}
+
 /** Whether all that a message holds beside its name tells which thing it is about. */
-function saysOnlyWhich(said: Json | undefined): boolean {
-  if (typeof said !== 'object' || said === null) return !said || DRAWN.test(String(said))
-  return Object.entries(said).every(([name, value]) => name === 'id' || saysOnlyWhich(value))
+function saysOnlyWhich(said: Json | undefined, text = ''): boolean {
+  if (typeof said !== 'object' || said === null) return !said || said === text || DRAWN.test(String(said))
+  return Object.entries(said).every(([name, value]) => name === 'id' || saysOnlyWhich(value, text))
 }
 
 const DRAWN = /^[\da-f]{8}-[\da-f-]{27}$/

@@ -50,17 +50,20 @@ export function unitOf(field: SnapshotElement): string {
   return unit && ` ${unit}`
 }
 
-/** A button before a sum may take it away: "Minus". Between two buttons, it is only counted up and down. */
+/** A button before a sum may take it away, "Minus", or offer to turn that round: "Make positive". Between two buttons, it is only counted up and down. */
 export function signOf(field: SnapshotElement): string {
   const beside = field.parent?.content ?? []
   const at = beside.indexOf(field)
   const [before, behind] = [beside[at - 1], beside[at + 1]].map(part =>
     typeof part === 'object' && part.role === 'button' ? labelOf(part) : '',
   )
-  return !behind && MINUS.test(before ?? '') && /^\d[\d.,\s]*$/.test(field.text) ? '−' : ''
+  const isMinus = [MINUS, TURNS_POSITIVE].some(sign => sign.test(before ?? ''))
+  return !behind && isMinus && /^\d[\d.,\s]*$/.test(field.text) ? '−' : ''
 }
 
 const MINUS = /^(?:[-−–]|minus|moins|menos|meno|min|eksi|минус|μείον|マイナス|负|負|减|減)$/iu
+
+const TURNS_POSITIVE = /\bpositi|положит|プラス/iu
 
 const SIGN = /^(?:[%‰°]|\p{Sc})$/u
 

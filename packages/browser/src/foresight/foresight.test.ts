@@ -1911,6 +1911,7 @@ it('tells the minus that a button before a sum shows, and none that only counts 
     - textbox "Amount": "215.50"${behind && `\n    - button "${behind}"`}
   - button "Create" [ref=e1]`
   expect(read(form('Minus'))).toContain('Amount: −215.50')
+  expect(read(form('Make positive'))).toContain('Amount: −215.50')
   expect(read(form('−', '+'))).toContain('Amount: 215.50')
   expect(read(form('Calculate'))).toContain('Amount: 215.50')
 })

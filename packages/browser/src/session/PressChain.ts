@@ -320,6 +320,15 @@ export class PressChain {
     )
   }
 
+  /** What stands in the field that the last press, the Escape key, leaves as it was when it came. */
+  get leftAsItWas(): string | undefined {
+    const press = this.last()
+    const field = press?.leaves && !press.element ? focusIn(press.reading) : undefined
+    if (!field || !takesText(field)) return undefined
+    const first = this.#presses.find(({ reading }) => reading.elements.has(field.ref))
+    return first?.reading.elements.get(field.ref)?.text === field.text ? field.text : undefined
+  }
+
   /** The page never felt the last press, such as one that a dialog kept away. */
   takeBack(step: ToldStep): void {
     const last = this.last()

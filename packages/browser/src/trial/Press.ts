@@ -30,6 +30,8 @@ export interface Press extends ToldByPress {
   readonly hasTicked?: boolean
   /** It calls off what it stands in: "Cancel", or the Escape key. */
   readonly leaves?: boolean
+  /** What stands in the field that it leaves as it found it. */
+  readonly leftAsItWas?: string | undefined
   /** What the user has agreed to already, though the page gave up sending it. */
   readonly agreed?: readonly SentRequest[]
   /** To be called before anything goes out for it that may change something. */

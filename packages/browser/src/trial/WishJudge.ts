@@ -1,4 +1,5 @@
 import { isCounting } from '../consequence/isCounting.ts'
+import { saysOnlyAgain } from '../consequence/isHarmlessWork.ts'
 import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
 import type { KnownEntry } from '../session/Entries.ts'
@@ -79,6 +80,7 @@ export class WishJudge {
   #isOwnWork(cause: KnownPress, request: SentRequest, isAtWork: boolean): boolean {
     const reading = cause.page.kind === 'page' ? cause.page.reading : undefined
     if (!reading || !savesIn(reading)) return true
+    if (cause.leftAsItWas !== undefined && saysOnlyAgain(request.body, cause.leftAsItWas)) return true
     return onlyOpens(cause) || this.#known.habits.isFree(request) || !(isAtWork || saysItWrites(request))
   }
 
