@@ -9,7 +9,7 @@ import { Disclosure } from './Disclosure.tsx'
 import { EarlierFile } from './EarlierFile.tsx'
 import { RunningProgram } from './RunningProgram.tsx'
 import { Screenshot } from './Screenshot.tsx'
-import { errorWords, permissionWords, summaryWords } from './stepWords.ts'
+import { errorWords, pageWords, permissionWords, summaryWords } from './stepWords.ts'
 import { TimelineEntry } from './TimelineEntry.tsx'
 
 /** One tool call: what it did in a line, all of it when opened, and below what the user should know anyway. */
@@ -19,6 +19,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
   const reported = call.tool === 'task_complete'
   const refused = call.state === 'denied' || call.state === 'rejected'
   const outcome = approvalOutcome(approvals)
+  const said = pageWords(call)
   const error = errorWords(call)
   return (
     <TimelineEntry kind="step" at={at} id={elementId(call.id)} tone={status.tone}>
@@ -44,6 +45,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       {call.tool === TERMINAL_TOOL && call.state === 'executing' && <RunningProgram call={call} />}
       <EarlierFile call={call} alike={approvedWith(approvals)} />
       {outcome && <p className="entry-line">{outcome}</p>}
+      {said && <p className="entry-line">{said}</p>}
       {error && !refused && <p className="entry-line error-note">{error}</p>}
       {call.decision?.effect === 'deny' && <p className="entry-line">{permissionText(call.decision)}</p>}
       {call.verification?.passed === false && (

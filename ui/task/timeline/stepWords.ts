@@ -1,4 +1,4 @@
-import { type ActionClass, factIn, type PolicyDecision, type ToolCall } from '@velmora/core/types'
+import { type ActionClass, factIn, isRecord, type PolicyDecision, type ToolCall } from '@velmora/core/types'
 
 /*
  * What the engine and the tools say about a step is written for the agent. The user reads what it means for them, or
@@ -37,6 +37,12 @@ export function summaryWords(summary: string): string {
   return summary.replace(/"[^"]*"|\b(?:f\d+)?e\d+ (?=\(no label\))/g, part =>
     part.startsWith('"') ? part : '',
   )
+}
+
+/** What a page said once the user had agreed to a step there: it may not have taken what was sent. */
+export function pageWords({ state, resultData }: Pick<ToolCall, 'state' | 'resultData'>): string | null {
+  const said = state === 'succeeded' && isRecord(resultData) ? resultData.said : undefined
+  return typeof said === 'string' ? `The page then said: “${said.replaceAll('\n', ' · ')}”` : null
 }
 
 /** What went wrong, as the user reads it. */

@@ -1,4 +1,5 @@
 import { advised, failure, type ToolContext, type ToolInput, type ToolResult } from '@velmora/core/tools'
+import { isRecord } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
 import { HARMLESS, isAnnounced, verdictOf } from '../consequence/verdict.ts'
@@ -21,6 +22,7 @@ import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { KeptBackNews } from './KeptBackNews.ts'
 import type { PageServer } from './PageServer.ts'
 import { LOOK, readAgain } from './readPage.ts'
+import { saidSince } from './saidSince.ts'
 
 export interface Step {
   readonly mapping: BrowserMapping
@@ -133,7 +135,8 @@ export class Presses {
     if (error !== undefined) return { ...own, ok: false, ...notTaken(error), sideEffect: 'unknown' }
     if (!own.ok) this.#forgetUnwritten(told)
     else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
-    return own
+    const said = own.ok && now ? saidSince(before.kind === 'page' ? before.reading : null, now) : ''
+    return said ? withWords(own, said, isAgreed) : own
   }
 
   /** A field may not have let itself be written in. */
@@ -317,6 +320,13 @@ export class Presses {
     const next = 'Open it anew with browser_navigate, then repeat the step if it still applies.'
     return { ...failure(advised(fact, next)), data: pageData(page) }
   }
+}
+
+/** The user reads them below what they agreed to. */
+function withWords(result: ToolResult, said: string, isAgreed: boolean): ToolResult {
+  const text = `### The page now says\n${said}`
+  const data = isAgreed && isRecord(result.data) ? { ...result.data, said } : result.data
+  return { ...result, content: [...result.content, { type: 'text', text }], ...(data && { data }) }
 }
 
 function sentInstead(result: ToolResult): ToolResult {

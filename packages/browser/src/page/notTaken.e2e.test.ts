@@ -21,6 +21,11 @@ const PAGES: Pages = {
     `<button onclick="fetch('/broken', { method: 'POST' })">Row 5</button>
      <form method="post" action="/broken"><button>Delete the shelf</button></form>`,
   ],
+  '/mail': () => [
+    'Mail',
+    `<p role="status">Draft kept</p><p role="alert"></p>
+     <button onclick="${send('/sent', "document.querySelector('[role=alert]').textContent = 'Your session has expired.'")}">Send</button>`,
+  ],
   '/sold': () => [
     'Welcome',
     '<form>Name <input name="name"> Password <input type="password"><button>Enter</button></form>',
@@ -64,3 +69,13 @@ test.each(['Row 5', 'Delete the shelf'])(
     })
   },
 )
+
+test('tells what the page says once something was done that was agreed to, and not what it had said before', async () => {
+  const { ask, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/mail')
+  await reads()
+  const { approve } = await ask('click', { ref: ref('button "Send"') })
+  const { data, content } = await approve()
+  expect(data).toMatchObject({ said: 'Your session has expired.' })
+  expect(content.at(-1)).toEqual({ type: 'text', text: '### The page now says\nYour session has expired.' })
+})
