@@ -45,6 +45,9 @@ export function pageOutline(
   const shown = upTo(lines, max)
   const next = shown.findLast(line => line.ref)
   const notes = [
+    ...(shown.length === 0 && !after
+      ? ['The page shows nothing yet. Wait a moment, then take a new snapshot.']
+      : []),
     ...(shortened === 'nothing' ? [] : ['Long rows are shortened: pass the ref of one to see all of it.']),
     ...(shown.length < lines.length && next
       ? [`The page goes on: call browser_snapshot with after "${next.ref}" for the rest.`]
@@ -207,8 +210,8 @@ function isEmpty(element: SnapshotElement): boolean {
     role === 'generic' &&
     !name &&
     !withoutIcons(text) &&
-    content.length === 0 &&
-    !flags.includes('cursor=pointer')
+    !flags.includes('cursor=pointer') &&
+    content.every(part => (typeof part === 'string' ? !withoutIcons(part) : isEmpty(part)))
   )
 }
 

@@ -373,6 +373,13 @@ it('keeps the rows of a long page apart where its parts stand side by side like 
   )
 })
 
+it('leaves out boxes that hold nothing but empty ones, and says of a blank page that it is one', () => {
+  const boxes = ['  - generic [ref=e1]:', '    - generic [ref=e2]:', '      - generic [ref=e3]: \ue123']
+  const page = ['- main [ref=e4]:', ...boxes, '  - button "Save" [ref=e5]']
+  expect(shown(page).lines).toEqual(['- main [ref=e4]:', '  - button "Save" [ref=e5]'])
+  expect(shown([]).lines.join()).toContain('The page shows nothing yet.')
+})
+
 it('leaves out the many buttons of a menu that waits far beside the window, and nothing else there', () => {
   const far = '[box=-99999,8,1,1]'
   const page = [
