@@ -1,4 +1,11 @@
-import { advised, failure, type ToolContext, type ToolInput, type ToolResult } from '@velmora/core/tools'
+import {
+  advised,
+  failure,
+  type Problem,
+  type ToolContext,
+  type ToolInput,
+  type ToolResult,
+} from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
@@ -129,10 +136,9 @@ export class Presses {
     const known = this.#session.reading()
     const isOld = held !== undefined || (known?.readAt ?? 0) <= this.#door.pressedAt
     const now = isOld ? await readAgain(this.#page, ctx.signal) : known
-    if (own.ok && isAgreed && now && asksToSignIn(before, now))
-      return { ...own, ok: false, ...ASKED_TO_SIGN_IN, sideEffect: 'unknown' }
+    if (own.ok && isAgreed && now && asksToSignIn(before, now)) return notDone(own, ASKED_TO_SIGN_IN)
     const error = own.ok && isAgreed ? this.#door.error : undefined
-    if (error !== undefined) return { ...own, ok: false, ...notTaken(error), sideEffect: 'unknown' }
+    if (error !== undefined) return notDone(own, notTaken(error))
     if (!own.ok) this.#forgetUnwritten(told)
     else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
     const said = own.ok && now ? saidSince(before.kind === 'page' ? before.reading : null, now) : ''
@@ -320,6 +326,11 @@ export class Presses {
     const next = 'Open it anew with browser_navigate, then repeat the step if it still applies.'
     return { ...failure(advised(fact, next)), data: pageData(page) }
   }
+}
+
+/** Told in Velmora's own words alone: beside the page's, the agent would have to take its advice for theirs. */
+function notDone({ data }: ToolResult, problem: Problem): ToolResult {
+  return { ...failure(problem, 'unknown'), ...(data !== undefined && { data }) }
 }
 
 /** The user reads them below what they agreed to. */

@@ -51,7 +51,7 @@ test.each([
   await reads()
   const { approve } = await (await step('click', { ref: ref(`button "${name}"`) })).again()
   const result = await approve()
-  expect(result).toMatchObject(isDone ? { ok: true } : { ok: false, sideEffect: 'unknown' })
+  expect(result).toMatchObject(isDone ? { ok: true } : { ok: false, sideEffect: 'unknown', untrusted: false })
   expect(result.error ?? '').toMatch(isDone ? /^$/ : /asking to sign in, so it may not have been done/)
 })
 
