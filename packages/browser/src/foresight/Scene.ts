@@ -13,13 +13,14 @@ import {
   type SnapshotElement,
 } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { type Choices, choicesIn } from './choicesIn.ts'
 import { isTool, makesNew } from './controls.ts'
@@ -125,7 +126,13 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
   const choices = choicesIn(asked, reading, part)
-  const hasOther = taken.length > 0 || reading.files.length > 0 || boxes.some(isChanged) || choices.hasNew
+  const hasOther =
+    taken.length > 0 ||
+    reading.files.length > 0 ||
+    boxes.some(isChanged) ||
+    choices.hasNew ||
+    // On another tab, mostly.
+    asked.entries?.some(entry => isOfSameDialog(entry, pressed)) === true
   const ticked = selectedAround(pressed, false)
   const all = sentFields(fields, asked, reading, hasOther)
   // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.
@@ -253,7 +260,9 @@ export function listOf({ pressed, opening }: Scene['asked']): SnapshotElement | 
 
 function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly string[] {
   if (opensMenu) return []
-  const isHere = (list: string) => part.kind === 'form' && part.elements.some(({ ref }) => ref === list)
+  const own = [...elementsAround(pressed)].filter(isDialog)
+  const parts = part.kind === 'form' ? [...own, ...part.elements] : own
+  const isHere = (list: string) => parts.some(({ ref }) => ref === list)
   return taken
     .filter(({ field, list }) => (field && isOfSameForm(field, pressed)) || isHere(list))
     .map(({ told }) => told)

@@ -460,6 +460,24 @@ it('puts off no press that only took the ticks away above a list', () => {
   expect([list(' [checked]'), list('')].map(putOff)).toEqual([1, 0])
 })
 
+it('knows which line was taken out of a dialog, until that opens again, and takes none for it that moved', () => {
+  const chain = new PressChain()
+  const row = (name: string, ref: number, button = 'Unignore') =>
+    `\n    - row:\n      - cell "${name}"\n      - cell "Tess"\n      - button "${button}" [ref=e${ref}]`
+  const press = (ref: string, before: string, after: string) => {
+    const reading = page(`- dialog [ref=e1]:\n  - table:${before}`)
+    chain.see(reading)
+    chain.press(reading.elements.get(ref), reading)
+    chain.see(page(`- dialog [ref=e1]:\n  - table:${after}`))
+    return chain.taken().map(({ told }) => told)
+  }
+  expect(press('e2', row('Fees', 2) + row('Keys', 3), row('Keys', 3) + row('Fees', 4, 'Ignore'))).toEqual([])
+  expect(press('e2', row('Fees', 2) + row('Keys', 3), row('Keys', 3))).toEqual(['Fees · Tess'])
+  chain.see(page('- main [ref=e9]'))
+  chain.see(page('- dialog [ref=e1]:\n  - text: None'))
+  expect(chain.taken()).toEqual([])
+})
+
 it('knows which tag was taken out of a form, also where that was the last', () => {
   const form = (tag: string) => page(`- main [ref=e1]:\n  - textbox "Title" [ref=e2]: Ann Lee${tag}`)
   const [before, after] = [

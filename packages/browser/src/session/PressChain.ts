@@ -471,6 +471,7 @@ export class PressChain {
     // One that opens again shows by itself what is left of that.
     const opened = hasDialog(before) ? [] : [...elementsIn(reading.root)].filter(isDialog)
     this.entered.leave(entry => entry.answer === 'no' && opened.some(dialog => isOfSameDialog(entry, dialog)))
+    this.#taken = this.#taken.filter(({ list }) => !opened.some(({ ref }) => ref === list))
     if (last?.leaves) this.#callOff(last, reading)
     else if (isOver) this.entered.leave(entry => isLeft(entry) || isOfClosed(entry))
     else if (last?.element && !last.isConsequential) {

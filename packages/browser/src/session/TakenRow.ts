@@ -1,13 +1,13 @@
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
-import { isChip, rowAround, rowText } from './rows.ts'
-import { elementsAround, elementsIn } from './surroundings.ts'
+import { BETWEEN, isChip, rowAround, rowText } from './rows.ts'
+import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** What a press took out of its form: a line of a bill, a column of a table, or a tag. */
 export interface TakenRow {
   readonly told: string
-  /** One of its fields, which knows its form, without the page around it. A tag has none. */
+  /** One of its fields, which knows its form, without the page around it. A tag has none, and neither has many a line. */
   readonly field?: SnapshotElement
   /** What was pressed in it, by reference. */
   readonly by: string
@@ -25,6 +25,7 @@ export function takenBy(pressed: SnapshotElement, now: PageReading): TakenRow | 
   const list = row?.parent
   const told = row && textOf(row, pressed)
   const field = row && [...elementsIn(row)].find(isEditable)
+  if (told && !field && row.role === 'row') return lineTakenBy(pressed, told, now)
   if (!told || !field || !list) return undefined
   // Many a page keeps the boxes, and writes what is left into the first of them.
   const rowsOf = ({ content }: SnapshotElement) =>
@@ -35,6 +36,20 @@ export function takenBy(pressed: SnapshotElement, now: PageReading): TakenRow | 
   if (!isGone) return undefined
   return { told, field: { ...field, content: [], parent: null }, by: pressed.ref, list: list.ref }
 }
+
+/** Where the rows of a dialog have no fields, what one said is gone from all of it, and hasn't moved to another list there. */
+function lineTakenBy(pressed: SnapshotElement, told: string, now: PageReading): TakenRow | undefined {
+  const dialog = [...elementsAround(pressed)].find(isDialog)
+  const there = dialog && now.elements.get(dialog.ref)
+  const names = told.split(BETWEEN).filter(text => /\p{L}/u.test(text))
+  if (!there || names.length === 0) return undefined
+  const [before, left] = [dialog, there].map(each => shownText(each, MAX_SHOWN))
+  const countIn = (text = '', name: string) => text.split(name).length
+  const isGone = names.every(name => countIn(left, name) < countIn(before, name))
+  return isGone ? { told, by: pressed.ref, list: dialog.ref } : undefined
+}
+
+const MAX_SHOWN = 10_000
 
 function tagTakenBy(pressed: SnapshotElement, tag: SnapshotElement, now: PageReading): TakenRow | undefined {
   const told = textOf(tag, pressed)
@@ -52,11 +67,11 @@ function textOf(row: SnapshotElement, pressed?: SnapshotElement): string {
   const fields = [...elementsIn(row)].filter(isEditable)
   const entered = fields.filter(field => !isCredentialField(field)).map(contentOf)
   // That holds secrets, too.
-  const texts = entered.length === fields.length ? rowText(row, pressed).split(' · ') : []
+  const texts = entered.length === fields.length ? rowText(row, pressed).split(BETWEEN) : []
   return [...new Set([...texts.filter(text => !entered.includes(text)), ...entered])]
     .filter(text => /[\p{L}\p{N}]/u.test(text))
     .slice(0, MAX_TEXTS)
-    .join(' · ')
+    .join(BETWEEN)
 }
 
 function contentOf(field: SnapshotElement): string {
