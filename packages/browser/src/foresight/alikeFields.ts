@@ -11,15 +11,20 @@ import { clipText } from '../tools/browserTool.ts'
 import { contentOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, plainestOf, withoutMark } from './fieldName.ts'
+import { foldAround } from './foldAround.ts'
 
-/** What tells fields from each other that are called alike, such as the lamp of each "Brightness", or the hour of each slider. */
+/**
+ * What tells fields from each other that are called alike, such as the lamp of each "Brightness", or the hour of each slider. Those
+ * in a part that folds are of that, also where no other is open.
+ */
 export function namesOfAlike(fields: readonly SnapshotElement[]): ReadonlyMap<SnapshotElement, string> {
   const labels = new Map(fields.map(field => [field, labelOfField(field)]))
   const names = [...new Set(labels.values())].flatMap(label => {
     const alike = label ? fields.filter(field => labels.get(field) === label) : []
     return alike.length > 1 ? namesIn(alike) : []
   })
-  return new Map(names)
+  const folds = fields.map(field => [field, foldAround(field)] as const).filter(([, name]) => name !== '')
+  return new Map([...names, ...folds])
 }
 
 function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [SnapshotElement, string])[] {

@@ -3531,6 +3531,35 @@ it('tells no key that stands among the settings that are saved', () => {
   expect(read(settings, { entries: [entry] })).toEqual(['Device name: attic'])
 })
 
+it('tells a key that was made anew since its settings opened, and none of those that stay as they were', () => {
+  const page = (key: string) =>
+    readingOf(`- main [ref=e2]:
+  - textbox "Device name" [ref=e3]: attic
+  - textbox "API Key" [ref=e4]: ${key}
+  - button "Generate" [ref=e5]
+  - button "Save" [ref=e1]`)
+  const [before, now] = [page('RTcWkq7ZxLr5jTNG'), page('hV2sPw8dYbM4nQzK')]
+  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent: [before] }
+  const plain = describeStep(asked, now).filter(({ folds }) => !folds)
+  expect(plain).toEqual([{ label: 'API Key', value: '•••••• (16 characters, hidden)' }])
+})
+
+it('tells of which part that folds within another a field or a box is', () => {
+  const folder = (name: string, ref: number, box: string) => `
+      - tab "${name}" [expanded]
+      - tabpanel "${name}":
+        - spinbutton "Conflicts" [ref=e${ref}]: "3"
+        - checkbox "Paused"${box} [ref=e${ref + 1}]`
+  const page = `- dialog "Advanced":
+  - tablist:
+    - tab "Folders" [expanded]
+    - tabpanel "Folders":${folder('Fees', 2, ' [checked]')}${folder('Minutes', 4, '')}
+  - button "Save" [ref=e1]`
+  const entries = [{ label: 'Conflicts', value: '3', ref: 'e4' }]
+  expect(read(page, { entries })).toEqual(expect.arrayContaining(['Minutes · Conflicts: 3']))
+  expect(read(page)).toEqual(expect.arrayContaining(['Still ticked: Fees · Paused']))
+})
+
 it('says by what stands above a form what “Go” does there, and tells what one looks for to replace it', () => {
   const page = `- heading "Table: members" [level=1]
 - generic:

@@ -9,6 +9,7 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
 import { aside, detail } from './detail.ts'
 import { cellsBehind, labelOfBox } from './fieldLabel.ts'
+import { foldAround } from './foldAround.ts'
 import { columnOf } from './tablePlace.ts'
 
 type Details = readonly ApprovalDetail[]
@@ -67,7 +68,8 @@ function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) =>
   return box => {
     const name = names.get(box) ?? ''
     const isAlike = (each: SnapshotElement) => names.get(each) === name
-    const group = boxes.some(each => each !== box && isAlike(each)) ? groupOf(box, isAlike) : ''
+    const isOneOfThem = boxes.some(each => each !== box && isAlike(each))
+    const group = foldAround(box) || (isOneOfThem ? groupOf(box, isAlike) : '')
     return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
   }
 }

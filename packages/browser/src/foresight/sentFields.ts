@@ -36,7 +36,7 @@ export function sentFields(
   fields: readonly SnapshotElement[],
   asked: Pick<AskedStep, 'entries' | 'unsent' | 'opening' | 'isKey'>,
   { firstTexts, elements }: PageReading,
-  /** What was ticked or taken out tells enough. */
+  /** What was ticked, taken out or entered elsewhere for the same step tells enough. */
   isChanged: boolean,
 ): SentFields {
   const { entries = [], unsent = [], opening, isKey } = asked
@@ -46,20 +46,25 @@ export function sentFields(
   const names = namesOfAlike(all)
   const filled = toldOnce(all, names)
   // A button like "Today" fills in a field, too.
-  const stoodIn = (field: SnapshotElement) => {
+  const firstOf = (field: SnapshotElement) => {
     const { ref } = field
     // Several have no reference.
-    const first = ref
+    return ref
       ? sinceOpened(field, unsent)
           .find(page => page.elements.has(ref))
           ?.elements.get(ref)
       : undefined
+  }
+  const stoodIn = (field: SnapshotElement) => {
+    const first = firstOf(field)
     return first && contentOf(first)
   }
   const isNew = (field: SnapshotElement | undefined) =>
     field !== undefined &&
     (entries.some(entry => isEntryOf(entry, field)) ||
-      (stoodIn(field) ?? contentOf(field)) !== contentOf(field))
+      (stoodIn(field) ?? contentOf(field)) !== contentOf(field) ||
+      // Two keys of the same length are told alike.
+      (isCredentialField(field) && (firstOf(field) ?? field).text !== field.text))
   // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money or an "Interval (s)".
   const isCount = (field: SnapshotElement | undefined) =>
     field !== undefined &&
