@@ -334,9 +334,11 @@ export function withoutIcons(label: string): string {
 
 /** `button "Send" [disabled] [ref=e5]`. One that can't be read still stands around others. */
 function parseElement(item: SnapshotItem | null, parent: Draft | null, frame: Level['frame']): Draft {
-  const { key = '', value = null } = item ?? {}
+  const { key = '', value: shown = null } = item ?? {}
   const [, role = '', quoted, groups = ''] =
     /^([a-z][\w-]*)(?: ("(?:[^"\\]|\\.)*"))?((?: \[[^\]]*\])*)$/is.exec(key) ?? []
+  // Where a button is called what it does, a single "x" only draws its cross.
+  const value = role === 'button' && quoted && shown === 'x' ? null : shown
   const name = quoted === undefined ? '' : readJsonString(quoted)
   const flags = [...groups.matchAll(/ \[([^\]]*)\]/g)].map(([, flag = '']) => flag)
   const isRef = (flag: string) => flag.startsWith('ref=') && REF.test(flag.slice(4))

@@ -62,7 +62,7 @@ export const ENGLISH: LanguageWords = {
     notebook, new document
   `,
   leaves: 'cancel, discard changes, discard your changes',
-  declines: 'no',
+  declines: "no, don't, do not",
   assures: `
     are, you, sure, i'm sure, i am sure, really, do, want, wish, would, like, to, please, confirm,
     continue, proceed, go ahead, ok, yes, perform, this action, this item, this entry, this, that, these,
