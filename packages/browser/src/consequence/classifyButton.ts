@@ -125,11 +125,13 @@ export function classifyButton(
       (own.length === 0 && names.every(opensForm)) ||
       // "Confirm" below a mere warning may bring the question itself.
       (dialog && question === '' && names.every(isSubmit) && announced.every(isMild)) ||
-      // "Share" mostly shows first with whom.
+      // "Share" mostly shows first with whom, and "Upload" what.
       (question === '' &&
         mayAskItself(
           element,
-          names.some(GRAVE) ? announced : announced.filter(({ cls }) => cls !== 'publish'),
+          names.some(GRAVE)
+            ? announced
+            : announced.filter(({ cls }) => !/^(?:publish|communicate)$/.test(cls)),
           page,
         )))
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }

@@ -1,4 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
@@ -276,10 +277,12 @@ function isIcon(element: SnapshotElement): boolean {
   return isPicture(element) && ![...elementsIn(element)].some(({ role, name }) => role === 'img' && name)
 }
 
-/** "ben", whose menu it is, and not "…", "With selected…", "Remove", "Save" or "Continue". */
+/** "ben", whose menu it is, and not "…", "With selected…", "Remove", "Comment", "Save" or "Continue". */
 function isName(element: SnapshotElement): boolean {
   const label = labelOf(element)
+  const isDeed = /^\p{L}+$/u.test(label) && consequenceOfLabel(label).length > 0
   return (
+    !isDeed &&
     !FIELD_ROLES.has(element.role) &&
     !isIcon(element) &&
     /\p{L}/u.test(withoutDrawnSigns(label)) &&

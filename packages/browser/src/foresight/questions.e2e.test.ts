@@ -110,6 +110,21 @@ const PAGES: Pages = {
      ${NAMES.map(name => `<p><label><input type="checkbox" name="paid" value="${name}" onchange="form.submit()">${name}</label>`).join('')}
      <label>Memo <input name="memo"></label><button>Book</button></form>`,
   ],
+  // Dialogs that lie over each other, each closed by a cross that is written as a letter.
+  '/files': () => [
+    'Files',
+    `<button onclick="order.showModal()">Options</button><button onclick="sending.showModal()">Upload</button>
+     <ul>${['tax.pdf', 'rent.pdf'].map(name => `<li><a href="/${name}" onclick="event.preventDefault(); file.textContent = '${name}'; menu.showModal()">${name}</a> 4 KB`).join('')}</ul>
+     ${['order', 'menu', 'sure', 'note', 'sending'].map(id => `<dialog id="${id}"><button aria-label="Close" onclick="${id === 'note' ? "fetch('/note', { method: 'POST' });" : ''}${id}.close()">x</button><div></div></dialog>`).join('')}
+     <script>
+       const fill = (dialog, html) => { dialog.lastElementChild.innerHTML = html }
+       fill(order, '<label>Sort by <select><option>name<option>size</select></label>')
+       fill(menu, '<p id="file"></p><a href="#" onclick="sure.showModal()">Delete</a> <a href="#" onclick="note.showModal()">Comment</a>')
+       fill(sure, '<p>Delete 1 item?</p><button onclick="fetch(&quot;/files&quot;, { method: &quot;POST&quot; })">Confirm</button><button onclick="sure.close()">Don’t</button>')
+       fill(note, '<label>Comment <textarea></textarea></label><button>Continue</button>')
+       fill(sending, '<button>Pick files</button>')
+     </script>`,
+  ],
   '/story': () => ['A story', '<textarea aria-label="Letter"></textarea>'],
 }
 
@@ -293,4 +308,25 @@ test('knows a page of frames by the largest, and lets no box go along that the u
   const { reads: told } = await (await step('press_key', { key: 'Enter' })).again()
   expect(told).toEqual(expect.arrayContaining(['Page: Payments', 'Memo: May']))
   expect(told.join()).not.toMatch(/Tom|Clara/)
+})
+
+test('asks once to delete a file from its menu, whatever was closed before, and names it', async () => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  const press = async (name: string, isLast = true) => {
+    const found = [...(await reads()).matchAll(new RegExp(`${name}.*?\\[ref=(\\w+)\\]`, 'g'))]
+    return await step('click', { ref: (isLast ? found.at(-1) : found[0])?.[1] })
+  }
+  await opens('/files')
+  await press('button "Options"')
+  await reads()
+  await step('select_option', { ref: ref('combobox'), values: ['size'] })
+  const harmless = ['button "Close"', 'button "Upload"', 'button "Close"', 'link "rent.pdf"', 'link "Delete"']
+  for (const name of [...harmless, 'button "Don’t"', 'link "Delete"', 'button "Close"', 'link "Comment"'])
+    expect(await press(name), name).toMatchObject({ ok: true })
+  const closing = await (await press('button "Close"')).again()
+  expect(closing.reads.join('\n')).toContain('rent.pdf')
+  await press('link "Delete"')
+  const { reads: told } = await (await press('button "Confirm"')).again()
+  expect(told.join('\n')).toMatch(/rent\.pdf.*Delete 1 item\?/s)
+  expect(told.join()).not.toMatch(/size|Close|tax/)
 })

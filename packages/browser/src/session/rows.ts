@@ -12,7 +12,7 @@ import {
   shownText,
   withoutIcons,
 } from './ariaSnapshot.ts'
-import { elementsAround, elementsIn } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */
 export const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
@@ -84,7 +84,10 @@ function saysWords(element: SnapshotElement): boolean {
 
 /** The first thing around a button beside which others have the same one. */
 export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefined {
-  const around = [...elementsAround(pressed)].slice(0, -1)
+  const all = [...elementsAround(pressed)]
+  // Dialogs that lie over each other are no list, though each has the same "Close".
+  const dialog = all.findIndex(isDialog)
+  const around = all.slice(0, dialog)
   const key = kindOf(pressed)
   // Many boxes that only hold others have no name either.
   const isPressed = isAction(pressed)
