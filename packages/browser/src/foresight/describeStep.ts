@@ -2,7 +2,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
@@ -13,6 +13,7 @@ import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { factsOfPage } from './factsOfPage.ts'
+import { labelOfField } from './fieldLabel.ts'
 import { givenIn } from './givenIn.ts'
 import { iconOf } from './iconOf.ts'
 import { namedByLink } from './namedByLink.ts'
@@ -92,6 +93,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isOnWay = (entry: KnownEntry) =>
     [pressed, ...way.flatMap(({ element }) => element ?? [])].some(each => isOfSameDialog(entry, each))
   const entries = earlierEntries(left, reading, others, {
+    nameOf: entry => {
+      const field = asked.pressOf?.(entry)?.reading.elements.get(entry.ref)
+      return field ? labelOfField(field) : ''
+    },
     thingOf: entry => {
       const thing = isOnWay(entry) ? '' : openedFor(entry, asked)
       return thing === title ? '' : thing
@@ -111,7 +116,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What a form was opened for may stand in its own fields.
   const named = namedIn(reading.address).filter(value => !isSaidBy(whole, value))
   // Where a form changes one of many, it begins with what that is called.
-  const isUntitled = part.kind === 'dialog' && title === ''
+  const isUntitled = part.kind === 'dialog' && title === '' && !isOnLaterTab(part)
   const isOfOne = !hasThing && isForm && (isUntitled || isAboutOne(addressOf(reading.address)))
   const isInTitle = ({ value }: ApprovalDetail) => page.some(each => isSaidBy(each.value, value))
   const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
@@ -161,6 +166,12 @@ function isOfOtherPart(entry: KnownEntry, asked: AskedStep, part: OwnPart): bool
 /** Whether a line of a question tells already that a field's content is to be replaced. */
 function isReplacing({ value }: ApprovalDetail): (told: ApprovalDetail) => boolean {
   return told => told.label === INSTEAD && told.value === value
+}
+
+/** What a thing is called stands on the first tab of its dialog. */
+function isOnLaterTab({ elements }: OwnPart): boolean {
+  const [first, ...others] = elements.filter(isTab)
+  return first !== undefined && others.some(({ flags }) => flags.includes('selected'))
 }
 
 function isName({ value }: ApprovalDetail): boolean {

@@ -15,6 +15,8 @@ import { amountIn } from './sums.ts'
 export const EARLIER = 'Entered before'
 
 interface Origins {
+  /** What the field is called that something was chosen in, where it has no name itself. */
+  readonly nameOf?: (entry: KnownEntry) => string
   /** The thing that an entry was made for, where a dialog had been opened for one. */
   readonly thingOf?: (entry: KnownEntry) => string
   /** Whether it was made in a part of the page that has nothing to do with the button. */
@@ -31,7 +33,7 @@ export function earlierEntries(
   entries: readonly KnownEntry[],
   { elements }: Pick<PageReading, 'elements'>,
   told: readonly ApprovalDetail[],
-  { thingOf = () => '', isOfOther = () => false, isOnWay = () => false }: Origins = {},
+  { nameOf = () => '', thingOf = () => '', isOfOther = () => false, isOnWay = () => false }: Origins = {},
 ): readonly ApprovalDetail[] {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
   const isTold = ({ label, value: typed, shownAs: value = typed, box }: KnownEntry) => {
@@ -54,7 +56,8 @@ export function earlierEntries(
   const tell = (some: readonly KnownEntry[]) => {
     const things = new Map(some.map(entry => [entry, thingOf(entry)]))
     const said = [...new Set(things.values())].flatMap(thing => {
-      const own = linesOf(some.filter(entry => things.get(entry) === thing))
+      const made = some.filter(entry => things.get(entry) === thing)
+      const own = linesOf(made.map(entry => ({ ...entry, label: entry.label || nameOf(entry) })))
       return thing && !lines.some(line => line.includes(thing))
         ? own.map(line => thing + BETWEEN + line)
         : own

@@ -29,8 +29,14 @@ export function isHelp({ role, parent }: SnapshotElement): boolean {
 
 /** "Name: *" and "* Name" are called "Name". */
 export function withoutMark(label: string): string {
-  return label.replace(/^\*\s+/, '').replace(/(?<![\s*:：])[\s*:：]+$/, '')
+  return label
+    .replace(TELLS_KEYS, '')
+    .replace(/^\*\s+/, '')
+    .replace(/(?<![\s*:：])[\s*:：]+$/, '')
 }
+
+/** "Editor content;Press Alt+F1 for Accessibility Options." */
+const TELLS_KEYS = /;[^;]*\b(?:alt|ctrl|shift|cmd)\+.*$/i
 
 /** What people call a thing, where a code stands beside that. */
 export function plainestOf(names: readonly string[]): string | undefined {

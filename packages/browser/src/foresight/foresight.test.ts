@@ -795,6 +795,56 @@ ${[0, 1, 2, 3].map(index => `          - cell [box=${index * 50},40,50,20]:\n   
   expect(read(rights)).toContain('Still ticked: Lists · read, People · delete, Guests: write')
 })
 
+it.each([
+  [
+    'the one under the mouse, which alone shows its cross',
+    `- main:
+${['Kitchen', 'Attic']
+  .map(
+    room => `  - generic:
+    - button
+    - generic: ${room}
+    - generic:
+      - generic "The heating of the ${room}":
+        - generic:
+          - text: ${room} heating
+          - generic: "4711"${room === 'Attic' ? '\n        - button [ref=e1]' : ''}
+      - generic "The lamp of the ${room}":
+        - generic:
+          - text: ${room} lamp
+          - generic: "4712"`,
+  )
+  .join('\n')}`,
+    ['Which one: Attic heating · 4711', 'Next to: Attic'],
+  ],
+  [
+    'that of the page, and not the words before a value',
+    `- main:
+  - heading "Bedtime"
+  - generic [cursor=pointer] [ref=e4]:
+    - text: "State of it:"
+    - generic "Take over" [ref=e1]: "Off"`,
+    ['Page: Bedtime', 'The page says: State of it:'],
+  ],
+  [
+    'the open file',
+    `- main:
+  - heading "Scripts"
+  - generic:
+    - tablist:
+      - tab "Doors":
+        - button
+      - tab "Lamps ▣" [selected]:
+        - text: Lamps ▣
+        - button
+    - button "Save" [ref=e1]
+    - textbox "Content;Press Alt+F1 for help." [ref=e2]: off()`,
+    ['Page: Scripts', 'Open now: Lamps', 'Content: off()'],
+  ],
+])('tells which thing it is: %s', (_, page, card) => {
+  expect(read(page)).toEqual(card)
+})
+
 it('tells of a long table of fields what is new, with the row in which it stands', () => {
   const columns = ['id', 'name', 'email', 'voice', 'joined', 'fee', 'paid', 'notes', 'seat']
   const rows = columns.map((column, index) => {
@@ -1379,6 +1429,8 @@ it('tells all that was entered before, unless it is told already', () => {
     { label: '', value: 'Disabled', before: 'Enabled', ref: 'e6', isChoice: true } as const,
     { label: 'Sunday', value: '', ref: 'e7', ...(sunday && { box: { ...sunday, flags: ['was-checked'] } }) },
   ]
+  const unit = { label: '', value: '°F', ref: 'e8', isChoice: true } as const
+  expect(earlierEntries([unit], page, [], { nameOf: () => 'Unit' })).toEqual([{ label, value: 'Unit: °F' }])
   expect(earlierEntries(switched, page, [], { thingOf: () => 'Watering' })).toEqual([
     { label, value: 'Watering · Enabled, now “Disabled”\nWatering · No longer ticked: Sunday' },
   ])

@@ -77,8 +77,9 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
   const menu = row && menuIn(row, pressed)
   const text = thing ? textOfThing(thing, (isAlone && menu) || pressed) : ''
-  // The label of a box stands beside it, and a row of a form only says what its field is for.
-  const isCaption = isEditable(pressed) && text.split(BETWEEN)[0] === labelOfField(pressed)
+  // The label of a box stands beside it, and a row of a form only says what its field or value is for.
+  const isCaption =
+    (isEditable(pressed) && text.split(BETWEEN)[0] === labelOfField(pressed)) || /^[^:：]+[:：]$/.test(text)
   const said = text === labelOf(pressed) || isCaption ? '' : text
   // "Yes" beside "delete for good" answers what is asked above them.
   const boxes = row ? [...elementsIn(row)].filter(isTicked).map(labelOf) : []

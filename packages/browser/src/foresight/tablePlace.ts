@@ -30,21 +30,27 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const heads = headRow(rows)
   // It only lays out what stands side by side.
   if (!heads && rowsIn(rows).length === 1) return undefined
-  return {
-    row: nameOfRow(row, cell),
-    column: heads ? nameOfColumn(cell, row, heads) : '',
-  }
-}
-
-/** "Everyone: write", where one head stands above several others. */
-function nameOfColumn(cell: SnapshotElement, row: SnapshotElement, heads: SnapshotElement): string {
-  const group = heads.parent?.role === 'rowgroup' && row.parent !== heads.parent ? heads.parent : undefined
-  const names = (group ? rowsIn(group) : [heads]).map(each => {
+  const name = nameOfRow(row, cell)
+  const all = heads ? [heads, ...headsBelow(heads, row, rowsIn(rows), name)] : []
+  const columns = all.map(each => {
     const head = headAbove(cell, row, each)
     // A box there selects all rows.
     return head && !holdsField(head) ? nameOfHead(head) : ''
   })
-  return [...new Set(names)].filter(Boolean).join(': ')
+  return { row: name, column: [...new Set(columns)].filter(Boolean).join(': ') }
+}
+
+/** Where one head stands above several cells, "Everyone", the row below it tells them apart: "read", "write". */
+function headsBelow(
+  heads: SnapshotElement,
+  row: SnapshotElement,
+  rows: readonly SnapshotElement[],
+  name: string,
+): readonly SnapshotElement[] {
+  const below = rows[rows.indexOf(heads) + 1]
+  const isLonger = below !== undefined && partsIn(below).length > partsIn(heads).length
+  if (!isLonger || below === row || [...elementsIn(below)].some(isControl)) return []
+  return name === '' || below.content.every(isColumnHead) ? [below] : []
 }
 
 function nameOfHead(head: SnapshotElement): string {

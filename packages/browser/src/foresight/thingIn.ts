@@ -1,11 +1,12 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { deedsOf } from '../consequence/commands.ts'
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
@@ -179,11 +180,20 @@ function placeOf({ asked: { pressed, isKey, opening }, part }: Scene): string {
   return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
 }
 
+/** A tab that can be closed is one of several open things, such as a file, and no part of its page. */
+function isOpenFile(element: SnapshotElement): boolean {
+  const isOpen = isTab(element) && element.flags.includes('selected')
+  return isOpen && [...elementsIn(element)].some(({ role }) => role === 'button')
+}
+
 export function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {
   if (hasThing || selected.length > 0) return ''
   // "Save" may stand below both the list and the form.
   const saves = savesEntries(normalizeLabel(labelOf(asked.pressed)))
   const field = saves ? part.elements.find(isStanding) : undefined
+  const file = part.kind === 'dialog' ? undefined : part.elements.find(isOpenFile)
+  // A sign behind its name tells that it was changed.
+  if (file) return withoutDrawnSigns(labelOf(file)).replace(/\s*\p{So}/gu, '')
   const entry = part.kind === 'form' ? openBeside(field ?? asked.pressed, title) : ''
   if (entry && !isSaidBy(title, entry)) return entry
   const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''

@@ -148,17 +148,30 @@ function controlsIn(part: SnapshotElement): string {
 /** Members, tags and the like are each a name with a button to take it away. */
 export function isChip({ role, content }: SnapshotElement): boolean {
   const [name, button, ...more] = content
-  const isButton = typeof button === 'object' && button.role === 'button'
-  return role === 'generic' && typeof name === 'string' && isButton && more.length === 0
+  if (role !== 'generic' || typeof button !== 'object' || button.role !== 'button' || more.length > 0)
+    return false
+  // A cross may stand there only while the mouse is over its name, and so tell no others as alike.
+  const isText = (each: SnapshotElement) => each.role === 'generic' && !isControl(each)
+  return (
+    typeof name === 'string' ||
+    (name !== undefined && shownBy(button) === '' && [name, ...elementsIn(name)].every(isText))
+  )
+}
+
+function hasNamePart({ role, content: [name] }: SnapshotElement): boolean {
+  return role === 'generic' && typeof name === 'object' && name.role === 'generic'
 }
 
 /** Of what a member or a tag is one: "Administrators". */
 export function holderOf(row: SnapshotElement): string {
   if (!isChip(row)) return ''
   const [chips, ...around] = elementsAround(row)
+  // Only that under the mouse may have its cross.
+  const isAlike = (part: string | SnapshotElement) =>
+    typeof part !== 'string' &&
+    (isChip(part) || (part.content.length === 1 && hasNamePart(part) && hasNamePart(row)))
   // Outlines leave out a box around a single one.
-  if (chips && chips.content.filter(part => typeof part !== 'string' && isChip(part)).length === 1)
-    return rowText(chips, row)
+  if (chips && chips.content.filter(isAlike).length === 1) return rowText(chips, row)
   return around.map(each => rowText(each, chips)).find(Boolean) ?? ''
 }
 
