@@ -1,3 +1,4 @@
+import { isCredentialField } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -6,6 +7,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf } from './fieldContent.ts'
@@ -31,16 +33,26 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
   const differ = new Set(alike.map(contentOf)).size > 1
   const told = alike.map(field => {
     const part = partOfOnly(field, each => each !== field && alike.includes(each))
-    return { field, texts: part ? textsAround(field, part, differ) : [] }
+    return { field, texts: part ? textsAround(field, part, differ) : [], record: recordIn(part) }
   })
   const all = told.flatMap(({ texts }) => texts)
   const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
-  return told.flatMap(({ field, texts }) => {
+  return told.flatMap(({ field, texts, record }) => {
     const own = texts.filter(text => once.has(text))
-    const name = plainestOf(own)
+    const name = plainestOf(own) ?? record
     return name ? [[field, clipText(name, MAX_LABEL)] as const] : []
   })
 }
+
+/** Whose or which form a part is, where several are filled in at once, by what is written first in it: "5 · Jonas · Weisz". */
+function recordIn(part: SnapshotElement | undefined): string {
+  const isWritten = (each: SnapshotElement) => each.role === 'textbox' && !isCredentialField(each)
+  const fields = part ? [...elementsIn(part)].filter(isWritten) : []
+  const told = fields.map(contentOf).filter(Boolean).slice(0, MAX_TOLD)
+  return told.length < MAX_TOLD ? '' : told.join(BETWEEN)
+}
+
+const MAX_TOLD = 3
 
 /** The largest part of the page around a field that holds no other like it. */
 export function partOfOnly(
@@ -70,6 +82,10 @@ function textBeforeFields({ role, name, content }: SnapshotElement): string | un
   return undefined
 }
 
+function holdsField(part: SnapshotElement): boolean {
+  return [...elementsIn(part)].some(({ role }) => FIELD_ROLES.has(role))
+}
+
 /** A time may have its hours and minutes in elements of their own. */
 const IS_NUMBERS = /^\d[\d\s:.,]*$/
 
@@ -93,7 +109,8 @@ function textsAround(
       if (each === field) isBehind = true
       else if (typeof each === 'string') found.push(withoutMark(withoutIcons(each)))
       else if (isOther(each)) continue
-      else if (!around.has(each) && IS_NUMBERS.test(shownText(each))) found.push(shownText(each))
+      else if (!around.has(each) && !holdsField(each) && IS_NUMBERS.test(shownText(each)))
+        found.push(shownText(each))
       else visit(each)
     }
   }

@@ -264,6 +264,30 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
   ])
 })
 
+it('tells whose field it is where the forms of several are filled in at once', () => {
+  const row = (...cells: readonly string[]) =>
+    `      - row:${cells.map(cell => `\n        - ${cell}`).join('')}`
+  const head = row('columnheader "Column"', 'columnheader "Type"', 'columnheader "Value"')
+  const form = (...fields: readonly (readonly [name: string, value: string])[]) => {
+    const rows = fields.map(([name, value]) =>
+      row(`cell "${name}"`, 'cell "text"', `cell:\n          - textbox: ${value}`),
+    )
+    return ['    - table:', head, ...rows].join('\n')
+  }
+  const forms = [
+    form(['id', '5'], ['name', 'Ramipril'], ['size', '5 mg'], ['stock', '70']),
+    form(['id', '7'], ['name', 'Cetirizine'], ['size', '10 mg'], ['stock', '88']),
+  ]
+  const told = read(`- main:\n  - generic:\n${forms.join('\n')}\n  - button "Go" [ref=e1]`)
+  expect(told).toEqual(
+    expect.arrayContaining([
+      '5 · Ramipril · 5 mg · id: 5',
+      '5 · Ramipril · 5 mg · stock: 70',
+      '7 · Cetirizine · 10 mg · stock: 88',
+    ]),
+  )
+})
+
 it('tells which days are chosen since, and the rest of a schedule only aside', () => {
   const page = (days: string) => `- main:
   - textbox "Profile": Bathroom
