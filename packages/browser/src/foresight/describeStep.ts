@@ -11,7 +11,7 @@ import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
-import { earlierEntries } from './earlierEntries.ts'
+import { earlierEntries, isFilledIn } from './earlierEntries.ts'
 import { factsOfPage } from './factsOfPage.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { givenIn } from './givenIn.ts'
@@ -88,7 +88,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isRead = (each: ApprovalDetail) => isPlain(each) && !inFields.has(each) && !page.includes(each)
   const others = [...before, ...told].filter(isRead)
   // What it enters itself takes the place of what was entered there before.
-  const left = sent.others.filter(({ ref }) => ref !== pressed.ref || !isEntering(scene.asked))
+  const left = sent.others.filter(
+    entry => (entry.ref !== pressed.ref || !isEntering(scene.asked)) && !isFilledIn(entry, [...inFields]),
+  )
   const way = openersOf(asked)
   const isOnWay = (entry: KnownEntry) =>
     [pressed, ...way.flatMap(({ element }) => element ?? [])].some(each => isOfSameDialog(entry, each))

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readingOf } from '../session/PageReading.ts'
-import { earlierEntries, withoutKeptBack } from './earlierEntries.ts'
+import { earlierEntries, isFilledIn, withoutKeptBack } from './earlierEntries.ts'
 
 it('folds what still stands in another field, and not what the page has made a tag of', () => {
   const toldWith = (text: string) => {
@@ -44,6 +44,18 @@ it('tells no box that was ticked to select its row, once the row is told', () =>
   expect(earlierEntries(ticked, { elements: new Map() }, told)).toMatchObject([
     { value: 'Still ticked: Select Clara' },
   ])
+})
+
+it('knows a row that was selected in the fields of the form that it was turned into', () => {
+  const row = '- row:\n  - checkbox [checked] [ref=e1]\n  - cell "3"\n  - cell "R-313"\n  - cell "412.80"'
+  const box = readingOf(row).elements.get('e1')
+  const entry = { label: '', value: '', ref: 'e1', ...(box && { box }) }
+  const isIn = (...values: readonly string[]) =>
+    isFilledIn(
+      entry,
+      values.map(value => ({ label: '', value })),
+    )
+  expect([isIn('3', 'R-313', '450 (instead of 412.80)'), isIn('R-313'), isIn()]).toEqual([true, false, false])
 })
 
 it.each([

@@ -99,6 +99,15 @@ function withoutLine(text: string, line: string): string {
   return (text.slice(0, start) + text.slice(at + line.length + 1)).trimEnd()
 }
 
+/** Whether a tick selected a row that stands in the fields of a form by now, as "Edit" turns it into one. */
+export function isFilledIn({ box }: KnownEntry, fields: readonly ApprovalDetail[]): boolean {
+  const row = box && rowAround(box)
+  const pieces = row ? rowText(row, box).split(BETWEEN) : []
+  const telling = pieces.filter(({ length }) => length >= MIN_TELLING)
+  const said = telling.filter(piece => fields.some(({ value }) => value.includes(piece)))
+  return said.length > 1 && said.length * 2 > telling.length
+}
+
 /** Whether the page has made something else of it, such as a tag, and emptied its field for the next. */
 export function isTakenIn(
   { ref, value, box }: KnownEntry,
