@@ -24,6 +24,11 @@ export function contentOf(field: SnapshotElement): string {
   return value === nameOf(field) || OPENS_LIST.test(value) ? '' : value
 }
 
+/** What an entry takes the place of: the text of a field, or what is chosen in a list. */
+export function heldBy(field: SnapshotElement): string {
+  return field.text || (field.role === 'combobox' ? contentOf(field) : '')
+}
+
 function writtenIn(field: SnapshotElement): string {
   return searchedIn(field) || drawnText(field) || textBeside(field)
 }

@@ -11,6 +11,7 @@ import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
 import { HARMLESS, isAnnounced, verdictOf } from '../consequence/verdict.ts'
 import { causeOf, type Foreseer, type Question, type SeenPage } from '../foresight/Foreseer.ts'
+import { heldBy } from '../foresight/fieldContent.ts'
 import { thingsIn } from '../foresight/thingsIn.ts'
 import { isChanged, isOnOrOff } from '../session/ariaSnapshot.ts'
 import type { BrowserSession, PageState } from '../session/BrowserSession.ts'
@@ -148,9 +149,10 @@ export class Presses {
   /** A field may not have let itself be written in. */
   #forgetUnwritten(step: ToldStep): void {
     const fields = this.#session.reading()?.elements
-    this.#session.chain.entered.leave(
-      entry => entry.step === step && fields?.get(entry.ref)?.text === (entry.before ?? ''),
-    )
+    this.#session.chain.entered.leave(entry => {
+      const field = fields?.get(entry.ref)
+      return entry.step === step && field !== undefined && heldBy(field) === (entry.before ?? '')
+    })
   }
 
   /** While a dialog hides the page, a step goes on with what opened that. */

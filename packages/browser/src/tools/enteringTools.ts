@@ -4,6 +4,7 @@ import { classifyChoice } from '../consequence/classifyChoice.ts'
 import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
 import { isCredentialField, isSearchField, takesText } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
+import { heldBy } from '../foresight/fieldContent.ts'
 import { labelOfField } from '../foresight/fieldLabel.ts'
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
@@ -200,7 +201,7 @@ function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {
   // Nothing can be written on a button.
   if (!field || /^(?:button|link)$/.test(field.role) || !value.trim()) return []
   if (isCredentialField(field) || isSearchField(field)) return []
-  return [{ label: labelOfField(field), value, ref: field.ref, before: field.text }]
+  return [{ label: labelOfField(field), value, ref: field.ref, before: heldBy(field) }]
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {

@@ -45,6 +45,13 @@ function open(text = SHOP) {
   return { session, mappings, tool, answer, classify }
 }
 
+it('knows what a choice in a list takes the place of', () => {
+  const list = '- combobox "Theme" [ref=e9]:\n  - option "Light" [selected]\n  - option "Dark"'
+  const { session, tool } = open(SHOP.replace('- button', `${list}\n- button`))
+  const entries = tool('select_option').acting?.enters?.({ ref: 'e9', values: ['Dark'] }, session)
+  expect(entries).toMatchObject([{ label: 'Theme', value: 'Dark', before: 'Light' }])
+})
+
 it('judges a tried step by what the page turned out to do for it', () => {
   const { session, tool, classify } = open(SHOP.replace('Place order', 'Apply'))
   const click = { ref: 'e1' }
