@@ -20,6 +20,9 @@ import { holdsField, isDataCell, placeInTable, rowName } from './tablePlace.ts'
 export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
   const place = placeInTable(box)
+  // "( ) Company ( ) Person" in one cell are no rights of anybody.
+  const behind = place && !name ? textBehind(box) : ''
+  if (behind) return behind
   if (!place) return name || cellsBehind(box) || nameOfRow(box) || textBehind(box) || labelOfField(box)
   // Many a box is called all that its row says.
   const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row.replaceAll(BETWEEN, ' ')} `)
@@ -158,8 +161,10 @@ function isHintOnly({ role, content }: SnapshotElement): boolean {
 /** Many a form is a table with the name of each field in the head of its row. */
 function headOfRow(field: SnapshotElement): string {
   const cell = [...elementsAround(field)].find(isDataCell)
-  const [head] = cell?.parent?.content ?? []
-  return typeof head === 'object' && head.role === 'rowheader' ? rowName(head) : ''
+  const parts = (cell?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  // Another field may stand before it, with a head of its own.
+  const head = parts.slice(0, cell && parts.indexOf(cell)).findLast(({ role }) => role === 'rowheader')
+  return head ? rowName(head) : ''
 }
 
 /** "YYYY-MM-DD" and "Select an item..." tell how to fill a field in, and not what it is for. */

@@ -3721,3 +3721,33 @@ it('names a card by its head also where that can be pressed, too', () => {
   ]
   expect(read(`- generic:\n${rooms.join('\n')}`)).toContain('Which one: Garden · Back door')
 })
+
+it('calls a field by the head right before it, also where tables lay out the page', () => {
+  const told = read(`- table:
+  - row:
+    - columnheader "Billing address"
+  - row:
+    - cell:
+      - radio [checked]
+      - text: Company
+      - radio
+      - text: Person
+  - row:
+    - rowheader "Fee"
+    - cell:
+      - textbox: "45"
+    - rowheader "Start"
+    - cell:
+      - textbox "mm-dd-yy": 01-10-2026
+  - row:
+    - cell:
+      - table:
+        - row:
+          - columnheader "Documents"
+          - columnheader "Size"
+        - row:
+          - cell
+          - cell
+- button "Save" [ref=e1]`)
+  expect(told).toEqual(expect.arrayContaining(['Fee: 45', 'Start: 01-10-2026', 'Still ticked: Company']))
+})

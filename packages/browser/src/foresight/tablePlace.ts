@@ -86,6 +86,12 @@ export function columnPressed(opening: Opening | undefined): string {
 /** What tells the row of a cell from others, unless it is that cell. */
 function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
   const cells = partsIn(row)
+  const heads = cells.filter(isHeadOfRow)
+  // "Currency | USD | Start | 10 May": each head names what stands behind it.
+  if (heads.length > 1) {
+    const near = heads.findLast(head => cells.indexOf(head) < cells.indexOf(cell))
+    if (near) return rowName(near).replace(/\s*[:：]$/, '')
+  }
   const [start] = cells
   const [first = start, second] = cells.filter(each => each !== cell && saysSomething(each))
   if (first && !holdsField(first)) {
@@ -98,6 +104,10 @@ function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
   }
   const field = nameFieldIn(row)
   return field && ![...elementsIn(cell)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
+}
+
+function isHeadOfRow(cell: SnapshotElement): boolean {
+  return cell.role === 'rowheader' && !holdsField(cell) && rowName(cell) !== ''
 }
 
 function saysSomething(cell: SnapshotElement): boolean {
@@ -131,8 +141,6 @@ function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
  * are no name yet.
  */
 export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
-  const isNamed = (head: SnapshotElement) =>
-    head.role === 'rowheader' && !holdsField(head) && rowName(head) !== ''
   const cells = partsIn(row)
   // "town | varchar(40) | Sund": what stands before a single text tells what that is.
   const [start] = cells
@@ -140,7 +148,7 @@ export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
     [...elementsIn(row)].filter(isEditable).filter(({ role }) => role !== 'combobox').length === 1
   const isCalled =
     start !== undefined && isDataCell(start) && !holdsField(start) && /\p{L}/u.test(rowName(start))
-  if (cells.some(isNamed) || (isField && isCalled)) return undefined
+  if (cells.some(isHeadOfRow) || (isField && isCalled)) return undefined
   const isWritten = (part: string | SnapshotElement) =>
     typeof part !== 'string' && part.role === row.role && [...elementsIn(part)].some(isEditable)
   if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined
@@ -164,8 +172,11 @@ export function headRow(table: SnapshotElement): SnapshotElement | undefined {
   return more.length === 0 ? only : undefined
 }
 
+/** The rows of a table itself. Old pages lay out all that they show in tables, one in the other. */
 function rowsIn(table: SnapshotElement): readonly SnapshotElement[] {
-  return [...elementsIn(table)].filter(({ role }) => role === 'row')
+  return partsIn(table).flatMap(part =>
+    part.role === 'row' ? part : part.role === 'table' ? [] : rowsIn(part),
+  )
 }
 
 /** What a cell is called in a calendar or a plan: "Wednesday, 13". */
