@@ -1980,6 +1980,38 @@ it('tells the price of what is cancelled in a dialog, whatever else is chosen th
   expect(read(dialog)).toContain('The page says: Baking tin · 3 · 53,90 €')
 })
 
+it('tells the selected rows also where their menu has groups with names', () => {
+  const row = (n: number) => `    - generic [ref=e${n}0]:
+      - button [tick-box] [ref=e${n}1]
+      - gridcell "${n} May" [ref=e${n}2]
+      - gridcell "Phone House" [ref=e${n}3]`
+  const list = `- main [ref=e2]:\n  - generic [ref=e3]:\n${[3, 4, 5].map(row).join('\n')}`
+  const marked = `${list}\n  - button "2 payments" [ref=e6]`
+  const button = (name: string, index: number) => `  - button "${name}" [ref=e7${index}]`
+  const menu = `${marked}\n- dialog [ref=e70]:
+${['Show', 'Duplicate', 'Delete'].map((name, index) => button(name, index + 1)).join('\n')}
+  - generic: Edit field
+  - button "Category C" [ref=e77]:
+    - text: Category
+    - text: C`
+  const chain = new PressChain()
+  const press = (ref: string, page: string) => {
+    const reading = readingOf(page)
+    chain.press(reading.elements.get(ref), reading, { isPlainClick: true })
+  }
+  press('e31', list)
+  press('e41', list)
+  press('e6', marked)
+  press('e77', menu)
+  const reading = readingOf(`${marked}\n- dialog [ref=e80]:
+  - combobox "Category" [ref=e81]: Phone
+  - button "Save" [ref=e1]`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const [first] = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  expect(first).toEqual({ label: 'Selected', value: '3 May · Phone House\n4 May · Phone House' })
+})
+
 it('tells the minus that a button before a sum shows, and none that only counts down', () => {
   const form = (before: string, behind = '') => `- main:
   - generic:
