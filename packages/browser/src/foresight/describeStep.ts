@@ -144,7 +144,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...(isPageFirst ? [] : name),
     ...aside(sent.standing.filter(each => !isNamedThere(each) && !own.some(isReplacing(each)))),
     ...[...earlier, ...words, ...before].filter(each => !isPlain(each)),
-    ...(isNamed || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
+    ...(isNamed || behind.length > 0 || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]
 }
 

@@ -3783,3 +3783,24 @@ it('calls a field by the head right before it, also where tables lay out the pag
 - button "Save" [ref=e1]`)
   expect(told).toEqual(expect.arrayContaining(['Fee: 45', 'Start: 01-10-2026', 'Still ticked: Company']))
 })
+
+it('names the entry of a tree whose form a deletion stands below, where only that says what is open', () => {
+  const page = (more = '') => `- tree:
+  - treeitem "/home/ann/Uploads" [selected]
+  - treeitem "/home/ann/Tax papers"
+- generic:
+  - textbox "Name": Uploads
+  - button "Delete" [ref=e2]${more}`
+  const before = readingOf(page())
+  const now = readingOf(page('\n- dialog [ref=e3]:\n  - text: Delete?\n  - button "Go" [ref=e1]'))
+  const chain = new PressChain()
+  chain.press(before.elements.get('e2'), before)
+  chain.see(now)
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)
+  expect(details.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Opened on: Uploads',
+    'The page asks: Delete?',
+  ])
+})

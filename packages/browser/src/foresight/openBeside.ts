@@ -18,9 +18,9 @@ export function openBeside(button: SnapshotElement, title: string): string {
     const part = around.findLast(each => !isEntry(each) && ![...elementsIn(each)].some(isEntry))
     return part ? [part, ...elementsIn(part)] : []
   }
-  const open = [...elementsIn(page)].filter(looksSelected)
-  const isOpen = (name: string) => open.some(each => isSaidBy(rowText(each), name))
-  const named = partWithout(looksSelected).find(each => isStanding(each) && isOpen(each.text))
+  const open = [...elementsIn(page)].filter(isOpenEntry)
+  const isOpen = (name: string) => open.some(each => isSaidBy(rowText(each) || each.name, name))
+  const named = partWithout(isOpenEntry).find(each => isStanding(each) && isOpen(each.text))
   if (named || title) return named?.text ?? ''
   const name = entrySaidBeside(button, page)
   const saysName = ({ content }: SnapshotElement) => content.includes(name)
@@ -38,6 +38,11 @@ function entrySaidBeside(button: SnapshotElement, page: SnapshotElement): string
   const found = new Set(textsOf(all.filter(each => !entries.has(each))).filter(text => names.has(text)))
   const [name = ''] = found
   return found.size === 1 && /\p{L}/u.test(name) ? name : ''
+}
+
+/** Some lists say so themselves, and of others only the looks do. */
+function isOpenEntry(element: SnapshotElement): boolean {
+  return looksSelected(element) || (ENTRY.test(element.role) && element.flags.includes('selected'))
 }
 
 function isInEntry(element: SnapshotElement): boolean {
