@@ -66,6 +66,8 @@ export interface SeenPage {
   readonly step?: ToldStep
   /** Gives what the user would be asked about the step. */
   readonly ask?: () => Promise<Question>
+  /** The same without its picture, also after the step. */
+  readonly tell?: () => Details
   readonly refusal?: undefined
 }
 
@@ -235,7 +237,7 @@ export class Foreseer {
       this.#session.judgeBy(outlook.reading)
       return this.#ask(outlook, signal)
     }
-    return { view, step, ask }
+    return { view, step, ask, tell: outlook.tell }
   }
 
   async #outlook(

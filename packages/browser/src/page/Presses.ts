@@ -182,6 +182,15 @@ export class Presses {
       isTelling: typed.join('').length >= SHORTEST_TOLD,
       isTyping: isFilling && trust !== 'agreed',
     }
+    // What the page sends later may have to be asked about, too.
+    const { tell } = look
+    if (tell && !this.#page.questions.has(told))
+      this.#page.questions.set(told, {
+        possible: true,
+        get details() {
+          return tell()
+        },
+      })
     let question: Question | undefined
     // The user decides on this page, whatever the step makes of it.
     const ask = async () => {

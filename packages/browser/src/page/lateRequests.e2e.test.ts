@@ -53,6 +53,19 @@ test('asks in the words of the step that entered a text, whatever was pressed si
   expect(site.received).toEqual([])
 })
 
+test('names the thing of a harmless press whose page saves something a while after it', async () => {
+  const row = (name: string) => `<li>${name} <button onclick="setTimeout(save, 4000)">Settings</button></li>`
+  const list = `<ul>${['Tom Reed', 'Ann Lee', 'Ben Hill'].map(row).join('')}</ul><script>
+    const save = () => fetch('/people/7', { method: 'DELETE' })
+  </script>`
+  const { step, opens, reads, ref } = await browse({}, { '/people': () => ['People', list] })
+  await opens('/people')
+  await reads()
+  await step('click', { ref: ref('button "Settings"') })
+  const { late } = await step('hover', { ref: ref('button "Settings"') })
+  expect(late?.details).toContainEqual({ label: 'Which one', value: 'Tom Reed' })
+})
+
 test.each([
   ['setInterval', 'fetch("/kept", { method: "POST", body: note.value })'],
   ['setInterval', 'axios(note.value)'],
