@@ -42,6 +42,14 @@ it('opens the form for copies of ticked rows, and copies no table', () => {
     return judgeRequest(request, page, { isFilling: false, isTyped: false }) === HARMLESS
   }
   expect(opens('select=singers', 'check%5B%5D=where%255Bid%255D%3D7&clone=Clone&token=71%3A9')).toBe(true)
+  const part = (name: string, value: string) =>
+    `--7f\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${value}\r\n`
+  const sent = (button: string) =>
+    `${part('check[]', 'where%5Bid%5D=3')}${part(button, button)}${part('format', 'sql')}${part('file"; filename="', '')}--7f--`
+  expect([opens('select=singers', sent('clone')), opens('select=singers', sent('delete'))]).toEqual([
+    true,
+    false,
+  ])
   expect(opens('select=singers', 'check%5B%5D=where%255Bid%255D%3D7&delete=Delete&token=71%3A9')).toBe(false)
   expect(opens('', 'tables%5B%5D=singers&copy=Copy&target=choir&token=71%3A9')).toBe(false)
 })

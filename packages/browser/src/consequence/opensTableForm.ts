@@ -16,7 +16,7 @@ export function opensTableForm(
   { body, rest }: SentRequest,
   page: PageState,
 ): boolean {
-  if (page.kind !== 'page' || !isForm || rest || /; filename="/.test(body)) return false
+  if (page.kind !== 'page' || !isForm || rest || /; filename="[^"]/.test(body)) return false
   const shown = addressOf(page.url).parameters
   const places = new Set(shown.map(String))
   const parameters = brought.flatMap(each => each.parameters)
@@ -45,21 +45,19 @@ function isForForm([name, value = '']: Parameter): boolean {
     (/(?:^|_)dialog$/.test(name) && value === '1') ||
     /^chart[A-Z]\w+$/.test(name) ||
     (name === 'index' && /^[\w-]+$/.test(value)) ||
-    (/^(?:submit_mult|edit|clone)$/.test(name) && /^(?:edit|copy|clone)$/i.test(value))
+    (name === 'submit_mult' && /^(?:edit|copy)$/.test(value)) ||
+    // The button says it in the language of the page.
+    (/^(?:edit|clone)$/.test(name) && /^[\p{L}\p{M}]+$/u.test(value))
   )
 }
 
-/** The rows that were ticked, where a new column is to stand, or what a chart is drawn of. */
+/** The rows that were ticked, where a new column is to stand, what a chart is drawn of, or how they would be exported. */
 function tellsWhich([name, value = '']: Parameter): boolean {
-  const isWhere = /^(?:field_where|after_field|where_clause|db|table|server)$/.test(name)
-  const isDrawn = /^(?:[xy]Axis|numericCols$|dateTimeCols$)/.test(name)
-  return (
-    isWhere ||
-    isDrawn ||
-    /^(?:rows_to_\w+|check)\[\d*\]$/.test(name) ||
-    (name === 'create_index' && value === '1')
-  )
+  return ASIDE.test(name) || (name === 'create_index' && value === '1')
 }
+
+const ASIDE =
+  /^(?:field_where|after_field|where_clause|db|table|server|(?:rows_to_\w+|check)\[\d*\]|[xy]Axis\w+|numericCols|dateTimeCols|output|format|separator)$/
 
 /** What adds or changes something needs to be told what, and asks for that first. */
 function isDoneByForm(word: string): boolean {

@@ -264,6 +264,21 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
   ])
 })
 
+it('calls no row by the link that deletes it', () => {
+  const row = (name: string, rule: string) => `    - row:
+      - cell "Drop":
+        - link "Drop"
+      - cell:
+        - textbox "Constraint name": ${name}
+      - cell:
+        - combobox: ${rule}`
+  const heads = ['Actions', 'Name', 'Rule'].map(name => `      - columnheader "${name}"`).join('\n')
+  const rows = [row('fk_doctor', 'CASCADE'), row('fk_patient', 'RESTRICT')].join('\n')
+  const told = read(`- main:\n  - table:\n    - row:\n${heads}\n${rows}\n  - button "Save" [ref=e1]`)
+  expect(told).toContain('fk_doctor: Rule: CASCADE')
+  expect(told.join()).not.toContain('Drop:')
+})
+
 it('tells whose field it is where the forms of several are filled in at once', () => {
   const row = (...cells: readonly string[]) =>
     `      - row:${cells.map(cell => `\n        - ${cell}`).join('')}`

@@ -1,3 +1,4 @@
+import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import {
@@ -85,7 +86,7 @@ export function columnPressed(opening: Opening | undefined): string {
 
 /** What tells the row of a cell from others, unless it is that cell. */
 function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
-  const cells = partsIn(row)
+  const cells = partsIn(row).filter(each => !holdsDeed(each))
   const heads = cells.filter(isHeadOfRow)
   // "Currency | USD | Start | 10 May": each head names what stands behind it.
   if (heads.length > 1) {
@@ -108,6 +109,15 @@ function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
 
 function isHeadOfRow(cell: SnapshotElement): boolean {
   return cell.role === 'rowheader' && !holdsField(cell) && rowName(cell) !== ''
+}
+
+/** "Delete" before the fields of a row is no name of it, be it a link. */
+function holdsDeed(cell: SnapshotElement): boolean {
+  const links = [...elementsIn(cell)].filter(({ role }) => role === 'link')
+  return links.some(link => {
+    const label = labelOf(link) || shownText(link)
+    return label === rowName(cell) && deedsOf(label.toLowerCase()).some(({ cls }) => cls === 'delete')
+  })
 }
 
 function saysSomething(cell: SnapshotElement): boolean {
@@ -141,7 +151,7 @@ function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
  * are no name yet.
  */
 export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
-  const cells = partsIn(row)
+  const cells = partsIn(row).filter(each => !holdsDeed(each))
   // "town | varchar(40) | Sund": what stands before a single text tells what that is.
   const [start] = cells
   const isField =
