@@ -270,12 +270,16 @@ it('calls no row by the link that deletes it', () => {
         - link "Drop"
       - cell:
         - textbox "Constraint name": ${name}
-      - cell:
-        - combobox: ${rule}`
-  const heads = ['Actions', 'Name', 'Rule'].map(name => `      - columnheader "${name}"`).join('\n')
+        - generic:
+          - text: ON DELETE
+          - combobox: ${rule}
+        - generic:
+          - text: ON UPDATE
+          - combobox: NO ACTION`
+  const heads = ['Actions', 'Rule'].map(name => `      - columnheader "${name}"`).join('\n')
   const rows = [row('fk_doctor', 'CASCADE'), row('fk_patient', 'RESTRICT')].join('\n')
   const told = read(`- main:\n  - table:\n    - row:\n${heads}\n${rows}\n  - button "Save" [ref=e1]`)
-  expect(told).toContain('fk_doctor: Rule: CASCADE')
+  expect(told).toContain('ON DELETE · fk_doctor: Rule: CASCADE')
   expect(told.join()).not.toContain('Drop:')
 })
 

@@ -31,7 +31,7 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const heads = headRow(rows)
   // It only lays out what stands side by side.
   if (!heads && rowsIn(rows).length === 1) return undefined
-  const name = nameOfRow(row, cell)
+  const name = nameOfRow(row, cell, element)
   const all = heads ? [heads, ...headsBelow(heads, row, rowsIn(rows), name)] : []
   const columns = all.map(each => {
     const head = headAbove(cell, row, each)
@@ -85,7 +85,7 @@ export function columnPressed(opening: Opening | undefined): string {
 }
 
 /** What tells the row of a cell from others, unless it is that cell. */
-function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
+function nameOfRow(row: SnapshotElement, cell: SnapshotElement, element: SnapshotElement): string {
   const cells = partsIn(row).filter(each => !holdsDeed(each))
   const heads = cells.filter(isHeadOfRow)
   // "Currency | USD | Start | 10 May": each head names what stands behind it.
@@ -104,7 +104,7 @@ function nameOfRow(row: SnapshotElement, cell: SnapshotElement): string {
     return isVague && /\p{L}/u.test(more) ? [name, more].join(BETWEEN) : name
   }
   const field = nameFieldIn(row)
-  return field && ![...elementsIn(cell)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
+  return field && ![element, ...elementsIn(element)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
 }
 
 function isHeadOfRow(cell: SnapshotElement): boolean {
