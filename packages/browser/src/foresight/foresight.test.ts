@@ -258,6 +258,8 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
   expect(read(`- main:\n  - generic:\n${rows.join('\n')}${save}`)).toEqual(
     expect.arrayContaining(['Hallway lamp · Setpoint: Off', 'Blind · Setpoint: 30']),
   )
+  const [lamp, blind] = rows.map(each => each.replace(': 30', ''))
+  expect(read(`- main:\n  - generic:\n${lamp}\n${blind}${save}`)).toContain('Hallway lamp · Setpoint: Off')
   const hours = [hour(6, 19), hour(6.5, 24), hour(7, 24)]
   expect(read(`- main:\n  - generic:\n${hours.join('\n')}${save}`)).toEqual([
     'slider: from 6:00: 19 °C, from 6:30: 24 °C',

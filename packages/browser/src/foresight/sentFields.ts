@@ -43,7 +43,7 @@ export function sentFields(
   const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
     isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
   const all = fields.filter(field => contentOf(field) !== '')
-  const names = namesOfAlike(all)
+  const names = namesOfAlike(fields)
   const filled = toldOnce(all, names)
   // A button like "Today" fills in a field, too.
   const firstOf = (field: SnapshotElement) => {
