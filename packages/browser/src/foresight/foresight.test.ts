@@ -1033,14 +1033,15 @@ it('tells of a changed interval not what is chosen beside it for something else'
     - option "Send only" [selected]
     - option "Receive only"
   - button "Save" [ref=e1]`
-  const entered = (label: string) => {
+  const entered = (label: string, before = '') => {
     const reading = readingOf(form(label))
-    const entries = [{ label, value: '7200', ref: 'e2' }]
+    const entries = [{ label, value: '7200', ref: 'e2', before }]
     const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
     return describeStep(asked, reading).flatMap(({ label, folds }) => (folds ? [] : label))
   }
   expect(entered('Interval (s)')).not.toContain('Folder type')
   expect(entered('Interval')).toContain('Folder type')
+  expect(entered('Interval', '3600')).not.toContain('Folder type')
 })
 
 it('leaves out how to fill in fields where each noun begins with a capital letter, and keeps a name', () => {

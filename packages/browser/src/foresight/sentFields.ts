@@ -71,10 +71,18 @@ export function sentFields(
     /^\d+(?:[.,]\d+)?$/.test(field.text) &&
     !/\p{Sc}/u.test(unitOf(field)) &&
     !NAMES_UNIT.test(labelOfField(field))
+  // Where another number stood, that tells it, and a list with a name may say anything: "Look for updates: every day".
+  const isAnother = (field: SnapshotElement) =>
+    /^\d/.test(entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field) ?? '')
   const isMeant = (field: SnapshotElement, index: number) =>
     field.role === 'combobox' &&
     [filled[index - 1], filled[index + 1]].some(
-      other => isNew(other) && isCount(other) && rowOf(other) === rowOf(field),
+      other =>
+        other !== undefined &&
+        isNew(other) &&
+        isCount(other) &&
+        rowOf(other) === rowOf(field) &&
+        !(isAnother(other) && labelOfField(field) !== ''),
     )
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
   // Where nothing is new, the step sends what the page had filled in.
