@@ -5,7 +5,10 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 export const MAX_LABEL = 80
 
 export function nameOf(element: SnapshotElement): string {
-  return withoutMark(withoutDrawnSigns(withoutIcons(withoutHelp(element))))
+  const name = withoutMark(withoutDrawnSigns(withoutIcons(withoutHelp(element))))
+  // A list that a page draws itself may be called by what is chosen there, too: "Who can delete Anyone".
+  const isCalledSo = element.role === 'combobox' && element.text !== '' && name.endsWith(` ${element.text}`)
+  return isCalledSo ? withoutMark(name.slice(0, -element.text.length)) : name
 }
 
 /** Many a label holds a picture that leads to an explanation: "Collation Documentation". */

@@ -1797,6 +1797,8 @@ it('calls a field by its column, by the text before it, and by a name that opens
       - textbox: "45"
 - button "Save" [ref=e1]`
   expect(read(member)).toEqual(['Fee: 45'])
+  const right = '- main:\n  - combobox "Who can delete No one": No one\n  - button "Save" [ref=e1]'
+  expect(read(right)).toEqual(['Who can delete: No one'])
   const draft = '- main:\n  - text: Draft of 20:05\n  - textbox: Beans\n  - button "Save" [ref=e1]'
   expect(read(draft)).toEqual(['Draft of 20:05: Beans'])
 
