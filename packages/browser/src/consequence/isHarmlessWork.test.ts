@@ -9,6 +9,8 @@ test.each([
   [true, { id: ID, name: 'account-properties', args: { id: ID } }],
   [true, { name: 'make-filters-from-conditions', args: { conditions: [{ field: 'payee', op: 'is' }] } }],
   [true, { type: 'bank/status' }],
+  [true, { name: 'must-category-transfer', args: { id: ID } }],
+  [false, { name: 'category-transfer', args: { id: ID } }],
   [true, { name: 'payments-update', args: { updated: [] } }],
   [false, { name: 'payments-update', args: { updated: [{ amount: 5 }], deleted: [] } }],
   [false, { name: 'payments-reset', args: {} }],

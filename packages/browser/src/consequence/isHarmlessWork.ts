@@ -15,6 +15,7 @@ export function isHarmlessWork(message: string): boolean {
   const { type, name, method, ...more } = isRecord(said) ? said : {}
   const isForNothing = saysOnlyWhich(more)
   const reads = (words: readonly string[]) =>
+    ASKS.test(words[0] ?? '') ||
     isHarmlessCommand(words, { isSaid: true }) ||
     (QUERIES.test(words.join(' ')) && !textsIn(said).some(writes)) ||
     (isForNothing && isThing(words.at(-1) ?? '') && !words.some(mayWrite))
@@ -54,6 +55,9 @@ export function commandsToldIn({
   const name = isRecord(said) && typeof said.name === 'string' ? [commandWords(said.name)] : []
   return [...commandsOf(body), ...name]
 }
+
+/** "must-category-transfer" only asks whether something has to be done first. */
+const ASKS = /^(?:must|should|can|needs?|is|has)$/
 
 const QUERIES = /^(?:(?:create|make|run) )?query$|^make filters?\b/
 

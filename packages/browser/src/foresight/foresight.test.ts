@@ -2036,6 +2036,24 @@ ${['Show', 'Duplicate', 'Delete'].map((name, index) => button(name, index + 1)).
   expect(first).toEqual({ label: 'Selected', value: '3 May · Phone House\n4 May · Phone House' })
 })
 
+it('names the selected things where their menu does, and its button only counts them', () => {
+  const list = '- main [ref=e2]:\n  - button "2 payees" [ref=e3]'
+  const before = readingOf(list)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e3'), before)
+  const reading = readingOf(`${list}\n- dialog [ref=e4]:
+  - button "Delete" [ref=e5]
+  - button "Favourite" [ref=e6]
+  - button "Merge" [ref=e1]
+  - text: Corner Bakery, Corner Bakery Ltd`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  expect(describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)).toEqual([
+    { label: 'Which one', value: '2 payees' },
+    { label: 'The page says', value: 'Corner Bakery, Corner Bakery Ltd' },
+  ])
+})
+
 it('tells the minus that a button before a sum shows, and none that only counts down', () => {
   const form = (before: string, behind = '') => `- main:
   - generic:

@@ -43,7 +43,7 @@ const MAX_LISTED = 20
 const MAX_PRICED = 3
 
 /** What the page says there: first what it asks, or what it costs. Its title is told by itself, unless that asks, too. */
-export function wordsOf({ asked, part, sent, title }: Scene): Details {
+export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   const { pressed, isPurchase } = asked
   const said = [labelOf(pressed), ...sent.entered.map(({ value }) => value)].join('\n')
   const isAsked = asksIn(part)
@@ -72,6 +72,9 @@ export function wordsOf({ asked, part, sent, title }: Scene): Details {
     const isPriced = (part.kind === 'dialog' || isShort) && !hasSum(said)
     const priced = isPriced ? ordered.filter(isPrice).slice(0, MAX_PRICED) : []
     const rest = ordered.filter(line => !priced.includes(line))
+    // "2 payees" says nothing without their names.
+    const isCounted = led.some(({ value }) => /^\p{N}+ \p{L}+$/u.test(value)) && rest.length <= MAX_PRICED
+    if (isCounted) return detail(SAYS, shortened([...priced, ...rest]))
     return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
   }
   const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
