@@ -30,7 +30,7 @@ import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { KeptBackNews } from './KeptBackNews.ts'
 import type { PageServer } from './PageServer.ts'
 import { LOOK, readAgain } from './readPage.ts'
-import { saidSince } from './saidSince.ts'
+import { type ShownSince, shownSince } from './shownSince.ts'
 
 export interface Step {
   readonly mapping: BrowserMapping
@@ -142,8 +142,9 @@ export class Presses {
     if (error !== undefined) return notDone(own, notTaken(error))
     if (!own.ok) this.#forgetUnwritten(told)
     else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
-    const said = own.ok && now ? saidSince(before.kind === 'page' ? before.reading : null, now) : ''
-    return said ? withWords(own, said, isAgreed) : own
+    const shown = own.ok && now && shownSince(before.kind === 'page' ? before.reading : null, now)
+    // Steps on another page have to wait until the agent has read it.
+    return shown ? withShown(own, shown, { isAgreed, isRead: this.#session.reading() === now }) : own
   }
 
   /** A field may not have let itself be written in. */
@@ -344,11 +345,17 @@ function notDone({ data }: ToolResult, problem: Problem): ToolResult {
   return { ...failure(problem, 'unknown'), ...(data !== undefined && { data }) }
 }
 
-/** The user reads them below what they agreed to. */
-function withWords(result: ToolResult, said: string, isAgreed: boolean): ToolResult {
-  const text = `### The page now says\n${said}`
-  const data = isAgreed && isRecord(result.data) ? { ...result.data, said } : result.data
-  return { ...result, content: [...result.content, { type: 'text', text }], ...(data && { data }) }
+/** The agent can go on with it at once. The user reads its words below what they agreed to. */
+function withShown(
+  result: ToolResult,
+  { outline, words }: ShownSince,
+  { isAgreed, isRead }: { readonly isAgreed: boolean; readonly isRead: boolean },
+): ToolResult {
+  const shown = `### The page now shows this, with refs to use at once\n\`\`\`yaml\n${outline}\n\`\`\``
+  const text = isRead ? outline && shown : words && `### The page now says\n${words}`
+  const data = isAgreed && words && isRecord(result.data) ? { ...result.data, said: words } : result.data
+  const content = text ? [...result.content, { type: 'text' as const, text }] : result.content
+  return { ...result, content, ...(data && { data }) }
 }
 
 function sentInstead(result: ToolResult): ToolResult {

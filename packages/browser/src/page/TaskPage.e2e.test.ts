@@ -184,3 +184,11 @@ test('asks about what a link deletes also where that opens in a tab which the br
   expect(asked).toEqual(['id=7'])
   expect((await step('tabs', { action: 'list' })).text).toContain('1: [Deleted]')
 })
+
+test('reads a page only once it has fetched what it shows', async () => {
+  const draw = `const code = document.createElement('script'); code.src = '/slow.js'; document.body.append(code)`
+  const body = `<p id="boats">Loading</p><script>send = () => { boats.textContent = 'Seven' }; onload = () => { ${draw} }</script>`
+  const { opens, reads } = await browse({}, { '/boats': () => ['Boats', body] })
+  await opens('/boats')
+  expect(await reads()).toContain('Seven')
+})

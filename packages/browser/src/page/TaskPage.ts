@@ -23,6 +23,7 @@ import type { ActingTool, BrowserMapping, ViewingHands, ViewingTool } from '../t
 import { createBrowserMappings } from '../tools/createBrowserMappings.ts'
 import type { Door } from '../trial/Door.ts'
 import type { Gatekeeper } from '../trial/Gatekeeper.ts'
+import { REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { HeldStep } from '../trial/HeldStep.ts'
 import { KeptBackNews } from './KeptBackNews.ts'
 import { LateDeeds, withoutAlong } from './LateDeeds.ts'
@@ -173,6 +174,7 @@ export class TaskPage {
     if (url === undefined || !this.#isLost()) return
     this.#isAnew = true
     await this.run(script(url), timeoutMs).catch(() => {})
+    await this.#rest()
     await this.#recovery.findPage()
   }
 
@@ -335,13 +337,20 @@ export class TaskPage {
     await this.#server.openGate({ signal, ...LOOK })
     await this.#comeToFront({ signal, ...LOOK })
     const isSame = this.#leadsToSame(textIn(input, 'url'))
-    return await this.#door.open(async () => {
+    const result = await this.#door.open(async () => {
       if (isSame) {
         const answer = await this.#server.call(RUN_SCRIPT, { code: RELOAD }, { signal, timeoutMs })
         this.session.apply('browser_navigate', answer, {})
       }
       return await run()
     })
+    if (result.ok && !this.session.modalState()) await this.#rest()
+    return result
+  }
+
+  /** Many a page that opened has yet to fetch what it shows, and the agent would only read that it loads. */
+  async #rest(): Promise<void> {
+    await this.ask(REST_A_MOMENT).catch(() => {})
   }
 
   /**

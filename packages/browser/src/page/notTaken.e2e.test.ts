@@ -26,6 +26,12 @@ const PAGES: Pages = {
     `<p role="status">Draft kept</p><p role="alert"></p>
      <button onclick="${send('/sent', "document.querySelector('[role=alert]').textContent = 'Your session has expired.'")}">Send</button>`,
   ],
+  '/menu': () => [
+    'Boats',
+    `<button onclick="menu.hidden = false">More</button>
+     <div id="menu" role="menu" hidden><button role="menuitem" onclick="menu.hidden = true; box.hidden = false">Rename</button></div>
+     <div id="box" role="dialog" hidden>New name <input aria-label="Name"><button onclick="box.hidden = true">Cancel</button></div>`,
+  ],
   '/sold': () => [
     'Welcome',
     '<form>Name <input name="name"> Password <input type="password"><button>Enter</button></form>',
@@ -77,5 +83,20 @@ test('tells what the page says once something was done that was agreed to, and n
   const { approve } = await ask('click', { ref: ref('button "Send"') })
   const { data, content } = await approve()
   expect(data).toMatchObject({ said: 'Your session has expired.' })
-  expect(content.at(-1)).toEqual({ type: 'text', text: '### The page now says\nYour session has expired.' })
+  const text = expect.stringMatching(
+    /^### The page now shows .*\n```yaml\n- alert \[ref=\w+\]: Your session has expired\.\n```$/,
+  )
+  expect(content.at(-1)).toEqual({ type: 'text', text })
+})
+
+test('gives the menu and the dialog that a step opened, so that the next one needs no look at the whole page', async () => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/menu')
+  await reads()
+  const refIn = (text: string, name: string) => new RegExp(`"${name}" \\[ref=(\\w+)`).exec(text)?.[1]
+  const menu = await step('click', { ref: ref('button "More"') })
+  const dialog = await step('click', { ref: refIn(menu.text, 'Rename') })
+  const closed = await step('click', { ref: refIn(dialog.text, 'Cancel') })
+  expect(closed).toMatchObject({ ok: true, summary: expect.stringContaining('button "Cancel"') })
+  expect(closed.text).not.toContain('now shows')
 })

@@ -1,8 +1,5 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { advised, DEFAULT_RESULT_MAX_CHARS, recordSchema } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
-import type { McpToolResult } from '@velmora/mcp'
-import { answerText } from '../session/answerSections.ts'
 import {
   browserDraft,
   clipText,
@@ -49,12 +46,7 @@ export function readPage({ session }: ToolSetting): ViewingTool {
     toServerArgs: () => ({ boxes: true }),
     // However little the model wants to see: all steps are judged by the whole page.
     run: async (input, { read, resultOf }) => {
-      let { answer, facts } = await read()
-      // Many a page is blank until its own code has drawn it.
-      for (let tries = 0; tries < BLANK.tries && isBlank(answer); tries++) {
-        await pause(BLANK.pauseMs)
-        ;({ answer, facts } = await read())
-      }
+      const { answer, facts } = await read()
       return resultOf(answer, input, facts)
     },
     result: (input, { reading }) => {
@@ -72,13 +64,6 @@ export function readPage({ session }: ToolSetting): ViewingTool {
       }
     },
   }
-}
-
-const BLANK = { tries: 4, pauseMs: 500 }
-
-function isBlank({ content }: McpToolResult): boolean {
-  const text = answerText(content)
-  return /^```yaml\s+```$/m.test(text) && !text.includes('Page URL: about:')
 }
 
 export function takeScreenshot({ outputDir }: ToolSetting): ViewingTool {
