@@ -1,4 +1,4 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSaidBy, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { frameOf } from './pageTitle.ts'
@@ -35,7 +35,11 @@ function entrySaidBeside(button: SnapshotElement, page: SnapshotElement): string
     some.flatMap(({ content }) => content.filter(part => typeof part === 'string'))
   const entries = new Set(all.filter(isInEntry))
   const names = new Set(textsOf([...entries]))
-  const found = new Set(textsOf(all.filter(each => !entries.has(each))).filter(text => names.has(text)))
+  // "Browse" on a button, too, only does the same as the entry.
+  const isOnButton = (each: SnapshotElement) =>
+    [each, ...elementsAround(each)].some(part => isAction(part) && part.role !== 'generic')
+  const others = all.filter(each => !entries.has(each) && !isOnButton(each))
+  const found = new Set(textsOf(others).filter(text => names.has(text)))
   const [name = ''] = found
   return found.size === 1 && /\p{L}/u.test(name) ? name : ''
 }
