@@ -1,6 +1,6 @@
 import type { PolicyDecision } from '@velmora/core/types'
 import { expect, test } from 'vitest'
-import { errorWords, permissionWords, summaryWords } from './stepWords.ts'
+import { errorWords, pageWords, permissionWords, summaryWords } from './stepWords.ts'
 
 const PLACES = [
   { kind: 'path', value: '/a' },
@@ -40,4 +40,11 @@ test('all that is said to the user stays', () => {
 test('a step names no reference that only the agent knows', () => {
   const typed = 'Type "e5 (no label)" into textbox f3e17 (no label) on a.example'
   expect(summaryWords(typed)).toBe('Type "e5 (no label)" into textbox (no label) on a.example')
+})
+
+test('What a page said after a step is told in one line, and only of steps that were done', () => {
+  const resultData = { said: 'Saved\nPress "Go" to publish' }
+  const words = 'The page then said: “Saved · Press "Go" to publish”'
+  expect(pageWords({ state: 'succeeded', resultData })).toBe(words)
+  expect(pageWords({ state: 'failed', resultData })).toBeNull()
 })
