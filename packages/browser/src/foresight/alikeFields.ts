@@ -7,6 +7,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
@@ -27,6 +28,13 @@ export function namesOfAlike(fields: readonly SnapshotElement[]): ReadonlyMap<Sn
   })
   const folds = fields.map(field => [field, foldAround(field)] as const).filter(([, name]) => name !== '')
   return new Map([...names, ...folds])
+}
+
+/** What tells a field from all others on its page that are called like it. */
+export function nameAmongAlike(field: SnapshotElement, { elements }: Pick<PageReading, 'elements'>): string {
+  const label = labelOfField(field)
+  const isAlike = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && labelOfField(each) === label
+  return namesOfAlike([...elements.values()].filter(isAlike)).get(field) ?? ''
 }
 
 function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [SnapshotElement, string])[] {
@@ -116,5 +124,6 @@ function textsAround(
   }
   visit(part)
   const value = contentOf(field)
-  return [...new Set(found)].filter(text => /[\p{L}\p{N}]/u.test(text) && !text.startsWith(value))
+  const isOwn = (text: string) => value !== '' && text.startsWith(value)
+  return [...new Set(found)].filter(text => /[\p{L}\p{N}]/u.test(text) && !isOwn(text))
 }

@@ -7,6 +7,7 @@ import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { browserDraft } from '../tools/browserTool.ts'
+import { nameAmongAlike } from './alikeFields.ts'
 import { describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { nameOfOpened } from './openedFrom.ts'
@@ -283,6 +284,18 @@ it('calls no row by the link that deletes it', () => {
   const told = read(`- main:\n  - table:\n    - row:\n${heads}\n${rows}\n  - button "Save" [ref=e1]`)
   expect(told).toContain('ON DELETE · fk_doctor: Rule: CASCADE')
   expect(told.join()).not.toContain('Drop:')
+})
+
+it('tells what a password is for where several fields on the page are called alike', () => {
+  const row = (name: string, ref: number) =>
+    `- generic:\n  - checkbox "${name}"\n  - text: ${name}\n  - textbox "Password" [ref=e${ref}]`
+  const nameIn = (outline: string) => {
+    const reading = readingOf(outline)
+    const field = reading.elements.get('e2')
+    return field && nameAmongAlike(field, reading)
+  }
+  expect(nameIn([row('Boathouse', 2), row('Tess', 3)].join('\n'))).toBe('Boathouse')
+  expect(nameIn(row('Boathouse', 2))).toBe('')
 })
 
 it('tells whose field it is where the forms of several are filled in at once', () => {
