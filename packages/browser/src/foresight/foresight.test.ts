@@ -3859,3 +3859,22 @@ it('names the entry of a tree whose form a deletion stands below, where only tha
     'The page asks: Delete?',
   ])
 })
+
+it('takes no row for a thing that only lays out the parts of a form', () => {
+  const part = (head: string, field: string) => `    - table:
+      - row:
+        - cell "Due in May"
+      - row:
+        - rowheader "${head}"
+        - cell:
+          - ${field}`
+  const told = read(`- table:
+  - row:
+${part('Customer', 'combobox [ref=e1]: Ann')}
+${part('Memo', 'textbox: May')}
+  - row:
+    - combobox: html
+  - row:
+    - combobox: Screen`)
+  expect(told.filter(line => line.startsWith('In the row of')).join()).not.toContain('Memo')
+})

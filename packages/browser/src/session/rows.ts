@@ -94,6 +94,9 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
   const has = (each: SnapshotElement) =>
     [each, ...elementsIn(each)].some(other => kindOf(other) === key && isAction(other) === isPressed)
   return around.find(each => {
+    // Old pages put the parts of a form side by side in a table.
+    if (each.role === 'row' && elementsIn(each).filter(({ role }) => role === 'table').length > 1)
+      return false
     const alike = besides(each).filter(
       other => other.role === each.role && has(other) && !isOtherForm(each, other),
     )
