@@ -1,3 +1,4 @@
+import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { deedsOf } from '../consequence/commands.ts'
 import { isDate } from '../consequence/dates.ts'
@@ -112,6 +113,16 @@ export function addsThing(label: string): boolean {
 /** "New calendar" is about none of those that there are. "Add a label" may be, and "Neu starten" is. */
 export function makesNew(element: SnapshotElement): boolean {
   return NEW.test(normalizeLabel(labelOf(element)).replace(/^[^\p{L}]+/u, ''))
+}
+
+/** Whether it is chosen that something new is made of what a form holds: "Insert as new row". */
+export function choosesNew({ label, value }: ApprovalDetail): boolean {
+  return (
+    label === 'Chosen' &&
+    normalizeLabel(value)
+      .split(' ')
+      .some(word => NEW.test(word))
+  )
 }
 
 const NEW =

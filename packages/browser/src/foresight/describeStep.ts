@@ -9,6 +9,7 @@ import { openersOf } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
+import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries, isFilledIn } from './earlierEntries.ts'
@@ -128,6 +129,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const known = [...others, ...page, ...sent.entered, ...thing]
   const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
   const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
+  // Otherwise, "Mira (instead of Mia)" reads as if Mia were changed.
+  const made = sent.standing.filter(choosesNew)
   // What was chosen before may tell what a number means.
   const entered = [...earlier.filter(isPlain), ...given]
   return [
@@ -140,9 +143,14 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
     ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
     ...behind,
+    ...made,
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
-    ...aside(sent.standing.filter(each => !isNamedThere(each) && !own.some(isReplacing(each)))),
+    ...aside(
+      sent.standing.filter(
+        each => !isNamedThere(each) && !made.includes(each) && !own.some(isReplacing(each)),
+      ),
+    ),
     ...[...earlier, ...words, ...before].filter(each => !isPlain(each)),
     ...(isNamed || behind.length > 0 || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]

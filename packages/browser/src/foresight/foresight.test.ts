@@ -267,6 +267,20 @@ it('tells fields that are called alike by the rows they stand in, or by what sta
   ])
 })
 
+it('tells at once that a copy is made of what a form holds', () => {
+  const form = (choice: string) => `- main:
+  - textbox "Name" [ref=e2]: Mira
+  - textbox "Town": Graz
+  - combobox:
+    - option "${choice}" [selected]
+  - button "Go" [ref=e1]`
+  const entries = [{ label: 'Name', value: 'Mira', ref: 'e2', before: 'Mia' }]
+  const told = (choice: string) => read(form(choice), { entries })
+  const [name, town] = ['Name: Mira (instead of Mia)', 'Town: Graz']
+  expect(told('Insert as new row')).toEqual([name, 'Chosen: Insert as new row', town])
+  expect(told('Save')).toEqual([name, town, 'Chosen: Save'])
+})
+
 it('calls no row by the link that deletes it', () => {
   const row = (name: string, rule: string) => `    - row:
       - cell "Drop":
