@@ -478,6 +478,21 @@ it('knows which line was taken out of a dialog, until that opens again, and take
   expect(chain.taken()).toEqual([])
 })
 
+it('takes no tag for taken out that only lost its button when the mouse left it', () => {
+  const form = (button: string) =>
+    page(`- main [ref=e1]:
+  - textbox "Title" [ref=e2]: Ann Lee
+  - generic [ref=e3]:
+    - generic [ref=e4]:
+      - text: Singer
+      - generic [ref=e6]: "4711"${button}`)
+  const before = form('\n    - button [ref=e5]')
+  const chain = new PressChain()
+  chain.press(before.elements.get('e5'), before)
+  chain.see(form(''))
+  expect(chain.taken()).toEqual([])
+})
+
 it('knows which tag was taken out of a form, also where that was the last', () => {
   const form = (tag: string) => page(`- main [ref=e1]:\n  - textbox "Title" [ref=e2]: Ann Lee${tag}`)
   const [before, after] = [

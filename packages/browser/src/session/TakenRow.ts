@@ -58,7 +58,11 @@ function tagTakenBy(pressed: SnapshotElement, tag: SnapshotElement, now: PageRea
   const form = [...elementsAround(tag)].find(each => now.elements.has(each.ref) && fieldIn(each))
   const there = form && now.elements.get(form.ref)
   const field = there && fieldIn(there)
-  const isSame = (each: SnapshotElement) => isChip(each) && textOf(each) === told
+  const [name] = tag.content
+  // Away from the mouse, a tag that is still there may show no cross.
+  const isName = (each: SnapshotElement) =>
+    typeof name === 'object' && each.role === name.role && shownText(each) === shownText(name)
+  const isSame = (each: SnapshotElement) => (isChip(each) && textOf(each) === told) || isName(each)
   if (!told || !field || [...elementsIn(there)].some(isSame)) return undefined
   return { told, by: pressed.ref, list: field.ref }
 }
