@@ -152,6 +152,8 @@ export class LateDeeds {
     const step = wanted.find(each => each.step)?.step
     const run = (code: string) => this.#runs(signal)(code).catch(() => {})
     if (step) session.chain.refuse(step)
+    // The page may have emptied its form all the same, and what the same press sends next is another thing.
+    session.forgetTried()
     if (step) await run(takeBackScript(step.id))
     const keptBack = door.refuse(wanted)
     // A box that sends its form by itself would go along with whatever the form sends next.

@@ -66,6 +66,27 @@ it('remembers no filter of a list, and nothing of a page that was left by its ad
   expect(chain.putOff()).toEqual([])
 })
 
+it('forgets what a page has emptied after a “no”, unless a later request would tell it', () => {
+  const row = (sum: string) =>
+    page(`- main [ref=e1]:
+  - generic [ref=e2]:
+    - textbox "Sum" [ref=e3]: "${sum}"
+  - button "Add" [ref=e4]`)
+  const left = (refusedAt: string) => {
+    const chain = new PressChain()
+    const step = { id: '1', tool: 'browser_click', name: 'Add', announced: HARMLESS, action: ACTION }
+    chain.see(row('8.70'))
+    chain.enter([{ label: 'Sum', value: '8.70', ref: 'e3', before: '0.00' }])
+    chain.press(row('8.70').elements.get('e4'), row('8.70'), { step })
+    if (refusedAt) chain.entered.refuse(refusedAt, () => true)
+    chain.refuse(step)
+    chain.see(row('0.00'))
+    return chain.entries()
+  }
+  expect(left('')).toEqual([])
+  expect(left('/add')).toHaveLength(1)
+})
+
 it('follows a field that has another reference since its page shows a hint there', () => {
   const chain = entered()
   chain.see(page('- main [ref=e1]:\n  - textbox "Amount in €" [ref=e9]: "500"'))

@@ -19,6 +19,9 @@ export function goneSince(
     // A row for new entries may stay, and be empty again.
     return entry => pages.some(page => shows(page, entry)) && !shows(now, entry)
   }
+  // Many a page empties its form though nothing went out. Only a text is found again in what it sends later.
+  if (last.isRefused)
+    return entry => entry.refusedAt === undefined && shows(last.reading, entry) && !shows(now, entry)
   if (last.element && isAction(last.element)) return undefined
   return entry => last.reading.elements.has(entry.ref) && isNotTaken(entry, presses, now)
 }
