@@ -11,6 +11,7 @@ interface VisitedPage {
   context(): VisitedBrowser
   url(): string
   goto(url: string): Promise<unknown>
+  bringToFront(): Promise<void>
   close(): Promise<void>
   evaluate<Result>(run: () => Result): Promise<Result>
   addInitScript<Given>(run: (given: Given) => void, given: Given): Promise<{ dispose(): Promise<void> }>
@@ -163,6 +164,8 @@ export async function show(
     each.on('dialog', () => {})
   }
   leaveAlone(page)
+  // On a blank page, the browser's address line has the keyboard, and sends what is typed there to a search engine.
+  await page.bringToFront()
   const browser = page.context()
   browser.on('page', leaveAlone)
   await recall(page, visit)

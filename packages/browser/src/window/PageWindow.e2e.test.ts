@@ -1,0 +1,34 @@
+import { execFileSync } from 'node:child_process'
+import { mkdir } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { pause } from '@velmora/ground'
+import { expect, onTestFinished, test } from 'vitest'
+import { startDesktop } from '../../../../test/support/desktop.ts'
+import { resolveBrowserOptions } from '../launch/BrowserOptions.ts'
+import { prepareProfile } from '../launch/prepareProfile.ts'
+import { realBrowser } from '../testing/realBrowser.ts'
+import { PageWindow } from './PageWindow.ts'
+
+test('sends nothing to a search engine that is typed before the page is there', async () => {
+  const desktop = await startDesktop()
+  const site = createServer(async (_, response) => {
+    await pause(5_000)
+    response.end('Sign in')
+  })
+  onTestFinished(async () => {
+    site.close()
+    await desktop.stop()
+  })
+  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
+  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  const env = { DISPLAY: `${desktop.env.DISPLAY}`, HOME: desktop.home }
+  const settings = { ...resolveBrowserOptions(realBrowser(desktop.home)), env }
+  await prepareProfile(settings.profileDir)
+  await mkdir(settings.outputDir, { recursive: true })
+  const window = await PageWindow.open(settings, { url, cookies: [], logins: [], stored: {} })
+  execFileSync('xdotool', ['type', 'my secret\n'], { env: desktop.env })
+  await pause(6_000)
+  await window.close()
+  expect((await window.closed)?.url).toBe(url)
+})
