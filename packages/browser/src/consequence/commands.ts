@@ -285,7 +285,7 @@ const ROWS: readonly Row[] = [
   { ...READS, sent: 'unknown', inMessage: 'signs in', words: 'auth, authenticate, signin' },
   { ...SHOWS, inMessage: 'signs in', words: 'login' },
   { ...READS, sent: 'polls', words: 'poll, status' },
-  { ...READS, sent: 'checks', words: 'check, validate, validation, exists, unique, lint' },
+  { ...READS, sent: 'checks', words: 'check, validate, validation, exists, unique, lint, calc' },
   { ...READS, asLink: 'shows a part', sent: 'checks', words: 'count' },
 
   {

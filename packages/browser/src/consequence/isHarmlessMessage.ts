@@ -11,13 +11,19 @@ import { commandWords, isBare } from './toldCommands.ts'
  */
 export function isHarmlessMessage(
   message: string,
-  { isTyped: isCarried, entered = [], tells }: Pick<RequestCause, 'isTyped' | 'entered' | 'tells'>,
+  {
+    isTyped: isCarried,
+    isFilling,
+    entered = [],
+    tells,
+  }: Pick<RequestCause, 'isTyped' | 'isFilling' | 'entered' | 'tells'>,
 ): boolean {
   if (GREETING.test(message)) return !isCarried
   const said = saidIn(message)
   const isTyped = isCarried && !(entered.length > 0 && entered.every(text => standsInNames(text, said)))
   const names = commandsIn(said)
-  const setting = { isSaid: true, isBare: isBare(Array.isArray(said) ? said.slice(1) : said), isTyped }
+  const isShort = isBare(Array.isArray(said) ? said.slice(1) : said)
+  const setting = { isSaid: true, isBare: isShort, isTyped, isFilling }
   // Whoever listens may say so to leave off: "end" alone names nothing that could end.
   const isKnown = (name: string) =>
     name === tells ||

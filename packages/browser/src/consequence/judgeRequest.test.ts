@@ -465,6 +465,14 @@ it('lets a page listen to what is filtered, and sign nobody up whose address was
   expect(isHarmless(json(['setState', ['house.bath.light', true]]), 'light')).toBe(false)
 })
 
+it('lets a page have its site work something out while a field is filled in, and not for a button', () => {
+  const body = json([3, 9, 'sendTo', ['sun.0', 'calcSunrise', { offset: -30 }]])
+  const request = { method: '', url: '', kind: 'message', body }
+  const judge = (isFilling: boolean) => judgeRequest(request, SHOP, { ...PRESS, isFilling })
+  expect(judge(true)).toBe(HARMLESS)
+  expect(judge(false)).not.toBe(HARMLESS)
+})
+
 it('lets a command to a database run that only reads, and nothing else that is entered with it', () => {
   const isHarmless = (sql: string, { url = '/db.php?sql=', more = '', entered = [sql] } = {}) => {
     const body = `query=${encodeURIComponent(sql)}&limit=50${more}`
