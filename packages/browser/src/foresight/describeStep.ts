@@ -3,9 +3,6 @@ import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import { isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import type { KnownEntry } from '../session/Entries.ts'
-import { isOfSameDialog } from '../session/isOfSameDialog.ts'
-import { openersOf } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
@@ -13,12 +10,11 @@ import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries, isFilledIn } from './earlierEntries.ts'
-import { factsOfPage } from './factsOfPage.ts'
-import { labelOfField } from './fieldLabel.ts'
 import { givenIn } from './givenIn.ts'
 import { iconOf } from './iconOf.ts'
-import { namedByLink } from './namedByLink.ts'
-import { ALSO_SELECTED, isThing, leadingTo, NEXT_TO, nameOfOpened, SAYS, underneath } from './openedFrom.ts'
+import { nameOfPage } from './nameOfPage.ts'
+import { ALSO_SELECTED, NEXT_TO, SAYS } from './openedFrom.ts'
+import { originsOf } from './originsOf.ts'
 import type { OwnPart } from './ownPart.ts'
 import {
   asksIn,
@@ -30,11 +26,10 @@ import {
   saysMore,
   wordsOf,
 } from './pageWords.ts'
-import { type AskedStep, type Details, isEntering, sceneOf } from './Scene.ts'
+import { type AskedStep, type Details, isEntering, type Scene, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
-import { atGlance } from './shortened.ts'
 import { INSTEAD, OPEN_NOW, rowIn, thingIn } from './thingIn.ts'
-import { namedIn, thingInPath } from './thingInPath.ts'
+import { namedIn } from './thingInPath.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
 
 /**
@@ -55,19 +50,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const { part, sent, led, selected, title } = scene
   if (onto) return describeMove(pressed, onto, rowIn(scene))
   const { openedThing } = asked
-  const opened = factsOfPage(reading, title) || holderOfPage(openedThing, title, reading)
-  const inPath = part.kind === 'dialog' ? '' : thingInPath(title, reading, openedThing?.from)
-  // "Edit" in a row may open its form below the path of the whole list.
-  const isOpenedInPath = opened !== '' && !isSaidBy(opened, inPath) && !isSaidBy(inPath, opened)
-  const above =
-    part.kind === 'dialog'
-      ? ''
-      : isOpenedInPath
-        ? [inPath, opened].filter(Boolean).join(' » ')
-        : inPath || opened
-  const whole = underneath(above, title)
+  const { whole, above, opened, isInPath } = nameOfPage(scene)
   // Where the path above a page names it, a list beside that may as well hold its menu.
-  const own = thingIn(scene).filter(({ label }) => !inPath || label !== OPEN_NOW)
+  const own = thingIn(scene).filter(({ label }) => !isInPath || label !== OPEN_NOW)
   // What is deleted is mostly called like its page.
   const given = givenIn(scene).filter(({ value }) => !(scene.isDeleting && value === title))
   const words = saysMore(scene) ? notIn(own, wordsOf(scene)) : []
@@ -92,21 +77,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const left = sent.others.filter(
     entry => (entry.ref !== pressed.ref || !isEntering(scene.asked)) && !isFilledIn(entry, [...inFields]),
   )
-  const way = openersOf(asked)
-  const isOnWay = (entry: KnownEntry) =>
-    [pressed, ...way.flatMap(({ element }) => element ?? [])].some(each => isOfSameDialog(entry, each))
-  const entries = earlierEntries(left, reading, others, {
-    nameOf: entry => {
-      const field = asked.pressOf?.(entry)?.reading.elements.get(entry.ref)
-      return field ? labelOfField(field) : ''
-    },
-    thingOf: entry => {
-      const thing = isOnWay(entry) ? '' : openedFor(entry, asked)
-      return thing === title ? '' : thing
-    },
-    isOfOther: entry => !isOnWay(entry) && isOfOtherPart(entry, asked, part),
-    isOnWay,
-  })
+  const entries = earlierEntries(left, reading, others, originsOf(scene))
   const earlier = scene.isForOther ? aside(entries) : entries
 
   const isNamed = opened !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
@@ -116,14 +87,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const hasThing = [...selected, ...before, ...rowIn(scene)].length > 0 || namesThing(part)
   // What a dialog was opened for tells more than the page behind it.
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
-  // What a form was opened for may stand in its own fields.
-  const named = namedIn(reading.address).filter(value => !isSaidBy(whole, value))
-  // Where a form changes one of many, it begins with what that is called.
-  const isUntitled = part.kind === 'dialog' && title === '' && !isOnLaterTab(part)
-  const isOfOne = !hasThing && isForm && (isUntitled || isAboutOne(addressOf(reading.address)))
-  const isInTitle = ({ value }: ApprovalDetail) => page.some(each => isSaidBy(each.value, value))
-  const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
-  const isNamedThere = (each: ApprovalDetail) => each === first || named.includes(each.value)
+  const isNamedThere = fieldsThatName(scene, whole, !hasThing && isForm)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What a dialog is about may be a part of something larger.
   const known = [...others, ...page, ...sent.entered, ...thing]
@@ -156,21 +120,18 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   ]
 }
 
-/** The thing for which the dialog had been opened that something was entered in. */
-function openedFor(entry: KnownEntry, { pressOf }: AskedStep): string {
-  const opening = pressOf?.(entry)?.opening
-  const thing = opening && leadingTo(opening, describeStep).find(isThing)
-  return thing ? atGlance(thing.value.split('\n')[0] ?? '') : ''
-}
-
-/** Whether something was entered in a dialog that had been opened from elsewhere than the row or dialog of this step. */
-function isOfOtherPart(entry: KnownEntry, asked: AskedStep, part: OwnPart): boolean {
-  const opener = asked.pressOf?.(entry)?.opening?.press
-  if (!opener?.element || (part.kind !== 'row' && part.kind !== 'dialog')) return false
-  const { ref } = opener.element
-  return ![...openersOf(asked).map(({ element }) => element), ...part.elements].some(
-    each => each?.ref === ref,
-  )
+/** Which of the fields that stand there say what a form was opened for, or what the one of many is called that it changes. */
+function fieldsThatName(
+  { reading, part, sent, title }: Scene,
+  pageName: string,
+  mayName: boolean,
+): (field: ApprovalDetail) => boolean {
+  const isInTitle = ({ value }: ApprovalDetail) => isSaidBy(pageName, value)
+  const isUntitled = part.kind === 'dialog' && title === '' && !isOnLaterTab(part)
+  const isOfOne = mayName && (isUntitled || isAboutOne(addressOf(reading.address)))
+  const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
+  const named = namedIn(reading.address)
+  return field => field === first || (named.includes(field.value) && !isInTitle(field))
 }
 
 /** Whether a line of a question tells already that a field's content is to be replaced. */
@@ -190,13 +151,6 @@ function isName({ value }: ApprovalDetail): boolean {
 
 function isPlain({ folds }: ApprovalDetail): boolean {
   return !folds
-}
-
-/** What a page was opened for, and what that belongs to. */
-function holderOfPage(openedThing: AskedStep['openedThing'], title: string, reading: PageReading): string {
-  const thing = openedThing ? nameOfOpened(openedThing, title) : ''
-  const holder = namedByLink(reading)
-  return isSaidBy(`${thing} ${title}`, holder) ? thing : [holder, thing].filter(Boolean).join(' » ')
 }
 
 /** What a button says while the mouse rests on it. Some tell the keys that press it, too. */

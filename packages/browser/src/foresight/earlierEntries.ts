@@ -14,7 +14,7 @@ import { amountIn } from './sums.ts'
 /** Such lines aren't about what the step itself sends. */
 export const EARLIER = 'Entered before'
 
-interface Origins {
+export interface Origins {
   /** What the field is called that something was chosen in, where it has no name itself. */
   readonly nameOf?: (entry: KnownEntry) => string
   /** The thing that an entry was made for, where a dialog had been opened for one. */

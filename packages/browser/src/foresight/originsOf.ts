@@ -1,0 +1,36 @@
+import type { KnownEntry } from '../session/Entries.ts'
+import { isOfSameDialog } from '../session/isOfSameDialog.ts'
+import { openersOf } from '../session/Opening.ts'
+import type { Origins } from './earlierEntries.ts'
+import { labelOfField } from './fieldLabel.ts'
+import { isThing, leadingTo } from './openedFrom.ts'
+import type { Scene } from './Scene.ts'
+import { atGlance } from './shortened.ts'
+
+/** Where the things were entered that are told with a step: on the way to it, or for something else. */
+export function originsOf({ asked, describe, part, title }: Scene): Origins {
+  const { pressed, pressOf } = asked
+  const way = [pressed, ...openersOf(asked).flatMap(({ element }) => element ?? [])]
+  const isOnWay = (entry: KnownEntry) => way.some(each => isOfSameDialog(entry, each))
+  const openingOf = (entry: KnownEntry) => pressOf?.(entry)?.opening
+  /** It was entered in a dialog that had been opened from elsewhere than the row or dialog of this step. */
+  const isOfOtherPart = (entry: KnownEntry) => {
+    const opener = openingOf(entry)?.press.element
+    if (!opener || (part.kind !== 'row' && part.kind !== 'dialog')) return false
+    return ![...way.slice(1), ...part.elements].some(({ ref }) => ref === opener.ref)
+  }
+  return {
+    isOnWay,
+    isOfOther: entry => !isOnWay(entry) && isOfOtherPart(entry),
+    nameOf: entry => {
+      const field = pressOf?.(entry)?.reading.elements.get(entry.ref)
+      return field ? labelOfField(field) : ''
+    },
+    thingOf: entry => {
+      const opening = isOnWay(entry) ? undefined : openingOf(entry)
+      const told = opening && leadingTo(opening, describe).find(isThing)
+      const thing = told ? atGlance(told.value.split('\n')[0] ?? '') : ''
+      return thing === title ? '' : thing
+    },
+  }
+}
