@@ -516,7 +516,9 @@ test('takes files to a page and from it', async () => {
   expect(refused.error).toBe("Files from the operator browser's own profile cannot be uploaded.")
   expect(await step('file_upload', { paths: [file] })).toMatchObject({ cls: 'communicate', ok: true })
   await reads()
-  await step('click', { ref: ref('button "Upload"') })
+  const upload = await (await step('click', { ref: ref('button "Upload"') })).again()
+  expect(site.received).toEqual([])
+  await upload.approve()
   expect(site.received[0]).toContain('Sell more shoes.')
 
   await opens('/upload')

@@ -1,3 +1,4 @@
+import { isTicked } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
@@ -24,7 +25,8 @@ export function originsOf({ asked, describe, part, title }: Scene): Origins {
     isOfOther: entry => !isOnWay(entry) && isOfOtherPart(entry),
     nameOf: entry => {
       const field = pressOf?.(entry)?.reading.elements.get(entry.ref)
-      return field ? labelOfField(field) : ''
+      // A radio button is called by what it stands for.
+      return field && !isTicked(field) ? labelOfField(field) : ''
     },
     thingOf: entry => {
       const opening = isOnWay(entry) ? undefined : openingOf(entry)
