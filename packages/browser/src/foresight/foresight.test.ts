@@ -706,6 +706,37 @@ it('calls a dialog that has tabs in place of a title by what stands in its first
   ])
 })
 
+it('tells the card in whose corner a dialog was opened, also where that shows buttons of its own under the mouse', () => {
+  const plain = (name: string, at: number) => `  - generic [ref=e${at}]:
+    - text: ${name}
+    - text: 3
+    - button [ref=e${at + 1}]`
+  const under = `  - generic [ref=e40]:
+    - generic [ref=e41]:
+      - generic [ref=e42]:
+        - button [ref=e43]
+        - button [ref=e44]
+      - text: Hall
+    - generic [ref=e45]:
+      - button [ref=e46]
+      - button [ref=e47]`
+  const cards = (third: string) =>
+    ['- generic [ref=e2]:', plain('Balcony', 20), plain('Bathroom', 30), third, plain('Study', 50)].join('\n')
+  const chain = new PressChain()
+  const before = readingOf(cards(plain('Hall', 40)))
+  chain.press(before.elements.get('e31'), before)
+  const page = readingOf(cards(under))
+  chain.press(page.elements.get('e46'), page)
+  const reading = readingOf(`${cards(under)}
+- dialog "New room" [ref=e90]:
+  - button "Guest room" [ref=e91]
+  - button "Cellar" [ref=e92]`)
+  const pressed = reading.elements.get('e91')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const card = describeStep({ isPurchase: false, isKey: false, pressed, opening }, reading)
+  expect(card).toContainEqual({ label: 'Which one', value: 'Hall' })
+})
+
 it('takes no page that an entry of a menu led to for the thing of a dialog there', () => {
   const menu = `- navigation [ref=e2]:
 ${['Status', 'Devices', 'Logs', 'Help'].map((name, at) => `  - menuitem "${name}" [ref=e${at + 10}]`).join('\n')}`

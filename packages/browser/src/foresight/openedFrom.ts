@@ -190,7 +190,10 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   return value ? { details: [{ label, value }], row } : undefined
 }
 
-/** Whether what a button stands in is itself a list of things, each with several buttons of its own. Members have only one. */
+/**
+ * Whether what a button stands in is itself a list of things, each with several buttons of its own. Members have only one, and
+ * one such part alone is the head of a card.
+ */
 function holdsRows(row: SnapshotElement, element: SnapshotElement): boolean {
   const around = new Set([element, ...elementsAround(element)])
   const says = (each: SnapshotElement) => shownText(each, 1, isAction) !== ''
@@ -199,7 +202,7 @@ function holdsRows(row: SnapshotElement, element: SnapshotElement): boolean {
     hasOwnButtons(each) &&
     [...elementsIn(each)].filter(isAction).length > 1 &&
     says(each)
-  return row.role === 'generic' && [...elementsIn(row)].some(isOther)
+  return row.role === 'generic' && [...elementsIn(row)].filter(isOther).length > 1
 }
 
 /** "Empty the table" may be called so by nothing but what it does. */
