@@ -12,7 +12,7 @@ import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf } from './fieldContent.ts'
-import { labelOfField } from './fieldLabel.ts'
+import { labelOfBoxBefore, labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, plainestOf, withoutMark } from './fieldName.ts'
 import { foldAround } from './foldAround.ts'
 
@@ -41,7 +41,12 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
   const differ = new Set(alike.map(contentOf)).size > 1
   const told = alike.map(field => {
     const part = partOfOnly(field, each => each !== field && alike.includes(each))
-    return { field, texts: part ? textsAround(field, part, differ) : [], record: recordIn(part) }
+    const texts = part ? textsAround(field, part, differ) : []
+    // A password for one of several devices is for that whose box stands right before it, and not for their list.
+    const outer = [field, ...elementsAround(field)].find(({ parent }) => parent && countFields(parent) > 1)
+    const box = outer ? labelOfBoxBefore(outer) : ''
+    const isOther = box !== '' && box !== labelOfField(field)
+    return { field, texts: [...new Set(isOther ? [box, ...texts] : texts)], record: recordIn(part) }
   })
   const all = told.flatMap(({ texts }) => texts)
   const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
@@ -91,7 +96,11 @@ function textBeforeFields({ role, name, content }: SnapshotElement): string | un
 }
 
 function holdsField(part: SnapshotElement): boolean {
-  return [...elementsIn(part)].some(({ role }) => FIELD_ROLES.has(role))
+  return countFields(part) > 0
+}
+
+function countFields(part: SnapshotElement): number {
+  return [...elementsIn(part)].filter(({ role }) => FIELD_ROLES.has(role)).length
 }
 
 /** A time may have its hours and minutes in elements of their own. */

@@ -64,7 +64,7 @@ function textBehind(box: SnapshotElement): string {
 }
 
 /** Where several things are changed at once, a box before each field says whether that is changed, too. */
-function labelOfBoxBefore({ parent }: SnapshotElement): string {
+export function labelOfBoxBefore({ parent }: SnapshotElement): string {
   const [before, field, ...more] = parent?.content ?? []
   if (typeof before !== 'object' || typeof field !== 'object' || more.length > 0) return ''
   const [box, ...others] = [...elementsIn(before)].filter(({ role }) => FIELD_ROLES.has(role))

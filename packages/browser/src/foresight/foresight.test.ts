@@ -78,6 +78,27 @@ it('hides a key whose field has its name only as a text before it', () => {
   expect(read(form)).toEqual(['API Key: •••••• (8 characters, hidden)'])
 })
 
+it('tells for which of several devices a password is, by the box before it', () => {
+  const device = (name: string, field: string) => `      - generic:
+        - generic:
+          - checkbox "${name}"
+          - text: ${name}
+        - generic:
+          - textbox ${field}`
+  const reading = readingOf(`- dialog "Edit folder (Scores)":
+  - form:
+    - generic:
+      - text: Shared with
+${device('Ben’s phone', '"Password" [secret] [ref=e2]')}
+    - generic:
+      - text: Other devices
+${device('Carla’s phone', '"Not shared" [disabled]')}
+${device('Organ PC', '"Password" [secret] [ref=e1]')}
+  - button "Save"`)
+  const fields = ['e1', 'e2'].flatMap(ref => reading.elements.get(ref) ?? [])
+  expect(fields.map(field => nameAmongAlike(field, reading))).toEqual(['Organ PC', 'Ben’s phone'])
+})
+
 it('names what was typed on another tab of a dialog also where its title follows that', () => {
   const dialog = `- dialog:
   - heading "Edit device (Anna’s new phone)"
