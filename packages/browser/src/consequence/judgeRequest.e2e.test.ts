@@ -63,6 +63,29 @@ test('presses "Delete" without a question where the page asks by itself', async 
   expect(site.received).toEqual(['/oars '])
 })
 
+test('asks about the answer to a page’s own question also where that is called like what brought it', async () => {
+  const dialog = (text: string, press: string) =>
+    `<div><button>Dismiss</button><div role="dialog" aria-label="Account">${text}
+      <button onclick="${press}">Close account</button></div></div>`
+  const question = dialog(
+    '<p>Are you sure you want to close Old Bank? It will be permanently deleted.</p><button>Cancel</button>',
+    "fetch('/old-bank', { method: 'POST' })",
+  )
+  const menu = dialog(
+    '<button>Link account</button>',
+    "this.parentNode.parentNode.remove(); document.body.append(document.querySelector('template').content)",
+  )
+  const account = `<button>Save</button><template>${question}</template>${menu}`
+  const { site, step, opens, reads, ref } = await browse({}, { '/account': () => ['Account', account] })
+  await opens('/account')
+  await reads()
+  expect(await step('click', { ref: ref('button "Close account"') })).toMatchObject({ ok: true })
+  await reads()
+  const closed = await step('click', { ref: ref('button "Close account"') })
+  expect([closed.cls, site.received]).toEqual(['input', []])
+  expect((await closed.again()).reads.join()).toContain('Old Bank')
+})
+
 test('asks once about a link that deletes: as its page does, or else about its address', async () => {
   const gone: string[] = []
   const link = (name: string, more = '') =>

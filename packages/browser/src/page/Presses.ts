@@ -94,7 +94,8 @@ export class Presses {
   async act(tool: ActingTool, step: Step, held: HeldStep | undefined): Promise<ToolResult> {
     const { mapping, input, ctx, look } = step
     const { view } = look
-    const { consequential, reversible } = mapping.classify(input, view)
+    // The press itself, which is noted by now, must not change how it was judged.
+    const { consequential, reversible } = look.step?.action ?? mapping.classify(input, view)
     const told = (held && this.#last) ?? look.step ?? this.#toldAnyway(step)
     this.#last = told
     const { chain } = this.#session
