@@ -37,6 +37,12 @@ const PAGES: Pages = {
      <button onclick="sure.showModal()">Help</button>
      <dialog id="sure"><h2>How to book</h2><button onclick="setTimeout(() => sure.close(), 300)">Close</button></dialog>`,
   ],
+  '/songs': () => [
+    'Songs',
+    `<label><input type="checkbox" onclick="event.preventDefault(); sure.showModal()">Show all</label>
+     <dialog id="sure">Really all? <button>OK</button></dialog>
+     <script>sure.showModal = () => { document.title += ' asked'; HTMLDialogElement.prototype.showModal.call(sure) }</script>`,
+  ],
   // Business programs show a number as a text, until somebody wants to write there.
   '/order': () => [
     'Order',
@@ -65,6 +71,14 @@ test('ticks a drawn box whose label is a link, and stays on its page', async () 
   await reads()
   expect(await step('click', { ref: ref('checkbox') })).toMatchObject({ ok: true })
   expect(await reads()).toMatch(/checkbox "Tom Reed" \[checked\]/)
+})
+
+test('presses a box once whose page asks in a dialog before it ticks it', async () => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/songs')
+  await reads()
+  expect(await step('click', { ref: ref('checkbox') })).toMatchObject({ ok: true })
+  expect(await reads()).toMatch(/Title: Songs asked\n/)
 })
 
 test('writes a number where its field takes the place of the text that showed it', async () => {

@@ -1,14 +1,16 @@
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from '../session/drawnBoxes.ts'
 import type { PageElement, ServerPage } from '../session/inPage.ts'
+import { isCovered } from './unlessCovered.ts'
 
 /**
  * Ticks a box, or takes the tick away. Many pages draw their boxes themselves and keep the real one where it can't be
- * clicked; what they show is its label. Some ask their site before they show a choice as made.
+ * clicked; what they show is its label. Some ask their site before they show a choice as made,
+ * or the user, in a dialog.
  */
 export function tickScript(ref: string, isTicked: boolean): string {
   const boxes = { drawn: DRAWN_BOX, ticked: TICKED_DRAWN_BOX }
   const given = JSON.stringify([ref, isTicked, boxes])
-  return `(page, isSending) => (${tick})(page, isSending, ...${given})`
+  return `(page, isSending) => (${tick})(page, isSending, ...${given}, ${isCovered})`
 }
 
 /** Has a box stand as it did before a step that the user refused, without its page hearing of that. */
@@ -30,6 +32,7 @@ async function tick(
   ref: string,
   isTicked: boolean,
   boxes: Readonly<Record<'drawn' | 'ticked', string>>,
+  isCovered: (element: PageElement) => boolean,
 ): Promise<void> {
   const box = page.getByRef(ref)
   const is = (kind: string) =>
@@ -37,9 +40,10 @@ async function tick(
   const isDrawn = await is(boxes.drawn)
   const isDone = async () =>
     (await (isDrawn ? is(boxes.ticked) : box.isChecked({ timeout: 1000 }))) === isTicked
+  const isBelowDialog = () => box.evaluate(isCovered, undefined, { timeout: 1000 }).catch(() => false)
   const shows = async () => {
     for (let look = 0; look < 20; look++) {
-      if ((await isSending?.()) || (await isDone())) return true
+      if ((await isSending?.()) || (await isDone()) || (!wasBelow && (await isBelowDialog()))) return true
       await page.waitForTimeout(look === 0 ? 50 : 250)
     }
     return false
@@ -59,6 +63,7 @@ async function tick(
     () => box.evaluate(element => element.click(), undefined, limit),
   ]
   if (await isDone()) return
+  const wasBelow = await isBelowDialog()
   for (const press of ways) {
     const isPressed = await press().then(
       () => true,

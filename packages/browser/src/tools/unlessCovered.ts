@@ -14,7 +14,7 @@ export function unlessCovered(element: SnapshotElement | undefined, target: stri
   const failure = `${COVERED}: ${dialogs.filter(Boolean).join('" or "')}`
   const given = JSON.stringify([target, failure])
   return `async (page, ...more) => {
-    await (${failIfCovered})(page, ...${given})
+    await (${failIfCovered})(page, ...${given}, ${isCovered})
     return (${script})(page, ...more)
   }`
 }
@@ -41,17 +41,24 @@ declare const document: PageDocument
 declare const innerWidth: number
 declare const innerHeight: number
 
-async function failIfCovered(page: ServerPage, target: string, failure: string): Promise<void> {
+/** Whether a dialog, or the sheet beside one, lies over the element. */
+export function isCovered(element: PageElement): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect()
+  const hit = document.elementFromPoint(x + width / 2, y + height / 2)
+  if (!hit || hit.contains(element) || element.contains(hit)) return false
+  // Many a dialog stands in a sheet, or beside one, that covers the whole page.
+  const sheet = hit.getBoundingClientRect()
+  const isSheet = sheet.width >= innerWidth * 0.9 && sheet.height >= innerHeight * 0.9
+  return isSheet || hit.closest('dialog, [role=dialog], [role=alertdialog], [aria-modal=true]') !== null
+}
+
+async function failIfCovered(
+  page: ServerPage,
+  target: string,
+  failure: string,
+  isCovered: (element: PageElement) => boolean,
+): Promise<void> {
   const limit = { timeout: 1000 }
-  const isCovered = (element: PageElement) => {
-    const { x, y, width, height } = element.getBoundingClientRect()
-    const hit = document.elementFromPoint(x + width / 2, y + height / 2)
-    if (!hit || hit.contains(element) || element.contains(hit)) return false
-    // Many a dialog stands in a sheet, or beside one, that covers the whole page.
-    const sheet = hit.getBoundingClientRect()
-    const isSheet = sheet.width >= innerWidth * 0.9 && sheet.height >= innerHeight * 0.9
-    return isSheet || hit.closest('dialog, [role=dialog], [role=alertdialog], [aria-modal=true]') !== null
-  }
   const element = page.locator(target)
   await element.scrollIntoViewIfNeeded(limit).catch(() => {})
   for (let look = 0; look < 4; look++) {
