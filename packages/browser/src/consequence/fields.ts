@@ -29,7 +29,14 @@ export function isCredentialField(element: SnapshotElement): boolean {
   const { flags } = element
   if (flags.includes('secret')) return true
   const label = normalizeLabel(labelOf(element) || textBefore(element))
-  return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
+  return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label))) || repeatsSecret(element)
+}
+
+/** Whether a field without a name shows what stands hidden beside it: a password that its page has just made up. */
+function repeatsSecret(field: SnapshotElement): boolean {
+  if (!field.text || labelOf(field) || !isEditable(field)) return false
+  const isSame = ({ flags, text }: SnapshotElement) => flags.includes('secret') && text === field.text
+  return [...partsAround(field)].some(({ fields }) => fields.some(isSame))
 }
 
 /** As far as such a text stands from its field, and as long as it is. */

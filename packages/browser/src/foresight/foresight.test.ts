@@ -3751,6 +3751,23 @@ it('names the selected row where each row is a table of its own', () => {
   expect(read(`${rows}\n- button "Remove" [ref=e1]`)).toContain('Selected: Dance evening')
 })
 
+it('hides a password that its page has made up also where it shows that once more', () => {
+  const account = `- form:
+  - textbox "User name" [ref=e2]: kNrTsFq7
+  - textbox "Password" [secret]: kNrTsFq7
+  - generic:
+    - text: "Generate password:"
+    - generic:
+      - button "Generate"
+      - textbox: kNrTsFq7
+  - button "Save" [ref=e1]`
+  expect(read(account)).toEqual([
+    'User name: kNrTsFq7',
+    'Password: •••••• (8 characters, hidden)',
+    'Generate password: •••••• (8 characters, hidden)',
+  ])
+})
+
 it('tells no key that stands among the settings that are saved', () => {
   const settings = `- form "Settings":
   - textbox "Device name" [ref=e2]: attic
