@@ -31,7 +31,7 @@ import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
 import { LEAVE_LIST } from '../tools/writingScript.ts'
 import { standsIn } from '../trial/carriedBy.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
-import { nameAmongAlike } from './alikeFields.ts'
+import { describePassword } from './describePassword.ts'
 import { describeStep } from './describeStep.ts'
 import { aside, detail } from './detail.ts'
 import { EARLIER, withoutKeptBack } from './earlierEntries.ts'
@@ -322,9 +322,7 @@ export class Foreseer {
       openedThing: chain.openedThing,
     }
     const whole = { ...reading, firstTexts: chain.firstTextsIn(reading) }
-    // Of a password, nothing else is told than what it is for.
-    const tellField = () =>
-      about && refs.length === 1 ? detail('Which one', nameAmongAlike(about, reading)) : []
+    const tellField = () => (about && refs.length === 1 ? describePassword(about, reading) : [])
     const tell = () => (isOnlyEntered ? tellField() : describeStep({ ...asked, ...led }, whole))
     return { view, reading, pressed, action: now, isConsequential, tell }
   }

@@ -8,6 +8,7 @@ import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { browserDraft } from '../tools/browserTool.ts'
 import { nameAmongAlike } from './alikeFields.ts'
+import { describePassword } from './describePassword.ts'
 import { describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
 import { nameOfOpened } from './openedFrom.ts'
@@ -78,14 +79,15 @@ it('hides a key whose field has its name only as a text before it', () => {
   expect(read(form)).toEqual(['API Key: •••••• (8 characters, hidden)'])
 })
 
-it('tells for which of several devices a password is, by the box before it', () => {
+it('tells for which of several devices a password is, by the box before it, and of which dialog', () => {
   const device = (name: string, field: string) => `      - generic:
         - generic:
           - checkbox "${name}"
           - text: ${name}
         - generic:
           - textbox ${field}`
-  const reading = readingOf(`- dialog "Edit folder (Scores)":
+  const reading = readingOf(`- dialog:
+  - heading "Edit folder (Scores)"
   - form:
     - generic:
       - text: Shared with
@@ -96,7 +98,11 @@ ${device('Carla’s phone', '"Not shared" [disabled]')}
 ${device('Organ PC', '"Password" [secret] [ref=e1]')}
   - button "Save"`)
   const fields = ['e1', 'e2'].flatMap(ref => reading.elements.get(ref) ?? [])
-  expect(fields.map(field => nameAmongAlike(field, reading))).toEqual(['Organ PC', 'Ben’s phone'])
+  const page = { label: 'Page', value: 'Edit folder (Scores)' }
+  expect(fields.map(field => describePassword(field, reading))).toEqual([
+    [{ label: 'Which one', value: 'Organ PC' }, page],
+    [{ label: 'Which one', value: 'Ben’s phone' }, page],
+  ])
 })
 
 it('names what was typed on another tab of a dialog also where its title follows that', () => {
