@@ -34,7 +34,7 @@ import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { describePassword } from './describePassword.ts'
 import { describeStep } from './describeStep.ts'
 import { aside, detail } from './detail.ts'
-import { EARLIER, withoutKeptBack } from './earlierEntries.ts'
+import { EARLIER, withoutKeptBack, withSentShown } from './earlierEntries.ts'
 import { deedOf, isSeen, isThing, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 import { FROM_NOW_ON, INSTEAD, nameOfTile } from './thingIn.ts'
@@ -156,7 +156,8 @@ export class Foreseer {
     })
     const deeds = lines.length > 0 ? [{ label: 'What it does', value: [...new Set(lines)].join('\n') }] : []
     const requests = wanted.map(({ request }) => request)
-    const details = withoutKeptBack(question.details ?? [], this.#session.chain.entered.all, requests)
+    const entries = this.#session.chain.entered.all
+    const details = withoutKeptBack(question.details ?? [], entries, requests)
     // "Start/stop" doesn't say which of the two. Of what was entered, a form may switch on much.
     const isOfThing = ({ label, folds }: ApprovalDetail) =>
       folds || OF_THING.has(label) || isSeen(`${label}: `)
@@ -178,7 +179,7 @@ export class Foreseer {
     const isBeside = (each: ApprovalDetail) =>
       each.folds && each.label !== EARLIER && !isSentWith(each, requests)
     const isFilled = pressed && FIELD_ROLES.has(pressed.role) && last?.step?.tool !== 'browser_press_key'
-    const own = isFilled ? details.filter(each => !isBeside(each)) : details
+    const own = isFilled ? details.filter(each => !isBeside(each)) : withSentShown(details, entries, requests)
     return named(
       {
         ...question,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readingOf } from '../session/PageReading.ts'
-import { earlierEntries, isFilledIn, withoutKeptBack } from './earlierEntries.ts'
+import { earlierEntries, isFilledIn, withoutKeptBack, withSentShown } from './earlierEntries.ts'
 
 it('folds what still stands in another field, and not what the page has made a tag of', () => {
   const toldWith = (text: string) => {
@@ -71,4 +71,19 @@ it.each([
   const card = [{ label: 'Entered before', value: 'Mia · Credit: 5000\nTown: Graz' }, note]
   const request = { method: 'POST', url: 'http://site.example/save', kind: 'fetch', body }
   expect(withoutKeptBack(card, entries, [request])).toEqual([{ label: 'Entered before', value }, note])
+})
+
+it.each([
+  ['shows', 'takes the place of the old value', '["set",{"lamp":{"level":5},"at":"30 10 * * 5"}]', false],
+  ['folds', 'may stand there by chance', '["set",{"lamp":{"level":10},"page":5}]', true],
+  ['folds', 'stays behind', 'level=10&at=5 10', true],
+])('%s what was entered in another part of the page and %s', (_, __, body, folds) => {
+  const entries = [{ label: 'Setpoint', value: '5', before: '10', ref: 'e1' }]
+  const [entered, name] = [
+    { label: 'Entered before', value: 'Sofa · Setpoint: 5 (instead of 10)' },
+    { label: 'Scene name', value: 'Film night', folds: true as const },
+  ]
+  const request = { method: 'POST', url: 'http://site.example/save', kind: 'fetch', body }
+  const card = withSentShown([name, { ...entered, folds: true }], entries, [request])
+  expect(card).toEqual(folds ? [name, { ...entered, folds }] : [entered, name])
 })

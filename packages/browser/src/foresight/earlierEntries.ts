@@ -3,7 +3,7 @@ import { takesText } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
-import { carriedBy } from '../trial/carriedBy.ts'
+import { carriedBy, givesValue, isShort } from '../trial/carriedBy.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { aside, detail } from './detail.ts'
 import { MAX_LABEL } from './fieldName.ts'
@@ -89,6 +89,34 @@ export function withoutKeptBack(
     const value = each.label === EARLIER ? lines.reduce(withoutLine, each.value) : each.value
     return value ? [{ ...each, value }] : []
   })
+}
+
+/** A card that shows at once what goes out now, also where that was entered in another part of the page. */
+export function withSentShown(
+  card: readonly ApprovalDetail[],
+  entries: readonly KnownEntry[],
+  requests: readonly SentRequest[],
+): readonly ApprovalDetail[] {
+  const isAside = ({ label, folds }: ApprovalDetail) => label === EARLIER && folds === true
+  const lines = card.filter(isAside).flatMap(({ value }) => value.split('\n'))
+  const sent = entries.filter(entry => requests.some(request => isSentIn(request, entry)))
+  const own = linesOf(sent).flatMap(text => text.split('\n'))
+  const isOwn = (line: string) => own.some(each => line === each || line.endsWith(BETWEEN + each))
+  if (!lines.some(isOwn)) return card
+  const others = card.filter(each => !isAside(each))
+  return [
+    ...others.filter(({ folds }) => !folds),
+    ...detail(EARLIER, lines.filter(isOwn).join('\n')),
+    ...others.filter(({ folds }) => folds),
+    ...aside(detail(EARLIER, lines.filter(line => !isOwn(line)).join('\n'))),
+  ]
+}
+
+/** Whether a request surely holds an entry. A short one may stand there by chance, unless what it took the place of is gone. */
+function isSentIn(request: SentRequest, entry: KnownEntry): boolean {
+  if (!isShort(entry)) return carriedBy(request, [entry]).length > 0
+  const { value, before } = entry
+  return Boolean(before) && !request.rest && givesValue(request, value) && !givesValue(request, before ?? '')
 }
 
 /** Before it, the line may name the thing that it was entered for. */

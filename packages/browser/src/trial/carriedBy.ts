@@ -33,6 +33,12 @@ export function standsIn({ url, body }: SentRequest, text: string): boolean {
   return hasWords(asWords(decoded(`${url}\n${body}`)), text)
 }
 
+/** Whether a request gives a text as a whole for something, as "level=35" and { "level": 35 } do. */
+export function givesValue({ url, body }: SentRequest, text: string): boolean {
+  const given = decoded(`${url}\n${body}`).split(/[,{}[\]?&\n]+/)
+  return given.some(part => part.replace(/^[^:=]*[:=]/, '').replace(/^[\s"\\]+|[\s"\\]+$/g, '') === text)
+}
+
 /** Whether a request tells what was entered under the name of its field: { "quantity": 21 }. */
 export function namesEntry({ url, body }: SentRequest, { label, value }: KnownEntry): boolean {
   const wanted = asWords(`${label} ${value}`)
