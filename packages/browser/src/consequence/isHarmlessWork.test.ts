@@ -8,6 +8,8 @@ test.each([
   [true, { id: ID, name: 'query', args: { table: 'payments', filters: [{ payee: 'Toy Barn' }] } }],
   [true, { id: ID, name: 'account-properties', args: { id: ID } }],
   [true, { name: 'make-filters-from-conditions', args: { conditions: [{ field: 'payee', op: 'is' }] } }],
+  [true, { name: 'rule-validate', args: { conditions: [{ field: 'payee', value: ID, type: 'id' }] } }],
+  [false, { name: 'invoice-validate', args: { id: ID } }],
   [true, { type: 'bank/status' }],
   [true, { name: 'must-category-transfer', args: { id: ID } }],
   [false, { name: 'category-transfer', args: { id: ID } }],

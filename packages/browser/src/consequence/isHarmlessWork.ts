@@ -14,9 +14,11 @@ export function isHarmlessWork(message: string): boolean {
   const brought = Object.values(isRecord(said) ? said : {}).flatMap(each => (isRecord(each) ? [each] : []))
   const { type, name, method, ...more } = isRecord(said) ? said : {}
   const isForNothing = saysOnlyWhich(more)
+  // Whoever validates an invoice may approve it. What has no place yet is only checked.
+  const setting = { isSaid: true, isFilling: !brought.some(namesKept) }
   const reads = (words: readonly string[]) =>
     ASKS.test(words[0] ?? '') ||
-    isHarmlessCommand(words, { isSaid: true }) ||
+    isHarmlessCommand(words, setting) ||
     (QUERIES.test(words.join(' ')) && !textsIn(said).some(writes)) ||
     (isForNothing && isThing(words.at(-1) ?? '') && !words.some(mayWrite))
   const commands = commandsToldIn({ body: message, isWork: true })
@@ -35,6 +37,12 @@ function holdsOnlyEmptyLists(said: object): boolean {
 
 function isRunOrHarmless(word: string): boolean {
   return word === 'run' || !mayWrite(word)
+}
+
+/** Whether it says which thing it is about, and not only what others are to be like. */
+function namesKept(said: Json | undefined): boolean {
+  if (typeof said !== 'object' || said === null) return false
+  return Object.entries(said).some(([name, value]) => name === 'id' || namesKept(value))
 }
 
 /** Whether a message holds a thing that has yet to be added, and nothing that is kept. */
