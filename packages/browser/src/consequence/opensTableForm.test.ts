@@ -30,6 +30,9 @@ it.each([
   ['/table/add-field', 'db=choir&table=singers&num_fields=1&field_where=after&after_field=note', true],
   ['/table/add-field', 'db=choir&table=singers&num_fields=1&field_name%5B0%5D=age', false],
   ['/form/add-field', 'num_fields=1', false],
+  ['/database/routines&table=&execute_dialog=1&item_name=close&item_type=PROCEDURE', 'fk_checks=0', true],
+  ['/database/routines&table=&execute_routine=1&item_name=close&item_type=PROCEDURE', 'fk_checks=0', false],
+  ['/database/routines&table=&execute_dialog=1&item_name=close', 'params%5Bseat%5D=7', false],
 ])('only asks for a form at "%s" with %s: %s', (route, body, isSo) => {
   const request = { method: 'POST', url: `https://shop.example/index.php?route=${route}`, kind: 'xhr', body }
   expect(judgeRequest(request, PAGE, { isFilling: false, isTyped: false }) === HARMLESS).toBe(isSo)

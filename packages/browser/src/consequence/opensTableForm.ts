@@ -8,18 +8,19 @@ import { addressOf, type Parameter, TOKEN_NAME } from './linkAddress.ts'
 import type { RequestSaying } from './toldCommands.ts'
 
 /**
- * Whether a page about a table of a database only asks for a chart of it, or for the form of a row, a column or an index: it says
- * which one, how many fields there are to be or what is to stand there at first, and gives nothing a name or a value.
+ * Whether a page about a table of a database only asks for a chart of it, or for the form of a row, a column, an index or a routine: it
+ * says which one, how many fields there are to be or what is to stand there at first, and gives nothing a name or a value.
  */
 export function opensTableForm(
-  { addresses: [, ...brought], end, isForm }: RequestSaying,
+  { addresses: [place, ...brought], end, isForm }: RequestSaying,
   { body, rest }: SentRequest,
   page: PageState,
 ): boolean {
   if (page.kind !== 'page' || !isForm || rest || /; filename="[^"]/.test(body)) return false
   const shown = addressOf(page.url).parameters
   const places = new Set(shown.map(String))
-  const parameters = brought.flatMap(each => each.parameters)
+  const asked = place?.parameters.filter(([name]) => name !== 'route') ?? []
+  const parameters = [...asked, ...brought.flatMap(each => each.parameters)]
   const isOfTable = parameters.some(([name]) => name === 'table') || shown.some(([name]) => name === 'select')
   const queries = queriesIn(body)
   const isKnown = (each: Parameter) =>
@@ -57,7 +58,7 @@ function tellsWhich([name, value = '']: Parameter): boolean {
 }
 
 const ASIDE =
-  /^(?:field_where|after_field|where_clause|db|table|server|(?:rows_to_\w+|check)\[\d*\]|[xy]Axis\w+|numericCols|dateTimeCols|output|format|separator)$/
+  /^(?:field_where|after_field|where_clause|db|table|server|item_(?:name|type)|(?:rows_to_\w+|check)\[\d*\]|[xy]Axis\w+|numericCols|dateTimeCols|output|format|separator)$/
 
 /** What adds or changes something needs to be told what, and asks for that first. */
 function isDoneByForm(word: string): boolean {
