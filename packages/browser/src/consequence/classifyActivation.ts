@@ -185,7 +185,7 @@ function linksAround(element: SnapshotElement): PageLinks {
 export function linksOn(page: SnapshotElement): PageLinks {
   const known = LINKS.get(page)
   if (known) return known
-  const links = [...elementsIn(page)].filter(isRealLink)
+  const links = elementsIn(page).filter(isRealLink)
   const read = readLinks(links.map(link => ({ url: link.url, labels: labelsOf(link) })))
   LINKS.set(page, read)
   return read
@@ -194,7 +194,7 @@ export function linksOn(page: SnapshotElement): PageLinks {
 /** The field that is ticked, or gets the focus, when the text beside it is pressed. */
 function fieldCalledBy(element: SnapshotElement): SnapshotElement | undefined {
   if (element.role !== 'generic') return undefined
-  const inside = [...elementsIn(element)]
+  const inside = elementsIn(element)
   const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
   // Many a box is drawn by an element beside it, which says nothing.
   const called = beside.filter(part =>
@@ -331,7 +331,7 @@ function endsHead({ role, parent }: SnapshotElement): boolean {
 /** Without a name, a button beside the only thing to write there searches, empties it, or opens its options. */
 function isInSearch(element: SnapshotElement): boolean {
   const search = [...elementsAround(element)].find(({ role }) => role === 'search')
-  const fields = search ? [...elementsIn(search)].filter(({ role }) => FIELD_ROLES.has(role)) : []
+  const fields = search ? elementsIn(search).filter(({ role }) => FIELD_ROLES.has(role)) : []
   return fields.length === 1 && fields.every(isSearchField)
 }
 

@@ -75,7 +75,7 @@ export function classifyButton(
   if (names.every(DECLINES)) return announcedIn(question).length > 0 ? CALLS_OFF_OR_LEAVES : OPEN
 
   const dialog = [...elementsAround(element)].find(isDialog)
-  const beside = dialog ? [...elementsIn(dialog)].filter(isAction).map(labelOf).map(normalizeLabel) : []
+  const beside = dialog ? elementsIn(dialog).filter(isAction).map(labelOf).map(normalizeLabel) : []
   // Beside "Close account", "Close" only closes the dialog.
   const isAskedFor = (name: string) =>
     isAskedBy(question, name) && !beside.some(other => other.startsWith(`${name} `))

@@ -34,7 +34,9 @@ function verdictOn(element: SnapshotElement, labels: readonly string[]): Consequ
 }
 
 function optionsOf(element: SnapshotElement): readonly string[] {
-  return [...elementsIn(element)].filter(({ role }) => role === 'option').map(labelOf)
+  return elementsIn(element)
+    .filter(({ role }) => role === 'option')
+    .map(labelOf)
 }
 
 /** Whether something is written beside a list, or it stands in a dialog. Alone beside a button, it may be what is done to a row. */

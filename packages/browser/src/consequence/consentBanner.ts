@@ -40,7 +40,7 @@ function isFor(button: SnapshotElement, part: SnapshotElement): boolean {
     return [name, ...content].some(text => typeof text === 'string' && isAboutCookies(text))
   })
   if (!saying) return true
-  const withButtons = [...elementsAround(saying)].find(around => [...elementsIn(around)].some(isOwnButton))
+  const withButtons = [...elementsAround(saying)].find(around => elementsIn(around).some(isOwnButton))
   return withButtons === undefined || [...elementsAround(button)].includes(withButtons)
 }
 

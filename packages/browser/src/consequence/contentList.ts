@@ -76,7 +76,7 @@ function areTitles(rows: readonly SnapshotElement[], items: readonly SnapshotEle
   const isTitle = (row: SnapshotElement, index: number) => {
     const [item, name] = [items[index], names[index]]
     const own = new Set(item ? [item, ...elementsIn(item)] : [])
-    const others = [...elementsIn(row)].filter(each => !own.has(each) && !isAction(each))
+    const others = elementsIn(row).filter(each => !own.has(each) && !isAction(each))
     return name !== '' && others.some(({ content }) => content.some(part => part === name))
   }
   return (

@@ -16,7 +16,7 @@ const TEXT_ROLES: ReadonlySet<string> = new Set(['textbox', 'searchbox', 'combob
 export function takesText(element: SnapshotElement): boolean {
   const { role, flags } = element
   if (!TEXT_ROLES.has(role) || flags.includes('disabled')) return false
-  return role !== 'combobox' || ![...elementsIn(element)].some(each => each.role === 'option')
+  return role !== 'combobox' || !elementsIn(element).some(each => each.role === 'option')
 }
 
 /** Whether an element is a field that is only ticked. */

@@ -12,13 +12,13 @@ export function isInFolderList(element: SnapshotElement): boolean {
   const around = [...elementsAround(element)]
   const page = around.at(-1)
   if (!page || isCommand(nameOf(element)) || around.some(isDialog)) return false
-  const known = [...elementsIn(page)].filter(each => isAction(each) && FOLDER(nameOf(each)))
+  const known = elementsIn(page).filter(each => isAction(each) && FOLDER(nameOf(each)))
   const lists = known.map(folder => new Set(elementsAround(folder)))
   const list = around.find(each => lists.filter(holding => holding.has(each)).length > 1)
   return (
     list !== undefined &&
     new Set(known.map(nameOf)).size === known.length &&
-    ![...elementsIn(list)].some(each => isAction(each) && isGrave(nameOf(each)))
+    !elementsIn(list).some(each => isAction(each) && isGrave(nameOf(each)))
   )
 }
 

@@ -16,12 +16,11 @@ export function isDrawnHead(button: SnapshotElement): boolean {
   if (!box || !isHead(button)) return false
   const around = [...elementsAround(button)].slice(0, MAX_LEVELS)
   const row = around.find(each => headsIn(each, box).length >= MIN_HEADS)
-  if (!row || [...elementsIn(row)].some(({ role }) => FIELD_ROLES.has(role) && role !== 'checkbox'))
-    return false
+  if (!row || elementsIn(row).some(({ role }) => FIELD_ROLES.has(role) && role !== 'checkbox')) return false
   const heads = headsIn(row, box)
   const levels = [row, ...elementsAround(row)].slice(0, MAX_LEVELS)
   return levels.some(level => {
-    const below = [...elementsIn(level)]
+    const below = elementsIn(level)
       .flatMap(each => each.box ?? [])
       .filter(({ y }) => y > box.y + box.height)
     // Sums and their head stand at the right of their column.
@@ -34,7 +33,9 @@ export function isDrawnHead(button: SnapshotElement): boolean {
 }
 
 function headsIn(row: SnapshotElement, { y }: Box): readonly Box[] {
-  return [...elementsIn(row)].filter(isHead).flatMap(({ box }) => (box && isNear(box.y, y) ? box : []))
+  return elementsIn(row)
+    .filter(isHead)
+    .flatMap(({ box }) => (box && isNear(box.y, y) ? box : []))
 }
 
 function isHead(element: SnapshotElement): boolean {

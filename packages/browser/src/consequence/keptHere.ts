@@ -19,7 +19,7 @@ export function isOnlyHere(pressed: SnapshotElement, { told, kept }: PageReading
   const page = [...elementsAround(pressed)].at(-1)
   if (!page) return false
   // Of what is being written, many a page keeps a draft.
-  const written = new Set([...elementsIn(page)].filter(isEditable).flatMap(writtenIn))
+  const written = new Set(elementsIn(page).filter(isEditable).flatMap(writtenIn))
   return textsOf(page).some(text => isOnly(text) && isPhrase(text) && !written.has(text))
 }
 
@@ -40,7 +40,7 @@ export function isOnSite(pressed: SnapshotElement, reading: PageReading, isWritt
   if (isOnlyHere(pressed, reading)) return false
   // Nobody knows which part of the page it is for.
   if (!row) return !isWrittenOn && told.size > 0
-  const fields = [...elementsIn(row)].filter(each => isEditable(each) && !isSearchField(each))
+  const fields = elementsIn(row).filter(each => isEditable(each) && !isSearchField(each))
   return (
     textsOnlyIn(row, pressed).some(isTold) &&
     fields.flatMap(({ text }) => piecesOf(text)).every(text => told.has(text))

@@ -16,7 +16,7 @@ export function withoutThings(question: string, element: SnapshotElement): strin
   const inside = new Set([asking, ...elementsIn(asking)])
   const isThing = (each: SnapshotElement) => !inside.has(each) && !isAction(each) && each.role !== 'heading'
   const asked = wordsOf(question)
-  const names = [...elementsIn(page)].filter(isThing).flatMap(namesIn)
+  const names = elementsIn(page).filter(isThing).flatMap(namesIn)
   const found = names.filter(name => asked !== name && ` ${asked} `.includes(` ${name} `))
   const longestFirst = found.toSorted((a, b) => b.length - a.length)
   return longestFirst.reduce((rest, name) => ` ${rest} `.replace(` ${name} `, ' ').trim(), asked)

@@ -203,8 +203,8 @@ function areSameRows(before: string, now: string): boolean {
 
 /** Whether another button stands nearer to a field than the one that is pressed. */
 function hasOwnButton(field: SnapshotElement, pressed: SnapshotElement): boolean {
-  const near = [...elementsAround(field)].find(each => [...elementsIn(each)].some(isNamedButton))
-  return near !== undefined && ![...elementsIn(near)].includes(pressed)
+  const near = [...elementsAround(field)].find(each => elementsIn(each).some(isNamedButton))
+  return near !== undefined && !elementsIn(near).includes(pressed)
 }
 
 function isNamedButton(element: SnapshotElement): boolean {
@@ -247,7 +247,7 @@ function isBesideText(field: SnapshotElement): boolean {
   const isText = (each: SnapshotElement) =>
     each.role === 'textbox' && !isSearchField(each) && isOfSameForm(each, field)
   const [, whole] = elementsAround(field)
-  return field.role === 'textbox' && whole !== undefined && [...elementsIn(whole)].some(isText)
+  return field.role === 'textbox' && whole !== undefined && elementsIn(whole).some(isText)
 }
 
 /** The field that an entry of a list is chosen for. */

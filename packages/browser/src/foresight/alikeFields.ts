@@ -60,7 +60,7 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
 /** Whose or which form a part is, where several are filled in at once, by what is written first in it: "5 · Jonas · Weisz". */
 function recordIn(part: SnapshotElement | undefined): string {
   const isWritten = (each: SnapshotElement) => each.role === 'textbox' && !isCredentialField(each)
-  const fields = part ? [...elementsIn(part)].filter(isWritten) : []
+  const fields = part ? elementsIn(part).filter(isWritten) : []
   const told = fields.map(contentOf).filter(Boolean).slice(0, MAX_TOLD)
   return told.length < MAX_TOLD ? '' : told.join(BETWEEN)
 }
@@ -73,7 +73,7 @@ export function partOfOnly(
   isAlike: (each: SnapshotElement) => boolean,
 ): SnapshotElement | undefined {
   const around = [...elementsAround(field)]
-  return around[around.findIndex(each => [...elementsIn(each)].some(isAlike)) - 1]
+  return around[around.findIndex(each => elementsIn(each).some(isAlike)) - 1]
 }
 
 /** What the part of a page is called in which a field stands, and none of the others that are called alike. */
@@ -100,7 +100,7 @@ function holdsField(part: SnapshotElement): boolean {
 }
 
 function countFields(part: SnapshotElement): number {
-  return [...elementsIn(part)].filter(({ role }) => FIELD_ROLES.has(role)).length
+  return elementsIn(part).filter(({ role }) => FIELD_ROLES.has(role)).length
 }
 
 /** A time may have its hours and minutes in elements of their own. */

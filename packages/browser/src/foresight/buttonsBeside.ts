@@ -12,7 +12,7 @@ export function buttonsBeside(pressed: SnapshotElement): ReadonlySet<SnapshotEle
   const leftOut = { isOut, isTold: () => false }
   let buttons: readonly SnapshotElement[] = []
   for (const group of elementsAround(pressed)) {
-    const inside = [...elementsIn(group)]
+    const inside = elementsIn(group)
     if (inside.some(({ role }) => FIELD_ROLES.has(role)) || linesIn(group, leftOut).length > 0) break
     buttons = inside
   }

@@ -18,7 +18,7 @@ export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): S
   if (row.role !== 'row' || !table || !hasDays(table)) return undefined
   const speaking = around.slice(0, around.indexOf(row)).filter(each => rowText(each, pressed) !== '')
   const isAlone = (each: SnapshotElement) =>
-    ![...elementsIn(each)].some(
+    !elementsIn(each).some(
       other => other !== pressed && isAction(other) && labelOf(other) === labelOf(pressed),
     )
   return speaking.findLast(isAlone) ?? speaking[0]

@@ -86,7 +86,7 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
   return (
     heads.length >= MIN_HEADS &&
     !heads.some(isAboveOther) &&
-    ![...elementsIn(element)].some(isOther) &&
+    !elementsIn(element).some(isOther) &&
     !partsOf(element).some(isNumber)
   )
 }

@@ -73,7 +73,7 @@ function isOfOther(link: LinkAddress, { path, parameters }: LinkAddress): boolea
 function isListed(link: SnapshotElement): boolean {
   const isHead = ({ role }: SnapshotElement) => role === 'columnheader'
   return [...elementsAround(link)].some(
-    each => each.role === 'banner' || (each.role === 'table' && [...elementsIn(each)].some(isHead)),
+    each => each.role === 'banner' || (each.role === 'table' && elementsIn(each).some(isHead)),
   )
 }
 

@@ -34,7 +34,7 @@ function writtenIn(field: SnapshotElement): string {
 }
 
 function searchedIn(field: SnapshotElement): string {
-  return field.text || ([...elementsIn(field)].find(isFieldInList)?.text ?? '')
+  return field.text || (elementsIn(field).find(isFieldInList)?.text ?? '')
 }
 
 /** Many a list to choose from is a box around the field in which one can search it. */
@@ -78,7 +78,7 @@ const UNIT = /^(?:[%‰]|°[CF]?|\p{Sc}|\p{L}{1,3})$/u
 const OPENS_LIST = /^[▼▾▿⌄]$/
 
 function optionsIn(field: SnapshotElement): readonly SnapshotElement[] {
-  return [...elementsIn(field)].filter(({ role }) => role === 'option')
+  return elementsIn(field).filter(({ role }) => role === 'option')
 }
 
 /** Below a field, pages suggest what could be entered there, and mark the first as selected before anybody takes it. */
@@ -155,7 +155,7 @@ function chipText(part: SnapshotElement): string {
 /** Recipients and the like stand in a list that calls itself one to choose from, with buttons to take them away. */
 export function holdsChips(element: SnapshotElement): boolean {
   const isControl = ({ role }: SnapshotElement) => role === 'button' || role === 'textbox'
-  return element.role === 'listbox' && [...elementsIn(element)].some(isControl)
+  return element.role === 'listbox' && elementsIn(element).some(isControl)
 }
 
 function drawnText(field: SnapshotElement): string {

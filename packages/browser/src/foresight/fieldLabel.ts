@@ -33,7 +33,7 @@ export function labelOfBox(box: SnapshotElement): string {
 /** What stands behind a switch in a row that is called something may be what it is set to: "On", "30". */
 function nameOfRow(box: SnapshotElement): string {
   const row = rowAround(box)
-  const inside = row ? [...elementsIn(row)] : []
+  const inside = row ? elementsIn(row) : []
   if (!row || inside.filter(isTicked).length > 1) return ''
   const before = inside.slice(0, inside.indexOf(box)).flatMap(each => [shownText(each), labelOf(each)])
   const [first = '', ...more] = rowText(row, box).split(BETWEEN)
@@ -67,7 +67,7 @@ function textBehind(box: SnapshotElement): string {
 export function labelOfBoxBefore({ parent }: SnapshotElement): string {
   const [before, field, ...more] = parent?.content ?? []
   if (typeof before !== 'object' || typeof field !== 'object' || more.length > 0) return ''
-  const [box, ...others] = [...elementsIn(before)].filter(({ role }) => FIELD_ROLES.has(role))
+  const [box, ...others] = elementsIn(before).filter(({ role }) => FIELD_ROLES.has(role))
   return box && isTicked(box) && others.length === 0 ? nameOf(box) || textBehind(box) : ''
 }
 
@@ -131,11 +131,11 @@ function isSliderOf({ role, name }: SnapshotElement, field: SnapshotElement): bo
 /** A date has its time in a second field, and only one name stands before both: "From". */
 function labelOfPair(field: SnapshotElement): string {
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
-  const pair = [...elementsAround(field)].find(each => [...elementsIn(each)].filter(isField).length > 1)
-  const [first, second, ...more] = pair ? [...elementsIn(pair)].filter(isField) : []
+  const pair = [...elementsAround(field)].find(each => elementsIn(each).filter(isField).length > 1)
+  const [first, second, ...more] = pair ? elementsIn(pair).filter(isField) : []
   const isLong = field.flags.includes('editable') || field.text.includes('\n')
   if (!pair || !first || isTicked(first) || second !== field || more.length > 0 || isLong) return ''
-  const texts = [...elementsIn(pair.parent ?? pair)].flatMap(each => [each.text, ...each.content])
+  const texts = elementsIn(pair.parent ?? pair).flatMap(each => [each.text, ...each.content])
   const name = nameOf(first)
   return texts.some(text => typeof text === 'string' && withoutMark(text) === name) ? name : ''
 }
@@ -150,7 +150,7 @@ function isInEachRow(field: SnapshotElement): boolean {
   const row = [...elementsAround(field)].find(({ role }) => role === 'row')
   const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')
   const has = (each: SnapshotElement) =>
-    [...elementsIn(each)].some(({ role, name }) => role === field.role && name === field.name)
+    elementsIn(each).some(({ role, name }) => role === field.role && name === field.name)
   return rows.some(each => each !== row && has(each))
 }
 

@@ -20,8 +20,7 @@ export function formAround(
 ): SnapshotElement | undefined {
   const page = [...elementsAround(pressed)].at(-1)
   const form = formOf(pressed)
-  const own =
-    form && page ? [...elementsIn(page)].filter(each => !isOnOrOff(each) && formOf(each) === form) : []
+  const own = form && page ? elementsIn(page).filter(each => !isOnOrOff(each) && formOf(each) === form) : []
   const sent = own.filter(isFilled)
   if (sent.length > 0 && !own.some(isInSelectedRow)) {
     return [...elementsAround(pressed)].find(each => {
@@ -31,7 +30,7 @@ export function formAround(
   }
   const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
   for (const each of elementsAround(pressed)) {
-    const inside = [...elementsIn(each)]
+    const inside = elementsIn(each)
     const filled = inside.filter(isFilled)
     // Beside a list of which some rows are selected, or a field to search it, one only chooses how much of it shows.
     const isSearched = ({ parent }: SnapshotElement) => parent?.content.some(isSearchPart) === true
@@ -55,7 +54,7 @@ function withBoxesBeside(form: SnapshotElement): SnapshotElement {
   for (const each of elementsAround(form)) {
     if (isRow(each) || isDialog(each)) break
     const known = new Set([whole, ...elementsIn(whole)])
-    const beside = [...elementsIn(each)].filter(other => !known.has(other))
+    const beside = elementsIn(each).filter(other => !known.has(other))
     // Those of a list select its rows.
     const boxes = beside.filter(box => isOnOrOff(box) && ![...elementsAround(box)].some(isRow))
     const isLabel = ({ role, text }: SnapshotElement) =>

@@ -75,7 +75,7 @@ function broughtIn({ asked: { bringer }, sent }: Scene): Details {
 /** The lines that the page of a button shows as gone or new, each in a cell behind its sign, as wikis do. */
 function changesShownAround(button: SnapshotElement): readonly string[] {
   const page = [...elementsAround(button)].at(-1)
-  const rows = page ? [...elementsIn(page)].filter(({ role }) => role === 'row') : []
+  const rows = page ? elementsIn(page).filter(({ role }) => role === 'row') : []
   return rows.flatMap(({ content }) => {
     const cells = content
       .filter(part => typeof part !== 'string')

@@ -34,7 +34,7 @@ function rowsWithButtons({ content }: SnapshotElement): ReadonlyMap<SnapshotElem
 }
 
 function buttonsOf(part: SnapshotElement): ReadonlySet<string> {
-  const actions = [...elementsIn(part)].filter(isAction)
+  const actions = elementsIn(part).filter(isAction)
   const [only, ...more] = actions
   // It only leads to another thing.
   const isLink = part.role === 'listitem' && only?.role === 'link' && more.length === 0

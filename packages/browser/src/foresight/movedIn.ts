@@ -18,7 +18,7 @@ export function movedIn(elements: readonly SnapshotElement[], first: PageReading
 }
 
 function optionsIn(list: SnapshotElement | undefined): ReadonlySet<string> {
-  const inside = list ? [...elementsIn(list)] : []
+  const inside = list ? elementsIn(list) : []
   return new Set(inside.filter(({ role }) => role === 'option').map(labelOf))
 }
 

@@ -18,7 +18,7 @@ export function nameOfHead(element: SnapshotElement): string {
   const page = [...elementsAround(element)].at(-1)
   if (pieces.length < 2 || pieces.join(' ') !== name || !page) return name
   const isAlike = (each: SnapshotElement) => each.role === element.role && each !== element
-  const others = [...elementsIn(page)].filter(isAlike).map(piecesOf)
+  const others = elementsIn(page).filter(isAlike).map(piecesOf)
   const heads = [pieces, ...others.filter(({ length }) => length === pieces.length)]
   const isOwn = (_: string, index: number) => new Set(heads.map(head => head[index])).size === heads.length
   const own = pieces.filter(isOwn)

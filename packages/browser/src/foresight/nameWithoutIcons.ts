@@ -28,7 +28,7 @@ export function nameWithoutIcons(element: SnapshotElement): string {
   const holdsButton = (each: SnapshotElement) => [each, ...elementsIn(each)].some(isButton)
   const own = isBar ? shownText(element, MAX_NAME, holdsButton) : ''
   if (own) return own
-  const others = [...elementsIn(element)].filter(isOther)
+  const others = elementsIn(element).filter(isOther)
   const words = others.reduce((rest, { name }) => withoutLast(rest, name), labelOf(element))
   return withoutDrawnSigns(words) || labelOf(element)
 }

@@ -19,7 +19,7 @@ import { elementsIn } from '../session/surroundings.ts'
 export function namedByLink({ root, address }: PageReading): string {
   const own = idsIn(addressOf(address))
   if (own.length === 0) return ''
-  const links = [...elementsIn(root)].flatMap(link => {
+  const links = elementsIn(root).flatMap(link => {
     if (link.role !== 'link' || !link.url || !isAddress(link.url)) return []
     return URL.canParse(link.url, address) ? [{ link, to: addressOf(new URL(link.url, address).href) }] : []
   })

@@ -15,10 +15,10 @@ export function openBeside(button: SnapshotElement, title: string): string {
   if (!page) return ''
   // What stands above the list, such as "New scene", has nothing to do with the one that is open.
   const partWithout = (isEntry: (each: SnapshotElement) => boolean) => {
-    const part = around.findLast(each => !isEntry(each) && ![...elementsIn(each)].some(isEntry))
+    const part = around.findLast(each => !isEntry(each) && !elementsIn(each).some(isEntry))
     return part ? [part, ...elementsIn(part)] : []
   }
-  const open = [...elementsIn(page)].filter(isOpenEntry)
+  const open = elementsIn(page).filter(isOpenEntry)
   const isOpen = (name: string) => open.some(each => isSaidBy(rowText(each) || each.name, name))
   const named = partWithout(isOpenEntry).find(each => isStanding(each) && isOpen(each.text))
   if (named || title) return named?.text ?? ''
@@ -30,7 +30,7 @@ export function openBeside(button: SnapshotElement, title: string): string {
 
 function entrySaidBeside(button: SnapshotElement, page: SnapshotElement): string {
   // Others write what stands in a mail.
-  const all = [...elementsIn(page)].filter(each => frameOf(each) === frameOf(button))
+  const all = elementsIn(page).filter(each => frameOf(each) === frameOf(button))
   const textsOf = (some: readonly SnapshotElement[]) =>
     some.flatMap(({ content }) => content.filter(part => typeof part === 'string'))
   const entries = new Set(all.filter(isInEntry))

@@ -103,7 +103,7 @@ function placeOf(button: SnapshotElement): string {
 function isOnTab(element: SnapshotElement): boolean {
   const label = labelOf(element)
   const page = [...elementsAround(element)].at(-1) ?? element
-  return [...elementsIn(page)].some(
+  return elementsIn(page).some(
     each => isTab(each) && [each, ...elementsIn(each)].some(part => labelOf(part) === label),
   )
 }
@@ -198,11 +198,8 @@ function holdsRows(row: SnapshotElement, element: SnapshotElement): boolean {
   const around = new Set([element, ...elementsAround(element)])
   const says = (each: SnapshotElement) => shownText(each, 1, isAction) !== ''
   const isOther = (each: SnapshotElement) =>
-    !around.has(each) &&
-    hasOwnButtons(each) &&
-    [...elementsIn(each)].filter(isAction).length > 1 &&
-    says(each)
-  return row.role === 'generic' && [...elementsIn(row)].filter(isOther).length > 1
+    !around.has(each) && hasOwnButtons(each) && elementsIn(each).filter(isAction).length > 1 && says(each)
+  return row.role === 'generic' && elementsIn(row).filter(isOther).length > 1
 }
 
 /** "Empty the table" may be called so by nothing but what it does. */
@@ -271,13 +268,13 @@ function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined)
   const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')
   const others = rows.filter(each => each !== row && each.role === row?.role)
   const has = (each: SnapshotElement) =>
-    [...elementsIn(each)].some(({ role, name }) => role === element.role && name === element.name)
+    elementsIn(each).some(({ role, name }) => role === element.role && name === element.name)
   return others.length > 0 && others.every(has)
 }
 
 /** A drawn sign says what it is for. A picture may be somebody's. */
 function isIcon(element: SnapshotElement): boolean {
-  return isPicture(element) && ![...elementsIn(element)].some(({ role, name }) => role === 'img' && name)
+  return isPicture(element) && !elementsIn(element).some(({ role, name }) => role === 'img' && name)
 }
 
 /** "ben", whose menu it is, and not "…", "With selected…", "Remove", "Comment", "Save" or "Continue". */

@@ -69,7 +69,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     rowAround(pressed) ?? (outer && (isTool(outer) || hangsOn(outer, pressed)) ? undefined : outer)
   // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
   const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
-  const written = opened && [...elementsIn(opened)].some(isWritten) ? opened : undefined
+  const written = opened && elementsIn(opened).some(isWritten) ? opened : undefined
   const form = written && (ownFormIn(written, pressed, isWritten) ?? written)
   const isOwnRow = (each: SnapshotElement) => !form || around.indexOf(each) < around.indexOf(form)
   const row = found && isOwnRow(found) && !isBarFor(found, pressed) ? found : undefined
@@ -82,7 +82,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     (isEditable(pressed) && text.split(BETWEEN)[0] === labelOfField(pressed)) || /^[^:：]+[:：]$/.test(text)
   const said = text === labelOf(pressed) || isCaption ? '' : text
   // "Yes" beside "delete for good" answers what is asked above them.
-  const boxes = row ? [...elementsIn(row)].filter(isTicked).map(labelOf) : []
+  const boxes = row ? elementsIn(row).filter(isTicked).map(labelOf) : []
   const isAnswer = boxes.length > 0 && said.split(BETWEEN).every(piece => boxes.includes(piece))
   const answered = isAnswer ? askingPart(pressed) : undefined
   if (answered) return answered
@@ -92,7 +92,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     (said || (isAlone && menu)) &&
     !(dialog && around.indexOf(dialog) < around.indexOf(row))
   ) {
-    const [lines, elements] = [said ? [said] : [], [...elementsIn(thing)]]
+    const [lines, elements] = [said ? [said] : [], elementsIn(thing)]
     return { kind: 'row', row, thing, isAlone, lines, beside: holderOf(row), elements }
   }
   const beside = buttonsBeside(pressed)
@@ -142,7 +142,7 @@ function askingPart(pressed: SnapshotElement): OwnPart | undefined {
   const isYes = ASSURES(normalizeLabel(labelOf(pressed)))
   // What a group of fields is called is the page's own question, and "Yes" its answer.
   const isAnsweredIn = (part: SnapshotElement, line: string) =>
-    isYes && [...elementsIn(part)].some(({ role, name }) => role === 'group' && name === line)
+    isYes && elementsIn(part).some(({ role, name }) => role === 'group' && name === line)
   const asks = (part: SnapshotElement) => (line: string) =>
     isQuestion(line) && isSentence(line) && (GRAVE(normalizeLabel(line)) || isAnsweredIn(part, line))
   const parts = [...partsAround(pressed)]
@@ -184,8 +184,8 @@ function ownFormIn(
 ): SnapshotElement | undefined {
   const isAlike = (each: SnapshotElement) =>
     each !== pressed && each.role === pressed.role && isAction(each) && labelOf(each) === labelOf(pressed)
-  if (!labelOf(pressed) || ![...elementsIn(part)].some(isAlike)) return undefined
+  if (!labelOf(pressed) || !elementsIn(part).some(isAlike)) return undefined
   const around = [...elementsAround(pressed)]
-  const alone = around.slice(0, around.indexOf(part)).filter(each => ![...elementsIn(each)].some(isAlike))
-  return alone.find(each => [...elementsIn(each)].some(isWritten))
+  const alone = around.slice(0, around.indexOf(part)).filter(each => !elementsIn(each).some(isAlike))
+  return alone.find(each => elementsIn(each).some(isWritten))
 }

@@ -97,7 +97,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   const isForField = () => isSentence(name) && elementsIn(element).some(each => FIELD_ROLES.has(each.role))
   const isHeadOnly = lines.length === 0 && (HEADS.has(role) || (role === 'generic' && isForField()))
   // It shows what it is called.
-  const isHeaded = isDialog(element) && [...elementsIn(element)].some(each => each.role === 'heading')
+  const isHeaded = isDialog(element) && elementsIn(element).some(each => each.role === 'heading')
   const isSaid =
     !name ||
     isHeadOnly ||

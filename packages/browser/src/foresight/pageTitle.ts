@@ -35,7 +35,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const isInBanner = (each: SnapshotElement) =>
     [...elementsAround(each)].some(({ role }) => role === 'banner')
   const root = [...elementsAround(pressed)].at(-1)
-  const elements = root ? [...elementsIn(root)] : []
+  const elements = root ? elementsIn(root) : []
   const everywhere = elements.filter(isHeading)
   const before = new Set(elements.slice(0, Math.max(0, elements.indexOf(pressed))))
   const all = everywhere.filter(each => before.has(each))
@@ -74,13 +74,13 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
 
 /** The head of a calendar that lies over its page. */
 function isToChooseMonth(heading: SnapshotElement): boolean {
-  return [...elementsIn(heading)].some(({ role }) => role === 'combobox')
+  return elementsIn(heading).some(({ role }) => role === 'combobox')
 }
 
 /** Whether a heading stands in a box that says something and has its own answer to that, such as "OK", and no other element. */
 function isOfNotice(heading: SnapshotElement, element: SnapshotElement): boolean {
-  const box = [...elementsAround(heading)].find(each => [...elementsIn(each)].some(isButton))
-  const inside = box ? [...elementsIn(box)] : []
+  const box = [...elementsAround(heading)].find(each => elementsIn(each).some(isButton))
+  const inside = box ? elementsIn(box) : []
   const isOther = (each: SnapshotElement) =>
     each !== heading && (each.role === 'heading' || FIELD_ROLES.has(each.role))
   return (
@@ -100,7 +100,7 @@ export function nameOfLinkHere({ root, address }: PageReading): string {
     const { href, pathname, hash } = new URL(url, address)
     return href === address && (pathname !== '/' || hash !== '')
   }
-  const elements = [...elementsIn(root)]
+  const elements = elementsIn(root)
   const links = elements.filter(leadsHere)
   const isCalled = (name: string) => name !== '' && links.some(each => isSaidBy(labelOf(each), name))
   const heading = elements.find(each => each.role === 'heading' && isCalled(labelOf(each)))
@@ -134,8 +134,7 @@ function isNews(part: SnapshotElement): boolean {
 /** Empty where an element stands in no dialog, or the dialog has no name. */
 export function dialogTitle(element: SnapshotElement): string {
   const dialog = [...elementsAround(element)].find(isDialog)
-  const heading =
-    dialog && [...elementsIn(dialog)].find(({ role, name }) => role === 'heading' && name !== '')
+  const heading = dialog && elementsIn(dialog).find(({ role, name }) => role === 'heading' && name !== '')
   // "Modal dialog" is for those who can't see it.
   const isShown =
     !dialog ||
@@ -149,7 +148,7 @@ export function dialogTitle(element: SnapshotElement): string {
 
 /** Many a dialog has its tabs where others have a title. */
 function isNameOfTabs(dialog: SnapshotElement): boolean {
-  const tabs = [...elementsIn(dialog)].filter(({ role }) => role === 'tab')
+  const tabs = elementsIn(dialog).filter(({ role }) => role === 'tab')
   return tabs.length > 0 && tabs.map(labelOf).join(' ') === dialog.name
 }
 
@@ -176,7 +175,7 @@ export function menuOf(pressed: SnapshotElement): string {
 
 /** The folder, feed or chat that a page shows. */
 export function openIn(root: SnapshotElement, role: 'treeitem' | 'tab'): string {
-  const open = [...elementsIn(root)].filter(each => each.role === role && each.flags.includes('selected'))
+  const open = elementsIn(root).filter(each => each.role === role && each.flags.includes('selected'))
   return open.map(labelOf).join(', ')
 }
 

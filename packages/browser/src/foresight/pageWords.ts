@@ -61,7 +61,6 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   // "Visible to: everyone" comes before what is only called something.
   const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
   if (first.length === 0) {
-    // What is cancelled or paid back in a dialog is told with its price.
     // "Confirm" below a warning means what that says.
     const isWarning = part.kind === 'dialog' && !part.elements.some(({ role }) => FIELD_ROLES.has(role))
     if (isWarning && ASSURES(normalizeLabel(labelOf(pressed))) && ordered.length <= MAX_SEEN)
@@ -69,6 +68,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
     const isShort = part.kind === 'section' && lines.length <= MAX_PRICED
     // Above a list, "3 users total" only counts them.
     const isPrice = (line: string) => hasSum(line) && !(isShort && isTotal(line))
+    // What is cancelled or paid back in a dialog is told with its price.
     const isPriced = (part.kind === 'dialog' || isShort) && !hasSum(said)
     const priced = isPriced ? ordered.filter(isPrice).slice(0, MAX_PRICED) : []
     const rest = ordered.filter(line => !priced.includes(line))

@@ -32,7 +32,7 @@ function saysSentence({ lines }: OwnPart): boolean {
 
 /** What stands under the headings above a button, from the nearest outward, or else under the first below it. */
 function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: Test): readonly OwnPart[] {
-  const inside = [...elementsIn(element)]
+  const inside = elementsIn(element)
   const placeOf = new Map(inside.map((each, index) => [each, index]))
   const at = placeOf.get(pressed) ?? 0
   const isOther = (heading: SnapshotElement) => [heading, ...elementsAround(heading)].some(isOut)

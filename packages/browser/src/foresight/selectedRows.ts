@@ -32,7 +32,7 @@ function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly 
   const told = [...selectedOn(page)].filter(isMeant)
   return told.length > 0 || !countsLooks
     ? told
-    : [...elementsIn(page)].filter(each => looksSelected(each) && !isBranch(each) && isMeant(each))
+    : elementsIn(page).filter(each => looksSelected(each) && !isBranch(each) && isMeant(each))
 }
 
 const MIN_OF_RECORD = 2
@@ -42,13 +42,13 @@ const MIN_OF_RECORD = 2
  * below the order means all of it.
  */
 function isOfRecord(row: SnapshotElement, button: SnapshotElement): boolean {
-  const box = [...elementsIn(row)].find(isTicked)
+  const box = elementsIn(row).find(isTicked)
   const list = tableAround(row)
   const around = new Set(elementsAround(button))
   if (!box || isChanged(box) || !list || around.has(list)) return false
   const inList = new Set(elementsIn(list))
   const record = [...elementsAround(list)].find(each => around.has(each))
-  const others = record ? [...elementsIn(record)].filter(each => !inList.has(each)) : []
+  const others = record ? elementsIn(record).filter(each => !inList.has(each)) : []
   return others.filter(each => isEditable(each) && contentOf(each) !== '').length >= MIN_OF_RECORD
 }
 
@@ -69,16 +69,14 @@ export function isBarFor(row: SnapshotElement, pressed: SnapshotElement): boolea
   return (
     row !== repeatedRow(pressed) &&
     !isSelectedRow(row) &&
-    [...elementsIn(row)].some(isWritten) &&
-    (row.parent?.parent ? [...elementsIn(row.parent.parent)] : []).some(isSelectedRow)
+    elementsIn(row).some(isWritten) &&
+    (row.parent?.parent ? elementsIn(row.parent.parent) : []).some(isSelectedRow)
   )
 }
 
 /** What is open in a tree of folders, or a part of the window, with all that it holds. Many a row is a table of its own. */
 function isBranch(row: SnapshotElement): boolean {
-  const held = [...elementsIn(row)].filter(({ role }) =>
-    /^(?:list|listitem|listbox|option|table|row)$/.test(role),
-  )
+  const held = elementsIn(row).filter(({ role }) => /^(?:list|listitem|listbox|option|table|row)$/.test(role))
   return held.length > (row.role === 'table' ? 1 : 0)
 }
 
@@ -100,7 +98,7 @@ const KNOWN = new WeakMap<SnapshotElement, ReadonlySet<SnapshotElement>>()
 function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
   const known = KNOWN.get(page)
   if (known) return known
-  const elements = [...elementsIn(page)]
+  const elements = elementsIn(page)
   // A box above the others selects all rows at once.
   const heads = elements.filter(each => isTicked(each) && [...elementsAround(each)].some(isColumnHead))
   const lists = new Set(heads.map(tableAround))
@@ -145,13 +143,13 @@ function rowOfOnly(box: SnapshotElement): SnapshotElement | undefined {
 }
 
 function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
-  return [...elementsIn(element)].filter(isTicked)
+  return elementsIn(element).filter(isTicked)
 }
 
 /** The fields of many a form stand in rows, too, and its boxes among them. */
 function isChoosable(row: SnapshotElement, box: SnapshotElement): boolean {
   const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
-  const holdsField = (each: SnapshotElement) => [...elementsIn(each)].some(isField)
+  const holdsField = (each: SnapshotElement) => elementsIn(each).some(isField)
   const saysOnlyBox = rowText(row) === labelOf(box)
   const isForm = (holdsField(row) || isAmongFields(row, holdsField, saysOnlyBox)) && !isOfList(row)
   return isRow(row) && rowText(row) !== '' && !isForm
@@ -175,7 +173,7 @@ const MIN_LIST = 3
 
 /** Whether a row only says what its box is for, and ends with that: "Table, Delete" in a list of rights, "Active:" in a form. */
 function isNamedBefore(box: SnapshotElement, row: SnapshotElement): boolean {
-  const inside = [...elementsIn(row)]
+  const inside = elementsIn(row)
   const isCaption = labelOf(box) === '' || /[:：]$/.test(rowText(row))
   return row.role === 'row' && inside.at(-1) === box && isCaption && !inside.some(isAction)
 }
@@ -184,7 +182,7 @@ function isNamedBefore(box: SnapshotElement, row: SnapshotElement): boolean {
 function isOfList({ role, parent }: SnapshotElement): boolean {
   const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
   const beginsWithBox = (row: SnapshotElement) => {
-    const [first] = [...elementsIn(row)].filter(each => FIELD_ROLES.has(each.role))
+    const [first] = elementsIn(row).filter(each => FIELD_ROLES.has(each.role))
     return first !== undefined && isTicked(first) && labelOf(first) === ''
   }
   return rows.filter(row => row.role === role && beginsWithBox(row)).length >= MIN_LIST
@@ -197,12 +195,14 @@ function isOfList({ role, parent }: SnapshotElement): boolean {
 function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
   // Over the label of a box, the mouse pointer is that over a button.
   const isItsLabel = (other: SnapshotElement) =>
-    ['', box.name].includes(labelOf(other)) || [...elementsIn(other)].some(isTicked)
+    ['', box.name].includes(labelOf(other)) || elementsIn(other).some(isTicked)
   const hasActions = (each: SnapshotElement) =>
-    [...elementsIn(each)].some(other => isAction(other) && !isItsLabel(other))
+    elementsIn(each).some(other => isAction(other) && !isItsLabel(other))
   const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
   const fieldsOf = (each: SnapshotElement) =>
-    [...elementsIn(each)].flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : [])).join()
+    elementsIn(each)
+      .flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : []))
+      .join()
   const isAlike = (other: SnapshotElement) =>
     other !== element &&
     other.role === element.role &&

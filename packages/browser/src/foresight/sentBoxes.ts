@@ -77,7 +77,7 @@ function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) =>
 /** "Delete?" behind a row deletes it once the form is saved. Beside "View" and "Change", it is a right. */
 function deletesRow(box: SnapshotElement): boolean {
   const row = [...elementsAround(box)].find(isRow)
-  const columns = row && isOn(box) ? [...elementsIn(row)].filter(isOnOrOff).map(columnOf) : []
+  const columns = row && isOn(box) ? elementsIn(row).filter(isOnOrOff).map(columnOf) : []
   const commands = columns.filter(column => wordsOf(column).some(word => deedsOf(word).length > 0))
   return commands.length === 1 && commands[0] === columnOf(box) && GRAVE(normalizeLabel(columnOf(box)))
 }

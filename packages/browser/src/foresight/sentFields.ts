@@ -130,7 +130,7 @@ export function sentFields(
 
 /** A dialog that was closed may open for another thing, with the same fields. */
 export function sinceOpened(field: SnapshotElement, pages: readonly PageReading[]): readonly PageReading[] {
-  const isOpen = ({ root }: PageReading) => [...elementsIn(root)].some(isDialog)
+  const isOpen = ({ root }: PageReading) => elementsIn(root).some(isDialog)
   const isInDialog = [...elementsAround(field)].some(isDialog)
   return isInDialog ? pages.slice(pages.findLastIndex(page => !isOpen(page)) + 1) : pages
 }
@@ -180,7 +180,7 @@ function isLong(text: string): boolean {
 }
 
 function isIn({ ref }: KnownEntry, field: SnapshotElement): boolean {
-  return ref === field.ref || [...elementsIn(field)].some(each => each.ref === ref)
+  return ref === field.ref || elementsIn(field).some(each => each.ref === ref)
 }
 
 /** Of a long text, an editor of code shows only the lines that are in sight. */

@@ -33,7 +33,7 @@ export function nameInFields(asked: Scene['asked'], reading: PageReading, title:
 
 /** What stands in the fields of a part of the page, but for what was entered there. */
 export function standingIn(part: SnapshotElement, asked: Scene['asked'], reading: PageReading): Details {
-  const { entered, standing } = sentFields([...elementsIn(part)].filter(isStanding), asked, reading, false)
+  const { entered, standing } = sentFields(elementsIn(part).filter(isStanding), asked, reading, false)
   const isNew = (value: string) => asked.entries?.some(entry => isAmong([value], entry.value)) === true
   return [...standing, ...entered.filter(({ value }) => !isNew(value))].filter(
     ({ value }) => !value.includes('\n'),

@@ -50,13 +50,13 @@ function headsBelow(
 ): readonly SnapshotElement[] {
   const below = rows[rows.indexOf(heads) + 1]
   const isLonger = below !== undefined && partsIn(below).length > partsIn(heads).length
-  if (!isLonger || below === row || [...elementsIn(below)].some(isControl)) return []
+  if (!isLonger || below === row || elementsIn(below).some(isControl)) return []
   return name === '' || below.content.every(isColumnHead) ? [below] : []
 }
 
 function nameOfHead(head: SnapshotElement): string {
   const name = withoutDrawnSigns(labelOf(head) || shownText(head))
-  const help = [...elementsIn(head)].find(each => isHelp(each) && name.endsWith(` ${each.name}`))
+  const help = elementsIn(head).find(each => isHelp(each) && name.endsWith(` ${each.name}`))
   return help ? name.slice(0, -help.name.length).trim() : name
 }
 
@@ -113,7 +113,7 @@ function isHeadOfRow(cell: SnapshotElement): boolean {
 
 /** "Delete" before the fields of a row is no name of it, be it a link. */
 function holdsDeed(cell: SnapshotElement): boolean {
-  const links = [...elementsIn(cell)].filter(({ role }) => role === 'link')
+  const links = elementsIn(cell).filter(({ role }) => role === 'link')
   return links.some(link => {
     const label = labelOf(link) || shownText(link)
     return label === rowName(cell) && deedsOf(label.toLowerCase()).some(({ cls }) => cls === 'delete')
@@ -121,7 +121,7 @@ function holdsDeed(cell: SnapshotElement): boolean {
 }
 
 function saysSomething(cell: SnapshotElement): boolean {
-  return (cell.role === 'rowheader' || ![...elementsIn(cell)].some(isControl)) && rowName(cell) !== ''
+  return (cell.role === 'rowheader' || !elementsIn(cell).some(isControl)) && rowName(cell) !== ''
 }
 
 /** How many rows of a table begin with each name. Tables are long, and each of their fields is told by itself. */
@@ -155,14 +155,16 @@ export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
   // "town | varchar(40) | Sund": what stands before a single text tells what that is.
   const [start] = cells
   const isField =
-    [...elementsIn(row)].filter(isEditable).filter(({ role }) => role !== 'combobox').length === 1
+    elementsIn(row)
+      .filter(isEditable)
+      .filter(({ role }) => role !== 'combobox').length === 1
   const isCalled =
     start !== undefined && isDataCell(start) && !holdsField(start) && /\p{L}/u.test(rowName(start))
   if (cells.some(isHeadOfRow) || (isField && isCalled)) return undefined
   const isWritten = (part: string | SnapshotElement) =>
-    typeof part !== 'string' && part.role === row.role && [...elementsIn(part)].some(isEditable)
+    typeof part !== 'string' && part.role === row.role && elementsIn(part).some(isEditable)
   if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined
-  const fields = [...elementsIn(row)].filter(field => isEditable(field) && !isCredentialField(field))
+  const fields = elementsIn(row).filter(field => isEditable(field) && !isCredentialField(field))
   return fields.find(({ text }) => /\p{L}/u.test(text))
 }
 
@@ -197,13 +199,13 @@ export function labelOfCell(cell: SnapshotElement): string {
 /** A form may have a field's name in a head beside it. A box among the heads of columns selects all rows. */
 function isFormRow({ content }: SnapshotElement): boolean {
   const cells = content.filter(part => typeof part !== 'string').filter(isDataCell)
-  const fields = cells.flatMap(cell => [...elementsIn(cell)]).filter(({ role }) => FIELD_ROLES.has(role))
+  const fields = cells.flatMap(cell => elementsIn(cell)).filter(({ role }) => FIELD_ROLES.has(role))
   return fields.length > 1 || fields.some(({ role }) => role !== 'checkbox')
 }
 
 function isHeadRow({ content }: SnapshotElement): boolean {
   const [first, ...others] = content.filter(part => typeof part !== 'string')
-  return first?.role === 'rowheader' && others.every(cell => ![...elementsIn(cell)].some(isEditable))
+  return first?.role === 'rowheader' && others.every(cell => !elementsIn(cell).some(isEditable))
 }
 
 function isColumnHead(part: string | SnapshotElement): boolean {

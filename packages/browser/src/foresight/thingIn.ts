@@ -78,7 +78,7 @@ function isAtPlaceOf(row: SnapshotElement, other: SnapshotElement): boolean {
 }
 
 function isWrittenIn(row: SnapshotElement): boolean {
-  return [...elementsIn(row)].some(isEditable)
+  return elementsIn(row).some(isEditable)
 }
 
 /** Enough to tell one thing from others. */
@@ -157,7 +157,9 @@ function replacedBy(asked: Scene['asked']): Details {
 /** Whether a list first shows only what its commands are for: "Maintenance" above "Pause printer" and "Cancel all jobs". */
 function isTitled(list: SnapshotElement): boolean {
   if (list.role !== 'combobox') return false
-  const [first, ...others] = [...elementsIn(list)].filter(({ role }) => role === 'option').map(labelOf)
+  const [first, ...others] = elementsIn(list)
+    .filter(({ role }) => role === 'option')
+    .map(labelOf)
   const isDeed = (name: string) => deedsOf(wordsOf(name)[0] ?? '').length > 0
   const isMere = first === contentOf(list) && !isDeed(first)
   return isInvitation(contentOf(list)) || (isMere && others.filter(isDeed).length > others.length / 2)
@@ -183,7 +185,7 @@ function placeOf({ asked: { pressed, isKey, opening }, part }: Scene): string {
 /** A tab that can be closed is one of several open things, such as a file, and no part of its page. */
 function isOpenFile(element: SnapshotElement): boolean {
   const isOpen = isTab(element) && element.flags.includes('selected')
-  return isOpen && [...elementsIn(element)].some(({ role }) => role === 'button')
+  return isOpen && elementsIn(element).some(({ role }) => role === 'button')
 }
 
 export function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {

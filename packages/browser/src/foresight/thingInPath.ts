@@ -38,7 +38,7 @@ const KIND = /^[a-z]+$/
 
 /** "Data model", right before the title "Boats", leads to what that is a part of. */
 function linkAbove(title: string, root: SnapshotElement, address: string): string {
-  const heading = [...elementsIn(root)].find(each => each.role === 'heading' && labelOf(each) === title)
+  const heading = elementsIn(root).find(each => each.role === 'heading' && labelOf(each) === title)
   const beside = heading?.parent?.content ?? []
   const link = heading && beside[beside.indexOf(heading) - 1]
   if (typeof link !== 'object' || link.role !== 'link' || !link.url || !URL.canParse(link.url, address))
@@ -65,7 +65,7 @@ function valuesShown(root: SnapshotElement, address: string, from?: string): rea
 
 /** The other pages of its site that a page leads to, but for its own tabs. */
 function linksIn(root: SnapshotElement, address: string): readonly string[] {
-  const urls = [...elementsIn(root)].flatMap(each => (each.url && !isTab(each) ? each.url : []))
+  const urls = elementsIn(root).flatMap(each => (each.url && !isTab(each) ? each.url : []))
   const links = urls.filter(url => isAddress(url) && URL.canParse(url, address))
   return links.map(url => new URL(url, address).href).filter(url => url !== address && sameSite(url, address))
 }

@@ -15,7 +15,7 @@ export function toldPart(
   element: SnapshotElement,
   isOut: (each: SnapshotElement) => boolean,
 ): OwnPart {
-  const elements = [...elementsIn(element)]
+  const elements = elementsIn(element)
   const isToldByField = toldByFields(elements)
   const help = kind === 'section' ? new Set<string>() : new Set(helpIn(element, elements))
   // They are told with what else is chosen there, and what is off says nothing.

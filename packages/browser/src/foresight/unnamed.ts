@@ -42,6 +42,6 @@ export function isVague(line: string): boolean {
 /** With rows that can be deleted one by one, a title is that of the list. */
 function isList(root: SnapshotElement): boolean {
   const isOne = (each: SnapshotElement) =>
-    isRow(each) && [...elementsIn(each)].some(part => isTicked(part) || part.role === 'button')
-  return [...elementsIn(root)].filter(isOne).length >= MIN_ROWS
+    isRow(each) && elementsIn(each).some(part => isTicked(part) || part.role === 'button')
+  return elementsIn(root).filter(isOne).length >= MIN_ROWS
 }

@@ -78,12 +78,12 @@ function isUnchanged(before: PageReading, now: PageReading): boolean {
 /** A dialog or a menu may hide all that it lies over. */
 function isCovered(before: PageReading, now: PageReading): boolean {
   const isNewMenu = ({ role, ref }: SnapshotElement) => role === 'menu' && !before.elements.has(ref)
-  return [...elementsIn(now.root)].some(each => isDialog(each) || isNewMenu(each))
+  return elementsIn(now.root).some(each => isDialog(each) || isNewMenu(each))
 }
 
 function stoodBeside({ opener }: OpenedThing, { ref }: SnapshotElement): boolean {
   const page = [...elementsAround(opener)].at(-1)
-  return page !== undefined && [...elementsIn(page)].some(each => each.ref === ref)
+  return page !== undefined && elementsIn(page).some(each => each.ref === ref)
 }
 
 /** The link to an address, or to another tab of the same thing. */

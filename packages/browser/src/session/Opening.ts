@@ -78,7 +78,7 @@ export function openingIn(
   // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
   const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
   // What one writes in stays there meanwhile, unless the same button was pressed for another thing.
-  const isWritten = [...elementsIn(part)].some(isEditable)
+  const isWritten = elementsIn(part).some(isEditable)
   const head = headOf(part)
   const isBeside = ({ element: pressed, isConsequential }: Press) =>
     head.some(each => each.ref === press.element?.ref)
@@ -151,7 +151,7 @@ function newPartAround(element: SnapshotElement, { elements }: PageReading): Sna
   const isKnown = ({ ref }: SnapshotElement) => elements.has(ref)
   let part: SnapshotElement | undefined
   for (const each of [element, ...elementsAround(element)]) {
-    if (!each.parent || isKnown(each) || [...elementsIn(each)].some(isKnown)) break
+    if (!each.parent || isKnown(each) || elementsIn(each).some(isKnown)) break
     part = each
   }
   return part
@@ -184,7 +184,7 @@ function isDrawnAnew(element: SnapshotElement, now: PageReading, before: PageRea
     !now.elements.has(other.ref) &&
     ((place && other.parent?.ref === place) || isSameMeanwhile(labelOf(other), labelOf(element), elapsed))
   // Those that couldn't be pressed have no reference.
-  return [...elementsIn(before.root)].some(isSame)
+  return elementsIn(before.root).some(isSame)
 }
 
 /** "Save" and "Cancel" that only show once a form has been changed belong to that, and not to what was changed last. */

@@ -469,7 +469,7 @@ export class PressChain {
     if (last?.isRefused)
       this.entered.answer('no', entry => entry.refusedAt === undefined && isOfClosed(entry))
     // One that opens again shows by itself what is left of that.
-    const opened = hasDialog(before) ? [] : [...elementsIn(reading.root)].filter(isDialog)
+    const opened = hasDialog(before) ? [] : elementsIn(reading.root).filter(isDialog)
     this.entered.leave(entry => entry.answer === 'no' && opened.some(dialog => isOfSameDialog(entry, dialog)))
     this.#taken = this.#taken.filter(({ list }) => !opened.some(({ ref }) => ref === list))
     if (last?.leaves) this.#callOff(last, reading)
@@ -505,7 +505,7 @@ export class PressChain {
     const isAsking = (each: SnapshotElement) =>
       isDialog(each) && !openersOf(last).some(({ reading }) => wasThere(each, reading))
     // "Discard the changes?"
-    if ([...elementsIn(reading.root)].some(isAsking)) return
+    if (elementsIn(reading.root).some(isAsking)) return
     const opener = openerOfClosed(last, reading)
     const inside = opener ? this.#presses.slice(pressesBefore(this.#presses, opener).length + 1) : [last]
     const isLeft = (each: { readonly ref: string }) =>
@@ -593,11 +593,10 @@ function opensAddress({ element, step, leaves }: Press): boolean {
 function isBelow(box: SnapshotElement | undefined, { element, reading }: Press): boolean {
   const own = element && [...elementsAround(element)].find(isDialog)
   const below = box && [...elementsAround(box)].find(isDialog)
-  if (!own || !below || !reading.elements.has(below.ref) || ![...elementsIn(own)].some(isEditable))
-    return false
+  if (!own || !below || !reading.elements.has(below.ref) || !elementsIn(own).some(isEditable)) return false
   return ![own, ...elementsAround(own)].some(({ ref }) => ref === below.ref)
 }
 
 function hasDialog({ root }: PageReading): boolean {
-  return [...elementsIn(root)].some(isDialog)
+  return elementsIn(root).some(isDialog)
 }

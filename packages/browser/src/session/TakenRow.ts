@@ -24,7 +24,7 @@ export function takenBy(pressed: SnapshotElement, now: PageReading): TakenRow | 
   const row = rowAround(pressed)
   const list = row?.parent
   const told = row && textOf(row, pressed)
-  const field = row && [...elementsIn(row)].find(isEditable)
+  const field = row && elementsIn(row).find(isEditable)
   if (told && !field && row.role === 'row') return lineTakenBy(pressed, told, now)
   if (!told || !field || !list) return undefined
   // Many a page keeps the boxes, and writes what is left into the first of them.
@@ -53,7 +53,7 @@ const MAX_SHOWN = 10_000
 
 function tagTakenBy(pressed: SnapshotElement, tag: SnapshotElement, now: PageReading): TakenRow | undefined {
   const told = textOf(tag, pressed)
-  const fieldIn = (each: SnapshotElement) => [...elementsIn(each)].find(isEditable)
+  const fieldIn = (each: SnapshotElement) => elementsIn(each).find(isEditable)
   // Outlines leave out a box that holds only one other by now.
   const form = [...elementsAround(tag)].find(each => now.elements.has(each.ref) && fieldIn(each))
   const there = form && now.elements.get(form.ref)
@@ -63,12 +63,12 @@ function tagTakenBy(pressed: SnapshotElement, tag: SnapshotElement, now: PageRea
   const isName = (each: SnapshotElement) =>
     typeof name === 'object' && each.role === name.role && shownText(each) === shownText(name)
   const isSame = (each: SnapshotElement) => (isChip(each) && textOf(each) === told) || isName(each)
-  if (!told || !field || [...elementsIn(there)].some(isSame)) return undefined
+  if (!told || !field || elementsIn(there).some(isSame)) return undefined
   return { told, by: pressed.ref, list: field.ref }
 }
 
 function textOf(row: SnapshotElement, pressed?: SnapshotElement): string {
-  const fields = [...elementsIn(row)].filter(isEditable)
+  const fields = elementsIn(row).filter(isEditable)
   const entered = fields.filter(field => !isCredentialField(field)).map(contentOf)
   // That holds secrets, too.
   const texts = entered.length === fields.length ? rowText(row, pressed).split(BETWEEN) : []
@@ -79,6 +79,6 @@ function textOf(row: SnapshotElement, pressed?: SnapshotElement): string {
 }
 
 function contentOf(field: SnapshotElement): string {
-  const chosen = [...elementsIn(field)].find(({ flags }) => flags.includes('selected'))
+  const chosen = elementsIn(field).find(({ flags }) => flags.includes('selected'))
   return field.text || (chosen ? labelOf(chosen) : '')
 }

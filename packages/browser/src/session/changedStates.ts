@@ -28,7 +28,7 @@ export function untickedBy(
   now: PageReading,
 ): readonly string[] {
   const row = isEditable(field) ? rowOf(now.elements.get(field.ref)) : undefined
-  const boxes = row ? [...elementsIn(row)].filter(({ role }) => role === 'checkbox') : []
+  const boxes = row ? elementsIn(row).filter(({ role }) => role === 'checkbox') : []
   const wasOn = ({ ref }: SnapshotElement) => elements.get(ref)?.flags.includes('checked') === true
   return boxes.filter(box => !isOn(box) && wasOn(box)).map(({ ref }) => ref)
 }

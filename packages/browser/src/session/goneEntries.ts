@@ -13,7 +13,7 @@ export function goneSince(
   const last = presses.at(-1)
   const isNew = (each: SnapshotElement) => isDialog(each) && !(last && wasThere(each, last.reading))
   // What lies over the page may hide the rest, and ask whether to discard it.
-  if (!last || [...elementsIn(now.root)].some(isNew)) return undefined
+  if (!last || elementsIn(now.root).some(isNew)) return undefined
   if (last.leaves || last.isConsequential) {
     const pages = [last.reading, ...(last.opening ? [last.opening.press.reading] : [])]
     // A row for new entries may stay, and be empty again.
@@ -35,9 +35,7 @@ export function wasThere(dialog: SnapshotElement, { elements }: PageReading): bo
 export function fieldNow(entry: KnownEntry, now: PageReading): string | undefined {
   if (entry.isChoice || entry.box || entry.value === '' || now.elements.has(entry.ref)) return undefined
   const near = nearIn(now, entry)
-  const holding = near
-    ? [...elementsIn(near)].filter(each => takesText(each) && each.text === entry.value)
-    : []
+  const holding = near ? elementsIn(near).filter(each => takesText(each) && each.text === entry.value) : []
   return holding.length === 1 ? holding[0]?.ref : undefined
 }
 

@@ -35,7 +35,7 @@ export function openCellIn(
   const isByButton = press.element?.role === 'button'
   const isOther = (each: SnapshotElement) =>
     each !== field && (isEditable(each) || (isByButton && isAction(each)))
-  const isCell = row?.parent?.ref && ![...elementsIn(own)].some(isOther)
+  const isCell = row?.parent?.ref && !elementsIn(own).some(isOther)
   if (!isCell) return undefined
   const heldIn = (page: PageReading) => page.elements.get(field.ref)?.text
   const first = presses.find(each => each.reading.elements.has(field.ref))

@@ -54,7 +54,11 @@ export function withoutOwnList(
   const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line))
   const [question = '', ...listed] = lines.slice(Math.max(start, 0))
   if (start < 0) return lines
-  const heads = new Set([...elementsIn(element)].filter(({ role }) => role === 'heading').map(labelOf))
+  const heads = new Set(
+    elementsIn(element)
+      .filter(({ role }) => role === 'heading')
+      .map(labelOf),
+  )
   const told = things.toSorted((a, b) => b.length - a.length)
   const isAbout = (line: string) => told.some(thing => isSaidBy(line, thing))
   // A link is a line of its own, too.

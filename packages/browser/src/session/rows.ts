@@ -60,9 +60,9 @@ const MAX_LEVELS = 3
 /** A cell that turned into a field has none like it in other rows, which have the same buttons beside their cells. */
 function rowOfCells(field: SnapshotElement): SnapshotElement | undefined {
   const buttonsIn = (row: SnapshotElement) =>
-    isForm(row) ? [] : [...elementsIn(row)].filter(isAction).map(kindOf)
+    isForm(row) ? [] : elementsIn(row).filter(isAction).map(kindOf)
   return [...elementsAround(field)].slice(0, MAX_LEVELS).find(row => {
-    const own = new Set([...elementsIn(row)].filter(isAction).map(kindOf))
+    const own = new Set(elementsIn(row).filter(isAction).map(kindOf))
     const alike = besides(row)
       .filter(other => !isBeside(other, row))
       .map(buttonsIn)
@@ -112,7 +112,9 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
 /** Whether one has other things to fill in than the other: the parts of a page of settings, each with its own "Save". */
 function isOtherForm(one: SnapshotElement, other: SnapshotElement): boolean {
   const fieldsIn = (part: SnapshotElement) =>
-    [...elementsIn(part)].flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : [])).join()
+    elementsIn(part)
+      .flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : []))
+      .join()
   // Rows that unfold at a press may hold other fields each, or none while they are folded.
   const unfold = isAction(one) && isAction(other)
   return !unfold && !ROW_ROLES.has(one.role) && isForm(one) && fieldsIn(one) !== fieldsIn(other)
@@ -136,7 +138,7 @@ function isOtherThing(one: SnapshotElement, other: SnapshotElement, group: strin
     return groups.filter(each => !groups.some(({ parent }) => parent === each)).length === 1
   }
   const isThing = (part: SnapshotElement) =>
-    [...elementsIn(part)].length <= MAX_IN_THING && !isForm(part) && has(part)
+    elementsIn(part).length <= MAX_IN_THING && !isForm(part) && has(part)
   if (!group.includes(',') || ![one, other].every(isThing)) return false
   const [name, otherName] = [rowText(one), rowText(other)]
   return name !== '' && otherName !== '' && name !== otherName && name.length <= MAX_NAME
@@ -145,7 +147,7 @@ function isOtherThing(one: SnapshotElement, other: SnapshotElement, group: strin
 /** What is to be pressed there, and whether a text stands right beside it. */
 function controlsIn(part: SnapshotElement): string {
   const isText = part.content.some(each => typeof each === 'string')
-  return [...(isText ? ['text'] : []), ...[...elementsIn(part)].filter(isControl).map(keyOf)].join()
+  return [...(isText ? ['text'] : []), ...elementsIn(part).filter(isControl).map(keyOf)].join()
 }
 
 /** Members, tags and the like are each a name with a button to take it away. */
@@ -179,13 +181,13 @@ export function holderOf(row: SnapshotElement): string {
 }
 
 function headOfCard(part: SnapshotElement): string | undefined {
-  const inside = [...elementsIn(part)]
+  const inside = elementsIn(part)
   const heads = inside.filter(({ role }) => role === 'heading').map(each => each.name || shownText(each))
   return heads.length === 1 && !isForm(part) ? heads[0] : undefined
 }
 
 function isForm(part: SnapshotElement): boolean {
-  return [...elementsIn(part)].some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
+  return elementsIn(part).some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
 }
 
 /**
@@ -193,7 +195,7 @@ function isForm(part: SnapshotElement): boolean {
  * everything, and many a drawer is an article.
  */
 export function isRow(element: SnapshotElement): boolean {
-  const holdsPage = () => [...elementsIn(element)].some(({ role }) => role === 'table' || role === 'main')
+  const holdsPage = () => elementsIn(element).some(({ role }) => role === 'table' || role === 'main')
   return ROW_ROLES.has(element.role) && !namesColumns(element) && !holdsPage() && !laysOut(element)
 }
 
@@ -203,7 +205,7 @@ function laysOut(row: SnapshotElement): boolean {
   if (row.role !== 'row' || !table || row.flags.includes('selected')) return false
   // Lists are long, and their second row comes soon.
   for (const each of elementsIn(table)) if (each.role === 'row' && each !== row) return false
-  const inside = [...elementsIn(row)]
+  const inside = elementsIn(row)
   const isWritten = inside.some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
   const links = inside.filter(({ role }) => role === 'link')
   const texts = inside.flatMap(({ role, content }) => (role === 'link' ? [] : content))
@@ -217,7 +219,7 @@ function namesColumns({ content }: SnapshotElement): boolean {
   const cells = content.filter(part => typeof part !== 'string')
   const isHead = ({ role }: SnapshotElement) => role === 'columnheader'
   const [first, ...others] = cells
-  const selectsAll = first !== undefined && [...elementsIn(first)].some(isTicked)
+  const selectsAll = first !== undefined && elementsIn(first).some(isTicked)
   // Beside a box, browsers take the first of them for the head of its row.
   const isAnyHead = (cell: SnapshotElement) => isHead(cell) || (selectsAll && cell.role === 'rowheader')
   return cells.some(isHead) && (selectsAll ? others : cells).every(isAnyHead)
@@ -235,7 +237,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     if (some) return every || link.flags.includes('acts') || isKnown(name)
     return (own !== name || isDrawn(link)) && isKnown(own)
   }
-  const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
+  const links = elementsIn(row).filter(each => each.role === 'link' && each !== pressed)
   // Several mails may have the same subject.
   const isTitle = (link: SnapshotElement) =>
     !link.flags.includes('acts') && !isHarmlessName(shownBy(link)) && !isPictureInAll(link, row)
@@ -243,9 +245,11 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   // Many a row is a button as a whole.
   const around = new Set(pressed && elementsAround(pressed))
   // What could be ticked there is told by itself: "Manager", "Reporter".
-  const boxes = [...elementsIn(row)].filter(isTicked).map(({ name }) => name)
+  const boxes = elementsIn(row)
+    .filter(isTicked)
+    .map(({ name }) => name)
   const isChoice = (text: string) => boxes.length > 1 && boxes.includes(text)
-  const fields = new Set([...elementsIn(row)].flatMap(each => (FIELD_ROLES.has(each.role) ? each.name : [])))
+  const fields = new Set(elementsIn(row).flatMap(each => (FIELD_ROLES.has(each.role) ? each.name : [])))
   // Many a card has a name that can be pressed without being a link, and many a field a label.
   const isName = (part: SnapshotElement) =>
     !fields.has(shownText(part)) && !isKnown(shownBy(part)) && !isCommand(part)
@@ -296,7 +300,7 @@ function isRowCommand(part: string | SnapshotElement): boolean {
 function isLikeBeside(part: string | SnapshotElement, own: SnapshotElement): boolean {
   if (typeof part === 'string' || part === own || !part.box || !own.box || !isBeside(part, own)) return false
   const holdsSeveral = (each: SnapshotElement) =>
-    [...elementsIn(each)].filter(inside => isControl(inside) || isCell(inside)).length >= MIN_ALIKE
+    elementsIn(each).filter(inside => isControl(inside) || isCell(inside)).length >= MIN_ALIKE
   return part.box.width === own.box.width && !saysWords(part) && [part, own].every(holdsSeveral)
 }
 
@@ -404,11 +408,11 @@ function actionsIn(list: SnapshotElement): RowActions {
 
 function actionsOfRows(list: SnapshotElement): RowActions {
   const rows = list.content.filter(part => typeof part !== 'string')
-  const keys = rows.map(row => [row, new Set([...elementsIn(row)].filter(isAction).map(keyOf))] as const)
+  const keys = rows.map(row => [row, new Set(elementsIn(row).filter(isAction).map(keyOf))] as const)
   const ofRow = new Map(keys.filter(([, { size }]) => size > 0))
   const textsOf = (part: SnapshotElement) =>
     part.role === 'link' ? textsIn(part) : isHint(part) ? [part.name] : []
-  const texts = [...ofRow.keys()].map(row => new Set([...elementsIn(row)].flatMap(textsOf)))
+  const texts = [...ofRow.keys()].map(row => new Set(elementsIn(row).flatMap(textsOf)))
   const actions = { ofRow, counts: countedIn([...ofRow.values()]), texts: countedIn(texts) }
   ACTIONS.set(list, actions)
   return actions

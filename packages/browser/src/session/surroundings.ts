@@ -88,7 +88,7 @@ const MIN_CHOICES = 3
 /** Whether a dialog is a menu: it holds nothing but buttons, and says nothing. */
 export function isMenu(dialog: SnapshotElement): boolean {
   if (!isDialog(dialog) || isQuestion(dialog.name)) return false
-  const actions = [...elementsIn(dialog)].filter(isAction)
+  const actions = elementsIn(dialog).filter(isAction)
   const isSilent = (part: string | SnapshotElement, index: number, beside: Beside): boolean =>
     isCaption(part, index, beside) ||
     (typeof part === 'string'

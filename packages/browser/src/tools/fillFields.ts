@@ -136,7 +136,7 @@ function isShownNow({ ref, value }: Entered, before: PageView, view: PageView): 
 
 function textAround(field: SnapshotElement): string {
   const page = [...elementsAround(field)].at(-1)
-  const others = page ? [...elementsIn(page)].filter(({ role }) => !FIELD_ROLES.has(role)) : []
+  const others = page ? elementsIn(page).filter(({ role }) => !FIELD_ROLES.has(role)) : []
   return others.flatMap(({ content }) => content.filter(part => typeof part === 'string')).join('\n')
 }
 

@@ -58,7 +58,7 @@ export function pageOutline(
 
 /** Whatever lies over a long page has to be answered first, though pages mostly have it at their end. */
 function dialogsIn(top: SnapshotElement): readonly SnapshotElement[] {
-  return [...elementsIn(top)].filter(each => isDialog(each) && ![...elementsAround(each)].some(isDialog))
+  return elementsIn(top).filter(each => isDialog(each) && ![...elementsAround(each)].some(isDialog))
 }
 
 function lengthOf(lines: readonly Line[]): number {
@@ -106,7 +106,7 @@ function linesOf(
     if (shortened !== 'nothing' && isRow(element)) {
       const line = rowLine(element, MAX_TEXT[shortened], isRepeated)
       // The parts of a page stand side by side as rows do, but in one line nobody could tell the rows that they hold apart.
-      if (line.length <= MAX_ROW || ![...elementsIn(element)].some(isRow)) {
+      if (line.length <= MAX_ROW || !elementsIn(element).some(isRow)) {
         add(level, line, element.ref)
         return
       }
@@ -291,7 +291,7 @@ function isRow(element: SnapshotElement): boolean {
 /** A row of a plain table needs no line for each of its cells. */
 function isTextRow(element: SnapshotElement): boolean {
   const isText = (part: SnapshotElement) => isCell(part) && !isAction(part) && part.content.every(isString)
-  return element.role === 'row' && element.content.length > 0 && [...elementsIn(element)].every(isText)
+  return element.role === 'row' && element.content.length > 0 && elementsIn(element).every(isText)
 }
 
 function isString(part: string | SnapshotElement): part is string {
@@ -345,7 +345,7 @@ function repetitions(): (part: SnapshotElement, row: SnapshotElement) => boolean
     const rows = (parent?.content ?? []).filter(each => typeof each !== 'string' && each.role === role)
     const counts = new Map<string, number>()
     for (const row of rows) {
-      const keys = typeof row === 'string' ? [] : [...elementsIn(row)].map(keyIn)
+      const keys = typeof row === 'string' ? [] : elementsIn(row).map(keyIn)
       for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1)
     }
     return new Set([...counts].filter(([, count]) => count * 2 > rows.length).map(([key]) => key))

@@ -24,11 +24,11 @@ const MAX_NAME = 60
 /** What the dialogs are called that an element isn't in. */
 function dialogsBeside(element: SnapshotElement): readonly string[] {
   const around = [...elementsAround(element)]
-  const all = [...elementsIn(around.at(-1) ?? element)].filter(isDialog)
+  const all = elementsIn(around.at(-1) ?? element).filter(isDialog)
   return all
     .filter(dialog => !around.includes(dialog))
     .map(dialog => {
-      const heading = [...elementsIn(dialog)].find(({ role }) => role === 'heading')
+      const heading = elementsIn(dialog).find(({ role }) => role === 'heading')
       const name = dialog.name || heading?.name || heading?.text || ''
       return name
         .replace(/["\s]+/g, ' ')
