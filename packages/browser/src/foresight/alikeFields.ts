@@ -15,6 +15,7 @@ import { contentOf } from './fieldContent.ts'
 import { labelOfBoxBefore, labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, plainestOf, withoutMark } from './fieldName.ts'
 import { foldAround } from './foldAround.ts'
+import { holdsField } from './tablePlace.ts'
 
 /**
  * What tells fields from each other that are called alike, such as the lamp of each "Brightness", or the hour of each slider. Those
@@ -93,10 +94,6 @@ function textBeforeFields({ role, name, content }: SnapshotElement): string | un
     if (said === '' || (said && /[\p{L}\p{N}]/u.test(said))) return said
   }
   return undefined
-}
-
-function holdsField(part: SnapshotElement): boolean {
-  return countFields(part) > 0
 }
 
 function countFields(part: SnapshotElement): number {

@@ -77,7 +77,7 @@ const UNIT = /^(?:[%‰]|°[CF]?|\p{Sc}|\p{L}{1,3})$/u
 /** Some lists to choose from have a field with an arrow beside them. */
 const OPENS_LIST = /^[▼▾▿⌄]$/
 
-function optionsIn(field: SnapshotElement): readonly SnapshotElement[] {
+export function optionsIn(field: SnapshotElement): readonly SnapshotElement[] {
   return elementsIn(field).filter(({ role }) => role === 'option')
 }
 

@@ -11,13 +11,16 @@ export function nameOf(element: SnapshotElement): string {
   return isCalledSo ? withoutMark(name.slice(0, -element.text.length)) : name
 }
 
+/** Of a long table of fields, the first tell that there are others. */
+const MAX_NEAR = 200
+
 /** Many a label holds a picture that leads to an explanation: "Collation Documentation". */
 function withoutHelp(field: SnapshotElement): string {
   const { name } = field
   const isOther = (each: SnapshotElement) => each !== field && FIELD_ROLES.has(each.role)
   if (!FIELD_ROLES.has(field.role) || !name.includes(' ')) return name
   for (const around of elementsAround(field)) {
-    for (const each of elementsIn(around)) {
+    for (const each of elementsIn(around, MAX_NEAR)) {
       if (isOther(each)) return name
       if (isHelp(each) && name.endsWith(` ${each.name}`)) return name.slice(0, -each.name.length).trim()
     }

@@ -1959,6 +1959,20 @@ it.each([' ', '7', '7 ', '€', '*', '\n', '[', '('])('reads a long text of "%s"
   expect(performance.now() - start).toBeLessThan(2_000)
 })
 
+it('names a row of a long list in no time', () => {
+  const row = (index: number) => `  - row:
+    - cell "Guest ${index}"
+    - cell:
+      - button "Delete" [ref=e${index}]`
+  const page = readingOf(
+    `- table:\n${Array.from({ length: 4_000 }, (_, index) => row(index + 1)).join('\n')}`,
+  )
+  const start = performance.now()
+  const told = describeStep({ pressed: page.elements.get('e3000'), isPurchase: false, isKey: false }, page)
+  expect(told).toContainEqual({ label: 'In the row of', value: 'Guest 3000' })
+  expect(performance.now() - start).toBeLessThan(2_000)
+})
+
 it('tells all of a form in which a single box is left open', () => {
   const transfer = `- main:
   - heading "Transfer" [level=1]

@@ -3,23 +3,23 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { detail } from './detail.ts'
+import { optionsIn } from './fieldContent.ts'
 import type { Details } from './Scene.ts'
 
 /** What was moved from one list of a form into another since the page showed them, as rights are given: "Chosen groups: Choir". */
 export function movedIn(elements: readonly SnapshotElement[], first: PageReading | undefined): Details {
   const lists = elements.filter(({ role }) => role === 'listbox')
   if (!first || lists.length < 2) return []
-  const known = new Map(lists.map(list => [list, optionsIn(first.elements.get(list.ref))]))
+  const known = new Map(lists.map(list => [list, namesIn(first.elements.get(list.ref))]))
   return lists.flatMap(list => {
     const others = new Set(lists.flatMap(other => (other === list ? [] : [...(known.get(other) ?? [])])))
     const isMoved = (name: string) => others.has(name) && !known.get(list)?.has(name)
-    return detail(nameOfList(list), [...optionsIn(list)].filter(isMoved).join(', '))
+    return detail(nameOfList(list), [...namesIn(list)].filter(isMoved).join(', '))
   })
 }
 
-function optionsIn(list: SnapshotElement | undefined): ReadonlySet<string> {
-  const inside = list ? elementsIn(list) : []
-  return new Set(inside.filter(({ role }) => role === 'option').map(labelOf))
+function namesIn(list: SnapshotElement | undefined): ReadonlySet<string> {
+  return new Set(list && optionsIn(list).map(labelOf))
 }
 
 /** Its name may go on with how to use it, which the page shows as a text of its own. */

@@ -181,15 +181,12 @@ function isUnchosen(element: SnapshotElement): boolean {
   const { role, flags, content } = element
   const isBeside = content.length <= 2 || flags.includes('cursor=pointer')
   if (!ROWS.has(role) && !(role === 'generic' && isBeside)) return false
-  let hasBox = false
-  let count = 0
-  for (const each of elementsIn(element)) {
-    if (++count > (ROWS.has(role) ? MAX_IN_ROW : 2)) return false
-    if (!FIELD_ROLES.has(each.role)) continue
-    if (!isTicked(each) || isChecked(each)) return false
-    hasBox = true
-  }
-  return hasBox
+  const most = ROWS.has(role) ? MAX_IN_ROW : 2
+  const inside = elementsIn(element, most + 1)
+  const fields = inside.filter(each => FIELD_ROLES.has(each.role))
+  return (
+    inside.length <= most && fields.length > 0 && fields.every(each => isTicked(each) && !isChecked(each))
+  )
 }
 
 /** Where a box stands before the cells of a row, all of them are its name, and told if it is ticked. */

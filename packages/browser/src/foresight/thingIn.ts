@@ -12,7 +12,7 @@ import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts
 import { groupOf } from './alikeFields.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
-import { contentOf } from './fieldContent.ts'
+import { contentOf, optionsIn } from './fieldContent.ts'
 import { labelOfBox, labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
 import { isInvitation } from './insteadOf.ts'
@@ -157,9 +157,7 @@ function replacedBy(asked: Scene['asked']): Details {
 /** Whether a list first shows only what its commands are for: "Maintenance" above "Pause printer" and "Cancel all jobs". */
 function isTitled(list: SnapshotElement): boolean {
   if (list.role !== 'combobox') return false
-  const [first, ...others] = elementsIn(list)
-    .filter(({ role }) => role === 'option')
-    .map(labelOf)
+  const [first, ...others] = optionsIn(list).map(labelOf)
   const isDeed = (name: string) => deedsOf(wordsOf(name)[0] ?? '').length > 0
   const isMere = first === contentOf(list) && !isDeed(first)
   return isInvitation(contentOf(list)) || (isMere && others.filter(isDeed).length > others.length / 2)

@@ -12,7 +12,7 @@ export function choiceOf(element: SnapshotElement, opening: Opening | undefined)
   const isRadio = ({ role }: SnapshotElement) => role === 'radio' || role === 'menuitemradio'
   if (isRadio(element)) {
     const group = [...elementsAround(element)].find(each => elementsIn(each).filter(isRadio).length > 1)
-    const [first = element] = [...(group ? elementsIn(group) : [])].filter(isRadio)
+    const [first = element] = (group ? elementsIn(group) : []).filter(isRadio)
     return { label: group?.name ?? '', value, ref: first.ref, isChoice: true }
   }
   if (element.role !== 'option') return undefined

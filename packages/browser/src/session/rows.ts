@@ -199,12 +199,18 @@ export function isRow(element: SnapshotElement): boolean {
   return ROW_ROLES.has(element.role) && !namesColumns(element) && !holdsPage() && !laysOut(element)
 }
 
+/** Lists are long, and their second row comes soon. */
+function holdsOtherRow({ content }: SnapshotElement, row: SnapshotElement): boolean {
+  return content.some(
+    part => typeof part !== 'string' && ((part.role === 'row' && part !== row) || holdsOtherRow(part, row)),
+  )
+}
+
 /** Whether a row is all that its table has, and only puts the links of a menu or the fields of a form side by side. */
 function laysOut(row: SnapshotElement): boolean {
   const table = [...elementsAround(row)].find(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
   if (row.role !== 'row' || !table || row.flags.includes('selected')) return false
-  // Lists are long, and their second row comes soon.
-  for (const each of elementsIn(table)) if (each.role === 'row' && each !== row) return false
+  if (holdsOtherRow(table, row)) return false
   const inside = elementsIn(row)
   const isWritten = inside.some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
   const links = inside.filter(({ role }) => role === 'link')

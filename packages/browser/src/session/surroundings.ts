@@ -6,11 +6,15 @@ export function* elementsAround({ parent }: SnapshotElement): Generator<Snapshot
   for (let each = parent; each; each = each.parent) yield each
 }
 
-/** Everything in an element, in reading order. */
-export function elementsIn(element: SnapshotElement): readonly SnapshotElement[] {
+/** Everything in an element, in reading order, or no more than the first of it. */
+export function elementsIn(
+  element: SnapshotElement,
+  most = Number.POSITIVE_INFINITY,
+): readonly SnapshotElement[] {
   const found: SnapshotElement[] = []
   const visit = ({ content }: SnapshotElement) => {
     for (const part of content) {
+      if (found.length >= most) return
       if (typeof part === 'string') continue
       found.push(part)
       visit(part)
