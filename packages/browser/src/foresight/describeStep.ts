@@ -1,8 +1,9 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
-import { isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isChanged, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround } from '../session/surroundings.ts'
@@ -10,10 +11,11 @@ import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries, isFilledIn } from './earlierEntries.ts'
+import { contentOf } from './fieldContent.ts'
 import { givenIn } from './givenIn.ts'
 import { iconOf } from './iconOf.ts'
 import { nameOfPage } from './nameOfPage.ts'
-import { ALSO_SELECTED, NEXT_TO, SAYS } from './openedFrom.ts'
+import { ALSO_SELECTED, isThing, NEXT_TO, SAYS } from './openedFrom.ts'
 import { originsOf } from './originsOf.ts'
 import type { OwnPart } from './ownPart.ts'
 import {
@@ -28,6 +30,9 @@ import {
 } from './pageWords.ts'
 import { type AskedStep, type Details, isEntering, type Scene, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
+import { isOfStandingBoxes } from './sentBoxes.ts'
+import { isStanding } from './standingFields.ts'
+import { isTotal } from './sums.ts'
 import { INSTEAD, OPEN_NOW, rowIn, thingIn } from './thingIn.ts'
 import { namedIn } from './thingInPath.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
@@ -95,8 +100,14 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
   // Otherwise, "Mira (instead of Mia)" reads as if Mia were changed.
   const made = sent.standing.filter(choosesNew)
+  const isChange = made.length === 0 && changesThing(scene, whole)
   // What was chosen before may tell what a number means.
-  const entered = [...earlier.filter(isPlain), ...given]
+  const entered = [
+    ...earlier.filter(isPlain),
+    ...given.filter(each => isPlain(each) || !isChange || !isOfStandingBoxes(each)),
+  ]
+  // A total may have been added up anew.
+  const said = words.filter(({ value }) => !isChange || isTotal(value))
   return [
     ...deedIn(scene),
     ...headIn(scene),
@@ -112,12 +123,29 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...(isPageFirst ? [] : name),
     ...aside(
       sent.standing.filter(
-        each => !isNamedThere(each) && !made.includes(each) && !own.some(isReplacing(each)),
+        each => !isChange && !isNamedThere(each) && !made.includes(each) && !own.some(isReplacing(each)),
       ),
     ),
-    ...[...earlier, ...words, ...before].filter(each => !isPlain(each)),
+    ...[...earlier, ...said, ...before].filter(each => !isPlain(each)),
     ...(isNamed || behind.length > 0 || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]
+}
+
+/**
+ * Whether a step only changes a thing that was there before, and leaves all else of it as it was: what the question calls it also
+ * stood in one of the fields. What is new or sent to somebody is known by all that is filled in.
+ */
+function changesThing({ asked, part, sent, boxes, choices, led }: Scene, pageName: string): boolean {
+  const { pressed, entries = [] } = asked
+  const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged)
+  if (!hasNew || consequenceOfLabel(labelOf(pressed)).length > 0) return false
+  const texts = part.elements.filter(isStanding).map(contentOf)
+  const stood = [
+    ...texts.filter(text => !entries.some(({ value }) => value === text)),
+    ...entries.flatMap(({ before = [] }) => before),
+  ]
+  const names = [pageName, ...led.filter(isThing).map(({ value }) => value)]
+  return names.some(name => stood.some(text => isSaidBy(name, text)))
 }
 
 /** Which of the fields that stand there say what a form was opened for, or what the one of many is called that it changes. */

@@ -3981,3 +3981,22 @@ ${part('Memo', 'textbox: May')}
     - combobox: Screen`)
   expect(told.filter(line => line.startsWith('In the row of')).join()).not.toContain('Memo')
 })
+
+it('tells of a thing that was there before only what is changed, and of a new one or a payment all that is filled in', () => {
+  const form = (title: string, button: string) => `- main:
+  - heading "${title}"
+  - textbox "Payee" [ref=e2]: City Power
+  - textbox "Sum": "84.20"
+  - textbox "Note" [ref=e3]: December
+  - checkbox "Every month" [checked]
+  - text: Paid by Ann
+  - button "${button}" [ref=e1]`
+  const entries = [{ label: 'Note', value: 'December', ref: 'e3' }]
+  const rest = ['Still ticked: Every month', 'Payee: City Power', 'Sum: 84.20', 'The page says: Paid by Ann']
+  expect(read(form('City Power', 'Save'), { entries })).toEqual(['Page: City Power', 'Note: December'])
+  for (const [title, button] of [
+    ['New bill', 'Save'],
+    ['City Power', 'Pay'],
+  ] as const)
+    expect(read(form(title, button), { entries })).toEqual(expect.arrayContaining(rest))
+})

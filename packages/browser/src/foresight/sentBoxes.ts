@@ -90,6 +90,11 @@ export function isOfBoxes({ label }: ApprovalDetail): boolean {
   return KINDS.some(({ on, off }) => label === on || label === off)
 }
 
+/** Whether it tells of those that stand as they were. */
+export function isOfStandingBoxes({ label }: ApprovalDetail): boolean {
+  return KINDS.some(({ still }) => label === still)
+}
+
 function isSwitch({ role }: SnapshotElement): boolean {
   return role === 'switch'
 }
