@@ -66,18 +66,26 @@ const SHOWN =
 
 /**
  * Whether settings that stay in the browser are only about how a page is shown there: "save-prefs" with
- * { "categoriesExpanded": true } or { "id": "hide-paid", "value": "true" }.
+ * { "categoriesExpanded": true } or { "id": "hide-paid", "value": "true" }. What was pressed for that may tell it, too.
  */
-export function setsLook(command: readonly string[], settings: readonly JsonRecord[]): boolean {
+export function setsLook(
+  command: readonly string[],
+  settings: readonly JsonRecord[],
+  pressed: string,
+): boolean {
   const isOfLook = (each: JsonRecord) => {
     const { id, value } = each
     const set = typeof id === 'string' ? { [id]: value } : each
     const names = Object.keys(set)
-    const isShown = names.every(name => /^(?:show|hide)$/.test(wordsOf(name)[0] ?? ''))
+    const isShown =
+      TELLS_LOOK.test(pressed) || names.every(name => /^(?:show|hide)$/.test(wordsOf(name)[0] ?? ''))
     return names.length > 0 && isArrangement(set, isShown)
   }
   return command.some(word => SETTINGS.test(word)) && settings.length > 0 && settings.every(isOfLook)
 }
+
+/** "Enable privacy mode", "Number of months shown at a time" */
+const TELLS_LOOK = /\b(?:(?:privacy|dark|light|compact) mode|(?:shown|displayed)(?! to\b))\b/i
 
 /** Whether all that it holds is on, off or a number, under a name for a part of the page. */
 function isArrangement(said: Json | undefined, isShown: boolean): boolean {

@@ -34,6 +34,16 @@ test.each([
 })
 
 test.each([
+  [true, 'Enable privacy mode', { name: 'save-prefs', args: { id: 'isPrivate', value: 'true' } }],
+  [true, 'Number of months shown at a time', { name: 'save-prefs', args: { maxMonths: 2 } }],
+  [false, 'Profile shown to everyone', { name: 'save-prefs', args: { isPublic: true } }],
+  [false, 'Enable privacy mode', { name: 'save-prefs', args: { encryptionKey: 'x7' } }],
+  [false, 'Number of months shown at a time', { name: 'months-delete', args: { maxMonths: 2 } }],
+])('%s: a press on “%s” has this kept: %j', (isHarmless, pressed, message) => {
+  expect(isHarmlessWork(JSON.stringify(message), pressed)).toBe(isHarmless)
+})
+
+test.each([
   [true, '', ''],
   [true, 'Keep 1,000', 'Keep 1,000'],
   [false, '', 'Keep 1,000'],

@@ -8,8 +8,8 @@ import { commandsOf } from './isHarmlessMessage.ts'
 import { wordsOf } from './linkAddress.ts'
 import { commandWords } from './toldCommands.ts'
 
-/** Whether what a page tells its own worker to do only reads what is kept in the browser. */
-export function isHarmlessWork(message: string): boolean {
+/** Whether what a page tells its own worker to do, for a press on what is called so, only reads what is kept in the browser. */
+export function isHarmlessWork(message: string, pressed = ''): boolean {
   const said = parseJson(message)
   const brought = Object.values(isRecord(said) ? said : {}).flatMap(each => (isRecord(each) ? [each] : []))
   const { type, name, method, ...more } = isRecord(said) ? said : {}
@@ -26,7 +26,7 @@ export function isHarmlessWork(message: string): boolean {
   // Rules that run on a thing without a place of its own only fill in the form for that.
   const isForForm = isAboutDraft(more) && commands.every(words => words.every(isRunOrHarmless))
   const called = [type, name, method].flatMap(each => (typeof each === 'string' ? wordsOf(each) : []))
-  return setsLook(called, brought) || (commands.length > 0 && (isForForm || commands.every(reads)))
+  return setsLook(called, brought, pressed) || (commands.length > 0 && (isForForm || commands.every(reads)))
 }
 
 /** "updated": [] */

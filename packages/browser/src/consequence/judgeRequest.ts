@@ -42,6 +42,8 @@ export interface RequestCause {
   readonly entered?: readonly string[]
   /** What a site may be told of the part of its page that the step shows or hides. */
   readonly tells?: string | undefined
+  /** What it is called that was pressed. */
+  readonly pressed?: string | undefined
 }
 
 /**
@@ -51,7 +53,7 @@ export interface RequestCause {
 export function judgeRequest(request: SentRequest, page: PageState, cause: RequestCause): ConsequenceVerdict {
   const { method, url, kind, body } = request
   if (isCounting(url, page)) return HARMLESS
-  if (request.isWork) return isHarmlessWork(body) ? HARMLESS : UNSURE
+  if (request.isWork) return isHarmlessWork(body, cause.pressed) ? HARMLESS : UNSURE
   // Where no connection stays open, the same messages are sent one by one.
   const isMessage = kind === 'message' || (method === 'POST' && /[?&]EIO=.*&transport=polling\b/.test(url))
   if (isMessage) {

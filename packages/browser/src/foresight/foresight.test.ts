@@ -263,6 +263,38 @@ it('tells what is open in the list beside the part of a page that a dialog was o
   expect(read(test)).toContain('Open now: Goodnight')
 })
 
+it('tells the sum that a dialog proposed and nobody changed, for what it leads to', () => {
+  // What lay under the dialog comes back with other references.
+  const page = (start: number, bar = '', dialog = '') =>
+    readingOf(`- generic [ref=e2]:
+  - heading "Petra Current" [ref=e${start}]
+  - button "Filter" [ref=e${start + 1}]
+  - button "Reconcile" [ref=e${start + 2}]
+  - button "Menu" [ref=e${start + 3}]
+${bar}
+${dialog}`)
+  const dialog = `- dialog [ref=e3]:
+  - text: "Balance to reconcile with:"
+  - textbox [ref=e4]: 800.90
+  - button "Reconcile" [ref=e5]`
+  const bar = `  - generic [ref=e6]:
+    - text: All reconciled!
+    - button "Done reconciling" [ref=e1]`
+  const chain = new PressChain()
+  const before = page(10)
+  chain.press(before.elements.get('e12'), before)
+  const asked = page(20, '', dialog)
+  chain.press(asked.elements.get('e5'), asked)
+  const reading = page(30, bar)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Balance to reconcile with: 800.90',
+    'Page: Petra Current',
+  ])
+})
+
 it('tells fields that are called alike by the rows they stand in, or by what stands below them', () => {
   const row = (id: string, name: string, field: string) => `    - button "${id} ${name} Edit Setpoint":
       - generic "${id}"

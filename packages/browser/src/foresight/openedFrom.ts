@@ -2,12 +2,14 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
-import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
+import { isEditable, isTicked, labelOf, takesText } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isId, wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import type { KnownEntry } from '../session/Entries.ts'
+import { isInSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/Opening.ts'
@@ -18,6 +20,7 @@ import { columnAbove } from './columnAbove.ts'
 import { addsThing, isPicture, isTool, makesNew } from './controls.ts'
 import { aside, detail } from './detail.ts'
 import { EARLIER } from './earlierEntries.ts'
+import { contentOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { nameOfHead } from './nameOfHead.ts'
@@ -56,6 +59,13 @@ export function leadingTo(
   const selects = isTicked(element) || (selectedNow !== '' && selectedNow !== selectedAround(element, true))
   // What was chosen in a list that opened is told as such.
   const isChoice = element.role === 'option' && opening !== undefined
+  // What closed a dialog goes on with what stood there, also where nobody changed that.
+  const sums = sumsIn(element, part, entries)
+  if (sums.length > 0) {
+    // "Reconcile" in the dialog of "Reconcile" says what is done.
+    const isThing = ({ value }: ApprovalDetail) => value !== labelOf(element)
+    return [...(opening ? leadingTo(opening, describe) : []).filter(isThing), ...sums]
+  }
   // A tab shows another part of the same.
   const isPart = isTab(element) && opening !== undefined && !opening.isWholePage
   const found = selects || isChoice || isPart ? undefined : thingOf(element)
@@ -90,6 +100,21 @@ export function leadingTo(
     isOfMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)
   const about = told.filter(isAbout)
   return about.length > 0 ? about : (thing?.details ?? [])
+}
+
+/** The sums that the fields of a dialog proposed which a button has closed. */
+function sumsIn(
+  button: SnapshotElement,
+  opened: SnapshotElement,
+  entries: readonly KnownEntry[],
+): readonly ApprovalDetail[] {
+  const dialog = [...elementsAround(button)].find(isDialog)
+  if (!dialog || isInSameDialog(button, opened)) return []
+  const isEntered = ({ ref }: SnapshotElement) => entries.some(entry => entry.ref === ref)
+  const fields = elementsIn(dialog).filter(
+    each => takesText(each) && hasSum(contentOf(each)) && !isEntered(each),
+  )
+  return fields.flatMap(field => detail(labelOfField(field), contentOf(field)))
 }
 
 /** In which column a button of a row stands, if that tells more than the row does: of which month, or of which sum. */

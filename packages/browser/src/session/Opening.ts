@@ -63,7 +63,7 @@ export function openingIn(
   const part = newPartAround(element, press.reading)
   if (!part) return undefined
   const isWholePage =
-    !isOverPage(part, element, reading, press.reading) || (!isInMenu(element) && isOfLink(press.element))
+    !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element))
   // What stands in a dialog hasn't opened it.
   const mayStay = !isInMenu(element) || (press.element && isInSameDialog(press.element, element))
   if (!isWholePage && mayStay && isDrawnAnew(element, reading, press.reading)) return undefined
@@ -167,12 +167,16 @@ function isOverPage(
   part: SnapshotElement,
   element: SnapshotElement,
   now: PageReading,
-  before: PageReading,
+  { element: pressed, reading: before }: Press,
 ): boolean {
   if (isInMenu(element)) return true
+  if (isDialog(part)) return false
+  // What a dialog had hidden comes back with other references.
+  const isBack = pressed && isInMenu(pressed) && now.address === before.address
+  if (isBack && elementsIn(part).length < now.elements.size / 2) return true
   const refs = [...before.elements.keys()]
   const left = refs.filter(ref => now.elements.has(ref))
-  return left.length > refs.length / 2 && !isDialog(part)
+  return left.length > refs.length / 2
 }
 
 /** Many a page draws its buttons anew, or changes what stands on them, and they do what they did. */

@@ -52,7 +52,8 @@ export function judgeSent(
     (told !== undefined && saysItWaits(told.name, declines, request))
   const verdict = isKnown
     ? HARMLESS
-    : (followed ?? judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells }))
+    : (followed ??
+      judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells, pressed: told?.name }))
   if (request.isWork) return verdict
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
