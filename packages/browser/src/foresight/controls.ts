@@ -2,8 +2,8 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { deedsOf } from '../consequence/commands.ts'
 import { isDate } from '../consequence/dates.ts'
-import { labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { saysNew, wordsIn } from '../consequence/makesNew.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { DECLINES, GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
@@ -104,36 +104,13 @@ function isOrder(label: string): boolean {
   return isDeed || isKnown || /(?:…|\.{3})$/.test(label) || consequenceOfLabel(label).length > 0
 }
 
-/** "Add a device", and not a name. */
-export function addsThing(label: string): boolean {
-  const words = wordsIn(label)
-  return [words[0], words.at(-1)].some(word => word && deedsOf(word).some(({ asLink }) => asLink === 'adds'))
-}
-
-/** "New calendar" is about none of those that there are. "Add a label" may be, and "Neu starten" is. */
-export function makesNew(element: SnapshotElement): boolean {
-  return NEW.test(normalizeLabel(labelOf(element)).replace(/^[^\p{L}]+/u, ''))
-}
-
 /** Whether it is chosen that something new is made of what a form holds: "Insert as new row". */
 export function choosesNew({ label, value }: ApprovalDetail): boolean {
-  return (
-    label === 'Chosen' &&
-    normalizeLabel(value)
-      .split(' ')
-      .some(word => NEW.test(word))
-  )
+  return label === 'Chosen' && normalizeLabel(value).split(' ').some(saysNew)
 }
-
-const NEW =
-  /^(?:(?:new|neu(?:e[nrs]?|$)|nouve(?:au|l|lle)|nuev[oa]|nuov[oa]|nov[oa]|nieuwe?|now[aey]|yeni|νε[οα]ς?|нов(?:ый|ая|ое))(?!\p{L})|新)/u
 
 /** "Can edit" is a right. */
 const MAY = /^(?:can|may|kann|darf|peut|puede|puo|pode|kan|mag|moze|может|μπορει)$/
-
-function wordsIn(label: string): readonly string[] {
-  return normalizeLabel(label).match(/[\p{L}\p{N}]+/gu) ?? []
-}
 
 /** "From: Mark Okafor" names somebody, though "mark" is a command, too. */
 function isPerson(button: SnapshotElement, label: string): boolean {

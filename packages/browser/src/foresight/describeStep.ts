@@ -3,6 +3,7 @@ import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
+import { addsThing, saysNew } from '../consequence/makesNew.ts'
 import { isChanged, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
@@ -98,9 +99,11 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const known = [...others, ...page, ...sent.entered, ...thing]
   const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
   const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
+  const saysIt = [whole, title, labelOf(pressed)].some(text => saysNew(text) || addsThing(text))
+  const isForNew = asked.opening?.isForNew === true
   // Otherwise, "Mira (instead of Mia)" reads as if Mia were changed.
   const made = sent.standing.filter(choosesNew)
-  const isChange = made.length === 0 && changesThing(scene, whole)
+  const isChange = made.length === 0 && !isForNew && changesThing(scene, whole)
   // What was chosen before may tell what a number means.
   const entered = [
     ...earlier.filter(isPlain),
@@ -115,6 +118,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...iconOf(pressed, reading),
     ...(isPageFirst ? name : []),
     ...(hasOwn ? [] : pageBehind(scene)),
+    ...detail('Which one', isForNew && !hasOwn && !saysIt ? 'a new one' : ''),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
     ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
     ...behind,

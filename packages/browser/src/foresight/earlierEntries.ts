@@ -148,10 +148,10 @@ export function isTakenIn(
 function linesOf(entries: readonly KnownEntry[]): readonly string[] {
   const boxes = entries.flatMap(({ box }) => box ?? [])
   return [
-    ...entries.flatMap(({ label, value: typed, shownAs: value = typed, before, isChoice, box }) => {
+    ...entries.flatMap(({ label, value: typed, shownAs: value = typed, before, isChoice, isForNew, box }) => {
       if (box) return []
       if (isChoice && before) return `${before}, now “${value}”`
-      return label ? `${label}: ${value}${replacedBy(value, before)}` : value
+      return label ? `${label}: ${value}${isForNew ? '' : replacedBy(value, before)}` : value
     }),
     ...sentBoxes(boxes, true).map(({ label, value }) => `${label}: ${value}`),
   ]

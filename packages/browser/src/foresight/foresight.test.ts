@@ -3060,6 +3060,37 @@ it('tells which ticked rows the page of a button was opened for', () => {
   expect(describeStep(asked, form)).toContainEqual({ label: 'Selected', value: 'Sami\nMara' })
 })
 
+it.each([
+  ['Group 1', '', ['Name: Neighbours', 'Which one: a new one']],
+  ['Untitled', 'Add', ['Name: Neighbours', 'Which one: a new one']],
+  ['Family', '', ['Name: Neighbours (instead of Family)']],
+])(
+  'tells what an entry took the place of only where "%s" was no proposal for something new',
+  (first, name, lines) => {
+    const page = (outline: string) => ({
+      ...readingOf(outline),
+      address: '/',
+      document: 'one',
+      told: new Set(['family', 'untitled']),
+    })
+    const list = `- button "${name}" [ref=e1]\n- text: Family`
+    const form = (value: string) =>
+      page(`${list}\n- dialog [ref=e2]:\n  - textbox "Name" [ref=e3]: ${value}\n  - button "Save" [ref=e4]`)
+    const [before, opened, filled] = [page(list), form(first), form('Neighbours')]
+    const chain = new PressChain()
+    chain.press(before.elements.get('e1'), before)
+    chain.press(opened.elements.get('e3'), opened)
+    chain.enter([{ label: 'Name', value: 'Neighbours', ref: 'e3', before: first }])
+    chain.see(filled)
+    const pressed = filled.elements.get('e4')
+    const opening = pressed && chain.openingOf(pressed, filled)
+    const entries = chain.entries()
+    const asked = { pressed, isPurchase: false, isKey: false, opening, entries, unsent: chain.unsent }
+    const told = describeStep(asked, filled).map(({ label, value }) => `${label}: ${value}`)
+    expect(told.filter(line => /^(?:Name|Which one)/.test(line)).toSorted()).toEqual(lines)
+  },
+)
+
 it('tells for Enter all of the form whose fields are rows of a table', () => {
   const row = (name: string, value: string, ref: string) =>
     `  - row:\n    - cell "${name}"\n    - cell "int"\n    - cell:\n      - textbox [form=1] [ref=${ref}]: ${value}`

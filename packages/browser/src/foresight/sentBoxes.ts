@@ -5,7 +5,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { isChanged, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isRow } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
 import { aside, detail } from './detail.ts'
 import { cellsBehind, labelOfBox } from './fieldLabel.ts'
@@ -64,11 +64,14 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
 
 /** "Users · delete", where the rights to other things can be ticked, too. */
 function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) => string {
-  const names = new Map(boxes.map(box => [box, labelOfBox(box)]))
+  // On another tab, only those that were changed are known, and not what stood beside them.
+  const dialogs = new Set(boxes.flatMap(box => [...elementsAround(box)].find(isDialog) ?? []))
+  const all = [...new Set([...boxes, ...[...dialogs].flatMap(each => elementsIn(each).filter(isOnOrOff))])]
+  const names = new Map(all.map(box => [box, labelOfBox(box)]))
   return box => {
     const name = names.get(box) ?? ''
     const isAlike = (each: SnapshotElement) => names.get(each) === name
-    const isOneOfThem = boxes.some(each => each !== box && isAlike(each))
+    const isOneOfThem = all.some(each => each.ref !== box.ref && isAlike(each))
     const group = foldAround(box) || (isOneOfThem ? groupOf(box, isAlike) : '')
     return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
   }

@@ -100,7 +100,7 @@ export function sentFields(
     const before = field.role === 'combobox' ? known || stoodIn(field) : (known ?? stoodIn(field))
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
-    const replaced = isKnownBy ? '' : replacedIn(field, before)
+    const replaced = isKnownBy || opening?.isForNew ? '' : replacedIn(field, before)
     const unit = unitOf(field) || unitShown(opening?.press.element, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
     const content = written || (isKey && takenBy(field)) || contentOf(field)

@@ -13,6 +13,8 @@ export interface KnownEntry extends Entry {
   readonly box?: SnapshotElement
   /** What its page made of it, as it shows in place of the field: "Holiday Savings" for "Holiday". */
   readonly shownAs?: string
+  /** It is for something that there isn't yet: what stood in its field was the page's own proposal. */
+  readonly isForNew?: boolean | undefined
   /** "Next" was pressed since, so it belongs to whatever comes after. */
   readonly isPassed?: true
   /** The step that entered it, as a question tells it. */

@@ -5,6 +5,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry, ToldStep } from './Entries.ts'
 import { isButton } from './isButton.ts'
+import { isForNew } from './isForNew.ts'
 import { isInSameDialog } from './isOfSameDialog.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import type { MarkedRow } from './MarkedRow.ts'
@@ -46,6 +47,8 @@ export interface Opening {
   readonly part: SnapshotElement
   /** It took the place of what the page had shown before, and isn't a menu, a dialog or a bar beside that. */
   readonly isWholePage: boolean
+  /** It is there to make something new, so that nothing stood before what is entered in it. */
+  readonly isForNew?: boolean
   /** The buttons of that name that were pressed while it was there: "Choose" in several rows. */
   readonly pressedAlike?: readonly SnapshotElement[]
 }
@@ -94,7 +97,14 @@ export function openingIn(
   const isAlike = ({ element: pressed }: Press) =>
     pressed && last.element && !inside.has(pressed.ref) && plainNameOf(pressed) === plainNameOf(last.element)
   const alike = isWholePage || isWritten || isInMenu(element) ? [] : presses.slice(first).filter(isAlike)
-  return { press: last, part, isWholePage, pressedAlike: alike.flatMap(each => each.element ?? []) }
+  const shown = all[all.indexOf(last) + 1]?.reading ?? reading
+  return {
+    press: last,
+    part,
+    isWholePage,
+    isForNew: isForNew(last, part, shown),
+    pressedAlike: alike.flatMap(each => each.element ?? []),
+  }
 }
 
 /** What unfolds a part, right above it, and so nothing else does. */

@@ -260,16 +260,21 @@ export class PressChain {
     }
     // What nobody agreed to is as new as what takes its place.
     const firstIn = (entry: Entry) =>
-      this.entries().find(({ ref, answer }) => ref === entry.ref && answer !== 'yes') ?? entry
+      this.entries().find(
+        ({ ref, label, value, answer }) =>
+          (ref === entry.ref || (label === entry.label && value === entry.before)) && answer !== 'yes',
+      ) ?? entry
     const added = entries.filter(entry => !isSearched(entry))
-    const aroundIn = ({ ref }: Entry) => {
-      const field = this.#seen?.elements.get(ref)
-      return field ? [...elementsAround(field)].flatMap(each => each.ref || []) : []
+    const placeOf = ({ ref }: Entry) => {
+      const [seen, field] = [this.#seen, this.#seen?.elements.get(ref)]
+      if (!seen || !field) return { around: [] }
+      const around = [...elementsAround(field)].flatMap(each => each.ref || [])
+      return { around, isForNew: this.openingOf(field, seen)?.isForNew }
     }
     const known = added.map(entry => ({
       ...entry,
       before: firstIn(entry).before,
-      around: aroundIn(entry),
+      ...placeOf(entry),
       step,
     }))
     this.entered.leave(isAnew)

@@ -1,0 +1,27 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { deedsOf } from './commands.ts'
+import { labelOf } from './fields.ts'
+import { normalizeLabel } from './phrases.ts'
+
+/** "New calendar" is about none of those that there are. "Add a label" may be, and "Neu starten" is. */
+export function makesNew(element: SnapshotElement): boolean {
+  return saysNew(labelOf(element))
+}
+
+/** "Add a device", and not a name. */
+export function addsThing(label: string): boolean {
+  const words = wordsIn(label)
+  return [words[0], words.at(-1)].some(word => word && deedsOf(word).some(({ asLink }) => asLink === 'adds'))
+}
+
+/** Whether a text begins with "new". */
+export function saysNew(text: string): boolean {
+  return NEW.test(normalizeLabel(text).replace(/^[^\p{L}]+/u, ''))
+}
+
+const NEW =
+  /^(?:(?:new|neu(?:e[nrs]?|$)|nouve(?:au|l|lle)|nuev[oa]|nuov[oa]|nov[oa]|nieuwe?|now[aey]|yeni|νε[οα]ς?|нов(?:ый|ая|ое))(?!\p{L})|新)/u
+
+export function wordsIn(label: string): readonly string[] {
+  return normalizeLabel(label).match(/[\p{L}\p{N}]+/gu) ?? []
+}
