@@ -98,8 +98,9 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const beside = buttonsBeside(pressed)
   // What others wrote in a chat, and what a tree of folders leads to, are no part of what stands beside them.
   const isBeside = (role: string) => (each: SnapshotElement) => each.role === role && !around.includes(each)
-  const [isLog, isTree] = [isBeside('log'), isBeside('tree')]
-  const isOut = (each: SnapshotElement) => beside.has(each) || isLog(each)
+  const [isLog, isTree, isFoot] = [isBeside('log'), isBeside('tree'), isBeside('contentinfo')]
+  // At the foot of each page stands who made the program.
+  const isOut = (each: SnapshotElement) => beside.has(each) || isLog(each) || isFoot(each)
   if (dialog) return toldPart('dialog', dialog, isOut)
   if (opened) {
     const part = toldPart(form ? 'form' : 'section', form ?? opened, isOut)

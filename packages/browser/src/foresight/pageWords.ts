@@ -53,8 +53,9 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   const names = isAsked ? [] : heads
   const caption = captionOf(part, pressed)
   const isCaption = (line: string) => caption !== '' && line.replaceAll(BETWEEN, ' ').startsWith(caption)
+  const parting = isForm ? headsIn(part) : new Set<string>()
   const isTelling = (line: string) =>
-    !names.includes(line) && !(isForm && (isHarmlessName(line) || isCaption(line)))
+    !names.includes(line) && !parting.has(line) && !(isForm && (isHarmlessName(line) || isCaption(line)))
   const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
   const first = isPurchase ? lastTotals(lines) : lines.filter(each => isAsked && isQuestion(each))
   const label = isPurchase ? 'The page’s total' : 'The page asks'
@@ -87,10 +88,14 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
 }
 
 /** What a question announces: "These go along with it:" */
-function listedBelow({ elements }: OwnPart, lines: readonly string[]): readonly string[] {
-  const heads = new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
+function listedBelow(part: OwnPart, lines: readonly string[]): readonly string[] {
+  const heads = headsIn(part)
   const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line)) + 1
   return start > 0 ? lines.slice(start).filter(line => !heads.has(line)) : []
+}
+
+function headsIn({ elements }: OwnPart): ReadonlySet<string> {
+  return new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
 }
 
 /** "Refund", where the dialog that it brought only asks whether one is sure. */

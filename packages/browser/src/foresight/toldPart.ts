@@ -1,5 +1,5 @@
 import { isTicked, labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf, isChecked, unitOf } from './fieldContent.ts'
@@ -24,8 +24,17 @@ export function toldPart(
   const ticked = chosen.filter(isChecked).map(labelOfBox)
   // "voice: tenor"
   const names = new Set([...chosen.filter(isSwitch).map(labelOf), ...ticked, ...ticked.flatMap(partsOf)])
-  const isTold = (text: string) => isToldByField(text) || names.has(text) || help.has(text)
-  return { kind, lines: withoutEmptyHeads(linesIn(element, { isOut, isTold }), elements), elements }
+  const leftOut = {
+    isOut: (each: SnapshotElement) => isOut(each) || (kind !== 'section' && isHeadOfTable(each)),
+    isTold: (text: string) => isToldByField(text) || names.has(text) || help.has(text),
+  }
+  return { kind, lines: withoutEmptyHeads(linesIn(element, leftOut), elements), elements }
+}
+
+/** What the columns are called says nothing of a thing. Many a total stands in such cells, too. */
+function isHeadOfTable(row: SnapshotElement): boolean {
+  const isHead = (part: string | SnapshotElement) => typeof part !== 'string' && part.role === 'columnheader'
+  return row.role === 'row' && row.content.every(isHead) && !/\d/.test(shownText(row))
 }
 
 function partsOf(label: string): readonly string[] {
