@@ -4063,3 +4063,21 @@ it('tells of a thing that was there before only what is changed, and of a new on
   ] as const)
     expect(read(form(title, button), { entries })).toEqual(expect.arrayContaining(rest))
 })
+
+it('tells of a list whose rows can be written in only those that are changed', () => {
+  const row = (name: string, fee: string, ref: string) => `  - row:
+    - cell:
+      - checkbox
+    - cell "${name}"
+    - cell "${name}@example.org"
+    - cell:
+      - textbox [form=0] [ref=${ref}]: "${fee}"`
+  const names = ['Ann', 'Ben', 'Clara', 'Dora']
+  const list = `- table:
+  - row:
+${['Select', 'Name', 'Email', 'Fee'].map(head => `    - columnheader "${head}"`).join('\n')}
+${names.map((name, index) => row(name, '40.00', `e${index + 2}`)).join('\n')}
+- button "Save" [form=0] [ref=e1]`
+  const entries = [{ label: 'Fee', value: '40.00', ref: 'e3', before: '35.00' }]
+  expect(read(list, { entries })).toEqual(['Ben: Fee: 40.00 (instead of 35.00)'])
+})

@@ -22,7 +22,7 @@ import { labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { sectionAround } from './sectionAround.ts'
-import { isBarFor, isSelectedRow } from './selectedRows.ts'
+import { isBarFor, isOfList, isSelectedRow } from './selectedRows.ts'
 import { toldPart } from './toldPart.ts'
 
 /** The part of a page to which a button belongs. */
@@ -108,9 +108,10 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
     return !part.elements.some(isFilled) && part.lines.some(isQuestion) ? { ...part, kind: 'dialog' } : part
   }
   const filled = formAround(pressed, isFilled)
-  // Selected rows are told by themselves.
+  // Selected rows are told by themselves, and the others aren't meant.
   if (filled) {
-    const part = toldPart('form', filled, each => isOut(each) || isSelectedRow(each))
+    const isListed = (each: SnapshotElement) => isSelectedRow(each) || (each.role === 'row' && isOfList(each))
+    const part = toldPart('form', filled, each => isOut(each) || isListed(each))
     return { ...part, above: listAbove(filled) }
   }
   const asking = askingPart(pressed)

@@ -178,8 +178,8 @@ function isNamedBefore(box: SnapshotElement, row: SnapshotElement): boolean {
   return row.role === 'row' && inside.at(-1) === box && isCaption && !inside.some(isAction)
 }
 
-/** Each of them begins with a box that says nothing, also where one can write in the rows. */
-function isOfList({ role, parent }: SnapshotElement): boolean {
+/** Whether a row is one of several to select from: each begins with a box that says nothing, also where one can write in them. */
+export function isOfList({ role, parent }: SnapshotElement): boolean {
   const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
   const beginsWithBox = (row: SnapshotElement) => {
     const [first] = elementsIn(row).filter(each => FIELD_ROLES.has(each.role))

@@ -27,7 +27,8 @@ const KINDS = [
 /** What is ticked or switched on, first what wasn't so when the page first showed it. Without changes, all counts, unless that is a long list. */
 export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean): Details {
   const isMany = boxes.filter(isOn).length > MAX_READ
-  const hasChanged = hasEntries || isMany || boxes.some(isChanged)
+  const hasNew = hasEntries || boxes.some(isChanged)
+  const hasChanged = isMany || hasNew
   // The rows of which some were unticked are those that it is done to.
   const isAside = (box: SnapshotElement) =>
     hasChanged && (isMany || cellsBehind(box) === '') && !deletesRow(box)
@@ -55,7 +56,7 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
           still,
           standing.filter(box => !isAside(box)),
         ),
-        ...aside(tell(still, standing.filter(isAside))),
+        ...(isMany && hasNew ? [] : aside(tell(still, standing.filter(isAside)))),
       ],
     }
   })

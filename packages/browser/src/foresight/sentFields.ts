@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable } from '../consequence/fields.ts'
-import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isChanged, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
@@ -16,6 +16,7 @@ import { labelOfField } from './fieldLabel.ts'
 import { withoutMark } from './fieldName.ts'
 import { insteadOf, isInvitation, NO_CHOICE } from './insteadOf.ts'
 import type { AskedStep } from './Scene.ts'
+import { isOfList } from './selectedRows.ts'
 import { hasSum } from './sums.ts'
 import { columnOf, columnPressed, nameFieldIn } from './tablePlace.ts'
 import { withTimesJoined } from './withTimesJoined.ts'
@@ -37,7 +38,7 @@ export function sentFields(
   asked: Pick<AskedStep, 'entries' | 'unsent' | 'opening' | 'isKey'>,
   { firstTexts, elements }: PageReading,
   /** What was ticked, taken out or entered elsewhere for the same step tells enough. */
-  isChanged: boolean,
+  hasOther: boolean,
 ): SentFields {
   const { entries = [], unsent = [], opening, isKey } = asked
   const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
@@ -87,7 +88,7 @@ export function sentFields(
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
   // Where nothing is new, the step sends what the page had filled in.
   const isRead = (field: SnapshotElement, index: number, told: string) =>
-    !isChanged &&
+    !hasOther &&
     !isLong(field.text) &&
     (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const column = columnPressed(opening)
@@ -119,7 +120,13 @@ export function sentFields(
   })
   const rows = new Set([...entered, ...fields.filter(isChecked)].map(rowOf))
   const isBeside = (index: number) => rows.has(rowOf(filled[index]))
-  const standing = [...told.entries()].toSorted(([a], [b]) => Number(isBeside(b)) - Number(isBeside(a)))
+  // The other rows of a list stay as they were.
+  const changed = new Set([...entered, ...fields.filter(isChanged)].map(rowOf))
+  const isOfOther = (row: SnapshotElement | undefined) =>
+    row !== undefined && isOfList(row) && !changed.has(row)
+  const standing = [...told.entries()]
+    .filter(([index]) => !isOfOther(rowOf(filled[index])))
+    .toSorted(([a], [b]) => Number(isBeside(b)) - Number(isBeside(a)))
   return {
     entered: withTimesJoined(told.flatMap(each => each.entered)),
     standing: withTimesJoined(standing.flatMap(([, each]) => each.standing)),
