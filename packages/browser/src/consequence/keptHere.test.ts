@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readingOf } from '../session/PageReading.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
-import { isOnlyHere } from './keptHere.ts'
+import { isOnlyHere, isOnSite } from './keptHere.ts'
 
 it.each([
   ['Buy two lamps', 'buy two lamps', true],
@@ -28,4 +28,18 @@ it('takes the draft that a page keeps of what is being written for nothing that 
   )
   const pressed = page.elements.get('e1')
   expect(pressed && isOnlyHere(pressed, page)).toBe(false)
+})
+
+it.each([
+  // The page keeps the filter that stands above the list.
+  ['car', [], ['car'], true],
+  ['car', [], [], false],
+  ['boat', ['boat'], [], false],
+])('lets "Delete" of “%s” be tried only where the site has it', (name, told, named, isThere) => {
+  const page = readingOf(
+    `- textbox "Id" [ref=e3]: car\n- list:\n  - listitem:\n    - text: ${name}\n    - button "Delete" [ref=e1]\n  - listitem:\n    - text: other\n    - button "Delete" [ref=e2]`,
+    { ...NO_FACTS, told: new Set(told), named: new Set(named), kept: new Set(['car', 'boat']) },
+  )
+  const pressed = page.elements.get('e1')
+  expect(pressed && isOnSite(pressed, page, false)).toBe(isThere)
 })

@@ -32,19 +32,30 @@ function writtenIn(field: SnapshotElement): readonly string[] {
 
 /** Whether the site has what a button works on, with all that was written there. */
 export function isOnSite(pressed: SnapshotElement, reading: PageReading, isWrittenOn: boolean): boolean {
-  const { told, kept, isKeptByWorkers } = reading
+  const { told, named, kept, isKeptByWorkers } = reading
   // Nothing is lost before its workers are told.
   if (isKeptByWorkers && savesIn(reading)) return !isWrittenOn
   const row = rowAround(pressed)
-  const isTold = (text: string) => told.has(text) && !kept.has(text)
-  if (isOnlyHere(pressed, reading)) return false
   // Nobody knows which part of the page it is for.
-  if (!row) return !isWrittenOn && told.size > 0
+  if (!row) return !isOnlyHere(pressed, reading) && !isWrittenOn && told.size > 0
+  // Many a page keeps what its list was searched for.
+  const searched = new Set(searchedBeside(row))
+  const isKept = (text: string) => kept.has(text) && !searched.has(text)
+  const texts = textsOnlyIn(row, pressed)
+  if (texts.some(text => isKept(text) && !told.has(text))) return false
   const fields = elementsIn(row).filter(each => isEditable(each) && !isSearchField(each))
   return (
-    textsOnlyIn(row, pressed).some(isTold) &&
+    texts.some(text => (told.has(text) || named.has(text)) && !isKept(text)) &&
     fields.flatMap(({ text }) => piecesOf(text)).every(text => told.has(text))
   )
+}
+
+/** What stands in the fields of a page, but for those of a row. */
+function searchedBeside(row: SnapshotElement): readonly string[] {
+  const page = [...elementsAround(row)].at(-1)
+  const own = new Set(elementsIn(row))
+  const fields = page ? elementsIn(page).filter(each => isEditable(each) && !own.has(each)) : []
+  return fields.flatMap(({ text }) => piecesOf(text))
 }
 
 /** Two words, and not what a program calls its parts: "web.0". */

@@ -17,7 +17,11 @@ export interface ServerPage {
   /** By frame who works there with what its site has in the browser, as the gate has seen it. */
   readonly keepers?: ReadonlyMap<object, 'page' | 'worker'>
   /** What the site has told it so far, by `findSources`. */
-  heard?: { readonly requests: WeakSet<ServerRequest>; readonly texts: Set<string> }
+  heard?: {
+    readonly requests: WeakSet<ServerRequest>
+    readonly texts: Set<string>
+    readonly words: Set<string>
+  }
 }
 
 export interface ServerRequest {

@@ -71,6 +71,8 @@ export interface PageFacts {
   readonly asked: readonly string[]
   /** Those of its texts that the site told it, and those that the site's pages keep in the browser, as `piecesOf` gives them. */
   readonly told: ReadonlySet<string>
+  /** The words among them that stand in ids which the site told: "car" in "alias.0.car.limit". */
+  readonly named: ReadonlySet<string>
   readonly kept: ReadonlySet<string>
 }
 
@@ -102,6 +104,7 @@ export const NO_FACTS: PageFacts = {
   isKeptByWorkers: false,
   asked: [],
   told: new Set(),
+  named: new Set(),
   kept: new Set(),
 }
 
@@ -140,6 +143,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     isKeptByWorkers: facts.isKeptByWorkers === true,
     asked: textsIn(facts, 'asked'),
     told: new Set(textsIn(facts, 'told')),
+    named: new Set(textsIn(facts, 'named')),
     kept: new Set(textsIn(facts, 'kept')),
   }
 }

@@ -4,6 +4,8 @@ import type { ServerFrame, ServerPage, ServerRequest } from './inPage.ts'
 export interface TextSources {
   /** The site told them to this page, and would again. */
   readonly told: readonly string[]
+  /** Words that stand in the ids of things that it told: "car" in "alias.0.car.limit". */
+  readonly named: readonly string[]
   /** The site's pages have written them down in the browser. */
   readonly kept: readonly string[]
 }
@@ -36,8 +38,13 @@ export async function findSources(
 ): Promise<TextSources> {
   // A page that asks its site every second for a month would hold ever more. The latest answers are still there to be read.
   if ((page.heard?.texts.size ?? 0) > 200_000) delete page.heard
-  page.heard ??= { requests: new WeakSet(), texts: new Set() }
+  page.heard ??= { requests: new WeakSet(), texts: new Set(), words: new Set() }
   const { heard } = page
+  const note = (source: string) => {
+    for (const text of read(source)) heard.texts.add(text)
+    for (const [, id = ''] of source.matchAll(/"([\w-]+(?:\.[\w-]+)+)\\*"/g))
+      for (const word of id.split('.')) heard.words.add(word.toLowerCase())
+  }
   const hear = async (request: ServerRequest) => {
     const isAsked = /^(?:document|fetch|xhr)$/.test(request.resourceType())
     if (!isAsked || heard.requests.has(request) || request.timing().responseEnd < 0) return
@@ -45,15 +52,17 @@ export async function findSources(
     const answer = request.existingResponse()
     // Films and the like come so, too.
     if (!answer || !/text|json|xml/.test(answer.headers()['content-type'] ?? '')) return
-    for (const text of read(await answer.text())) heard.texts.add(text)
+    note(await answer.text())
   }
   await Promise.allSettled((await page.requests()).map(hear))
-  for (const message of page.received?.splice(0) ?? []) {
-    for (const text of read(message)) heard.texts.add(text)
-  }
+  for (const message of page.received?.splice(0) ?? []) note(message)
   const keptIn = (frame: ServerFrame) => frame.evaluate(findKept, texts).catch(() => [])
   const kept = await Promise.all(page.frames().map(keptIn))
-  return { told: texts.filter(text => heard.texts.has(text)), kept: kept.flat() }
+  return {
+    told: texts.filter(text => heard.texts.has(text)),
+    named: texts.filter(text => heard.words.has(text)),
+    kept: kept.flat(),
+  }
 }
 
 declare const localStorage: Readonly<Record<string, string>>
