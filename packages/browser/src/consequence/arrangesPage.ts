@@ -74,14 +74,17 @@ export function setsLook(
   pressed: string,
 ): boolean {
   const isOfLook = (each: JsonRecord) => {
-    const { id, value } = each
-    const set = typeof id === 'string' ? { [id]: value } : each
-    const names = Object.keys(set)
+    const names = Object.keys(settingsIn(each))
     const isShown =
       TELLS_LOOK.test(pressed) || names.every(name => /^(?:show|hide)$/.test(wordsOf(name)[0] ?? ''))
-    return names.length > 0 && isArrangement(set, isShown)
+    return names.length > 0 && isArrangement(settingsIn(each), isShown)
   }
   return command.some(word => SETTINGS.test(word)) && settings.length > 0 && settings.every(isOfLook)
+}
+
+/** What settings are called, and what they are set to. */
+export function settingsIn(said: JsonRecord): JsonRecord {
+  return typeof said.id === 'string' ? { [said.id]: said.value } : said
 }
 
 /** "Enable privacy mode", "Number of months shown at a time" */

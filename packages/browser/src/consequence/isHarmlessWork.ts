@@ -1,7 +1,7 @@
-import { isRecord, type Json, parseJson } from '@velmora/ground'
+import { isRecord, type Json, type JsonRecord, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { isThing } from './addressMeaning.ts'
-import { setsLook } from './arrangesPage.ts'
+import { setsLook, settingsIn } from './arrangesPage.ts'
 import { writes } from './asksDatabase.ts'
 import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
@@ -11,7 +11,7 @@ import { commandWords } from './toldCommands.ts'
 /** Whether what a page tells its own worker to do, for a press on what is called so, only reads what is kept in the browser. */
 export function isHarmlessWork(message: string, pressed = ''): boolean {
   const said = parseJson(message)
-  const brought = Object.values(isRecord(said) ? said : {}).flatMap(each => (isRecord(each) ? [each] : []))
+  const brought = broughtBy(said)
   const { type, name, method, ...more } = isRecord(said) ? said : {}
   const isForNothing = saysOnlyWhich(more)
   // Whoever validates an invoice may approve it. What has no place yet is only checked.
@@ -25,8 +25,22 @@ export function isHarmlessWork(message: string, pressed = ''): boolean {
   if (brought.length > 0 && brought.every(holdsOnlyEmptyLists)) return true
   // Rules that run on a thing without a place of its own only fill in the form for that.
   const isForForm = isAboutDraft(more) && commands.every(words => words.every(isRunOrHarmless))
+  return (
+    looksKeptBy(message, pressed).length > 0 || (commands.length > 0 && (isForForm || commands.every(reads)))
+  )
+}
+
+/** What those settings are called that a worker is to keep, if they all only say how the page is shown. */
+export function looksKeptBy(message: string, pressed = ''): readonly string[] {
+  const said = parseJson(message)
+  const { type, name, method } = isRecord(said) ? said : {}
   const called = [type, name, method].flatMap(each => (typeof each === 'string' ? wordsOf(each) : []))
-  return setsLook(called, brought, pressed) || (commands.length > 0 && (isForForm || commands.every(reads)))
+  const settings = broughtBy(said)
+  return setsLook(called, settings, pressed) ? settings.flatMap(each => Object.keys(settingsIn(each))) : []
+}
+
+function broughtBy(said: Json | undefined): readonly JsonRecord[] {
+  return Object.values(isRecord(said) ? said : {}).flatMap(each => (isRecord(each) ? [each] : []))
 }
 
 /** "updated": [] */
