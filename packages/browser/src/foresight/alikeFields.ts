@@ -25,7 +25,8 @@ export function namesOfAlike(fields: readonly SnapshotElement[]): ReadonlyMap<Sn
   const labels = new Map(fields.map(field => [field, labelOfField(field)]))
   const names = [...new Set(labels.values())].flatMap(label => {
     const alike = label ? fields.filter(field => labels.get(field) === label) : []
-    return alike.length > 1 ? namesIn(alike) : []
+    // A password is for somebody or something, also where no other is open.
+    return alike.length > 1 || alike.some(isCredentialField) ? namesIn(alike) : []
   })
   const folds = fields.map(field => [field, foldAround(field)] as const).filter(([, name]) => name !== '')
   return new Map([...names, ...folds])

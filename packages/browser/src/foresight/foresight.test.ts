@@ -103,6 +103,9 @@ ${device('Organ PC', '"Password" [secret] [ref=e1]')}
     [{ label: 'Which one', value: 'Organ PC' }, page],
     [{ label: 'Which one', value: 'Ben’s phone' }, page],
   ])
+  const alone = readingOf(device('Ben’s phone', '"Password" [secret] [ref=e1]').replace(/^ {6}/gm, ''))
+  const only = alone.elements.get('e1')
+  expect(only && describePassword(only, alone)).toEqual([{ label: 'Which one', value: 'Ben’s phone' }])
 })
 
 it('names what was typed on another tab of a dialog also where its title follows that', () => {

@@ -1,18 +1,21 @@
 import { summaryAlone } from '@velmora/core/tools'
-import type { ToldStep } from '../session/Entries.ts'
+import type { KnownEntry, ToldStep } from '../session/Entries.ts'
+import { clipText } from '../tools/browserTool.ts'
 import type { KeptBack } from '../trial/HeldStep.ts'
 
 interface News {
   readonly kind: KeptBack | 'gaveUp' | 'gaveUpUnasked' | 'gaveUpSignedInAnew' | 'sentInstead'
   readonly step: ToldStep | undefined
+  /** What had been entered on the page by then, and goes when that is opened anew. */
+  readonly entered?: readonly KnownEntry[]
 }
 
 /** What the agent has yet to hear of things that never went out, each with the step that they were for. */
 export class KeptBackNews {
   #news: readonly News[] = []
 
-  add(kind: News['kind'], step: ToldStep | undefined): void {
-    this.#news = [...this.#news, { kind, step }]
+  add(kind: News['kind'], step: ToldStep | undefined, entered: readonly KnownEntry[] = []): void {
+    this.#news = [...this.#news, { kind, step, entered }]
   }
 
   /** Asked once more, the user agreed to what they had refused. */
@@ -34,11 +37,11 @@ export class KeptBackNews {
   }
 }
 
-function textOf({ kind, step }: News): string {
+function textOf({ kind, step, entered = [] }: News): string {
   const named = step ? ` (${summaryAlone(step.action)})` : ''
   switch (kind) {
     case 'refused':
-      return `Nothing of the step that the user did not agree to${named} was sent, so whatever it was to change or delete is as before. The page may show it as done all the same: open it anew with browser_navigate before you go on.`
+      return `Nothing of the step that the user did not agree to${named} was sent, so whatever it was to change or delete is as before. The page may show it as done all the same: open it anew with browser_navigate before you go on.${toEnterAgain(entered)}`
     case 'refusedRest':
       return `Of an earlier step${named}, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.`
     case 'gaveUp':
@@ -50,4 +53,21 @@ function textOf({ kind, step }: News): string {
     case 'gaveUpUnasked':
       return `What the page wanted to send for an earlier step${named} had to wait for the user, and the page gave it up before they had decided. It was not sent, though the page may show it as done: open it anew with browser_navigate, and repeat that step if it is still needed.`
   }
+}
+
+/** Many a page closes its dialog, though nothing was saved, and the user mostly wants a part of it otherwise. */
+function toEnterAgain(entered: readonly KnownEntry[]): string {
+  const told = entered
+    .slice(-MAX_ENTERED)
+    .map(({ label, value }) => (label ? `${quoted(label)}: ${quoted(value)}` : quoted(value)))
+  return told.length > 0
+    ? ` What was entered there is gone then. Enter again what is still wanted: ${told.join(', ')}.`
+    : ''
+}
+
+const MAX_ENTERED = 20
+const MAX_TEXT = 200
+
+function quoted(text: string): string {
+  return JSON.stringify(clipText(text, MAX_TEXT))
 }

@@ -150,6 +150,7 @@ export class LateDeeds {
   async #refuse(wanted: readonly JudgedRequest[], signal: AbortSignal): Promise<void> {
     const { door, news, session } = this.#page
     const step = wanted.find(each => each.step)?.step
+    const entered = session.chain.entries().filter(({ box }) => !box)
     const run = (code: string) => this.#runs(signal)(code).catch(() => {})
     if (step) session.chain.refuse(step)
     // The page may have emptied its form all the same, and what the same press sends next is another thing.
@@ -161,7 +162,7 @@ export class LateDeeds {
     if (box?.role === 'checkbox' && wanted.some(({ request }) => request.kind === 'document'))
       await run(putBackScript(box.ref, box.flags.includes('checked')))
     if (!keptBack) return
-    news.add(keptBack, step)
+    news.add(keptBack, step, entered)
     await run(TAKE_BACK_MORE)
   }
 
