@@ -17,7 +17,10 @@ export function toldPart(
 ): OwnPart {
   const elements = elementsIn(element)
   const isToldByField = toldByFields(elements)
-  const help = kind === 'section' ? new Set<string>() : new Set(helpIn(element, elements))
+  const isWritten = ({ role }: SnapshotElement) => FIELD_ROLES.has(role) && !isTicked({ role })
+  const written = kind === 'section' ? [] : elements.filter(isWritten)
+  const isExplained = written.length > 1
+  const help = new Set(isExplained ? helpFor(written, element, elements) : [])
   // They are told with what else is chosen there, and what is off says nothing.
   const isSwitch = ({ role }: SnapshotElement) => role === 'switch'
   const chosen = kind === 'section' ? [] : elements
@@ -28,7 +31,8 @@ export function toldPart(
     isOut: (each: SnapshotElement) => isOut(each) || (kind !== 'section' && isHeadOfTable(each)),
     isTold: (text: string) => isToldByField(text) || names.has(text) || help.has(text),
   }
-  return { kind, lines: withoutEmptyHeads(linesIn(element, leftOut), elements), elements }
+  const lines = withoutEmptyHeads(linesIn(element, leftOut), elements)
+  return { kind, lines: isExplained ? withoutManySentences(lines) : lines, elements }
 }
 
 /** What the columns are called says nothing of a thing. Many a total stands in such cells, too. */
@@ -45,10 +49,11 @@ function partsOf(label: string): readonly string[] {
  * What stands beside a single field of several explains how to fill it in, unless it names somebody or a sum: that may be what
  * the page makes of it.
  */
-function helpIn(part: SnapshotElement, elements: readonly SnapshotElement[]): readonly string[] {
-  const isWritten = ({ role }: SnapshotElement) => FIELD_ROLES.has(role) && !isTicked({ role })
-  const fields = elements.filter(isWritten)
-  if (fields.length < 2) return []
+function helpFor(
+  fields: readonly SnapshotElement[],
+  part: SnapshotElement,
+  elements: readonly SnapshotElement[],
+): readonly string[] {
   const names = writesNounsLarge(elements) ? FULL_NAME : NAMED
   const counts = new Map<SnapshotElement, number>()
   for (const each of fields.flatMap(field => [...elementsAround(field)])) {
@@ -65,6 +70,14 @@ function helpIn(part: SnapshotElement, elements: readonly SnapshotElement[]): re
     )
   })
 }
+
+/** A sentence between the fields may tell what comes of them. Of many, each explains some. */
+function withoutManySentences(lines: readonly string[]): readonly string[] {
+  const isHelp = (line: string) => isSentence(line) && /[.!。]$/.test(line) && !hasSum(line)
+  return lines.filter(isHelp).length > MAX_SENTENCES ? lines.filter(line => !isHelp(line)) : lines
+}
+
+const MAX_SENTENCES = 2
 
 /** A word that begins with a capital letter within a sentence. */
 const NAMED = /\p{Ll}[,;]? \p{Lu}/u
