@@ -4084,3 +4084,17 @@ ${names.map((name, index) => row(name, '40.00', `e${index + 2}`)).join('\n')}
   const entries = [{ label: 'Fee', value: '40.00', ref: 'e3', before: '35.00' }]
   expect(read(list, { entries })).toEqual(['Ben: Fee: 40.00 (instead of 35.00)'])
 })
+
+it('names few of many rows that are selected beside the one whose own button is pressed', () => {
+  const row = (name: string, ref: string) => `  - row:
+    - cell:
+      - checkbox [checked]
+    - cell "${name}"
+    - cell:
+      - button "Delete" [ref=${ref}]`
+  const list = (names: readonly string[]) =>
+    `- table:\n${names.map((name, index) => row(name, `e${index + 1}`)).join('\n')}`
+  const names = ['Ann', 'Ben', 'Clara', 'Dora']
+  expect(read(list(names))).toEqual(['In the row of: Ann', 'May be meant, too: Ben\nClara\nDora'])
+  expect(read(list([...names, 'Eve']))).toContain('May be meant, too: Ben\nClara\nand 2 more')
+})

@@ -19,11 +19,24 @@ export function selectedAround(pressed: SnapshotElement, countsLooks: boolean): 
   return namesOf(selectedRows(pressed, countsLooks))
 }
 
-/** What else is selected with the row that a button stands in. */
+/** What else is selected with a row: its menu may be for all of them. */
 export function selectedBeside(row: SnapshotElement): string {
+  return namesOf(rowsBeside(row))
+}
+
+/** The same for a button in the row, which is mostly for that alone. */
+export function countedBeside(row: SnapshotElement): string {
+  const rows = rowsBeside(row)
+  const few = rows.length > MAX_BESIDE + 1 ? rows.slice(0, MAX_BESIDE) : rows
+  return few === rows ? namesOf(rows) : `${namesOf(few)}\nand ${rows.length - few.length} more`
+}
+
+const MAX_BESIDE = 2
+
+function rowsBeside(row: SnapshotElement): readonly SnapshotElement[] {
   const selected = selectedRows(row, true)
   const holds = (each: SnapshotElement) => each === row || [...elementsAround(row)].includes(each)
-  return selected.some(holds) ? namesOf(selected.filter(each => !holds(each))) : ''
+  return selected.some(holds) ? selected.filter(each => !holds(each)) : []
 }
 
 function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly SnapshotElement[] {

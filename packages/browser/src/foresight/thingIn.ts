@@ -20,7 +20,7 @@ import { openBeside } from './openBeside.ts'
 import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
 import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
-import { selectedBeside } from './selectedRows.ts'
+import { countedBeside } from './selectedRows.ts'
 import { atGlance, shortened } from './shortened.ts'
 import { isStanding, nameInFields, standingIn } from './standingFields.ts'
 import { hasSum } from './sums.ts'
@@ -42,7 +42,7 @@ export function thingIn(scene: Scene): Details {
     ...replaced,
     ...rowIn(scene).filter(each => !isReplaced(each)),
     // A row's own button is about that row, whatever is selected.
-    ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, selectedBeside(part.row)) : []),
+    ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, countedBeside(part.row)) : []),
     ...selected,
     ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', place === title ? '' : place),
