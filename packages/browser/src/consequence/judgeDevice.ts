@@ -1,4 +1,5 @@
 import { decoded } from '../session/addresses.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
 import { deedsOf } from './commands.ts'
 import { isNearby } from './isNearby.ts'
 import { isCalledForCommand, onlyNames } from './judgeFetched.ts'
@@ -20,6 +21,11 @@ export function judgeDevice(url: string, links: readonly string[]): ConsequenceV
   const isAlone = onlyNames(address, 1) && !hasPages(address) && !isProgram
   const isTold = isDeed(url) || (isAlone && links.some(isBeside))
   return isTold ? UNSURE : HARMLESS
+}
+
+/** A page of such a device that doesn't wait for an answer asks for nothing to show, and so for something to be done: "/forward". */
+export function showsNothing({ url, isUnheeded = false }: SentRequest): boolean {
+  return isUnheeded && isNearby(url)
 }
 
 /** Longer ones lead to a page, mostly by its title. */

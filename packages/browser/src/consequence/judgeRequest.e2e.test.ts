@@ -11,7 +11,9 @@ test('asks what a page fetches for a press only where that may do something', as
     ['Row 4', '/news?part=2&_nonce=5d41402abc'],
     ['Row 5', '/news?action=zap&part=2&_nonce=5d41402abc'],
   ]
-  const shown = buttons.map(([name, url]) => `<button onclick="fetch('${url}')">${name || '<i>'}</button>`)
+  const shown = buttons.map(
+    ([name, url]) => `<button onclick="fetch('${url}').then(each => each.text())">${name || '<i>'}</button>`,
+  )
   shown.push(`<iframe hidden></iframe><button onclick="frames[0].location = '/relay?state=1'">Row 6</button>`)
   const { step, opens, reads, ref } = await browse(
     {},
@@ -35,6 +37,44 @@ test('asks what a page fetches for a press only where that may do something', as
   await reads()
   // Pressed once more, it may do something else, and is tried anew.
   expect(await step('click', { ref: ref('Row 2') })).toMatchObject({ judgeAgain: true })
+})
+
+test('asks for what a page of a small device doesn’t wait for, or would have loaded ahead', async () => {
+  const request = (path: string) => `const r = new XMLHttpRequest(); r.open(\`GET\`, \`${path}\`);`
+  const rules = `{ prefetch: [{ source: 'list', urls: ['/boats/7/delete'], eagerness: 'immediate' }] }`
+  const ways: readonly (readonly [way: string, isAsked: boolean])[] = [
+    ['fetch(`/player/next`)', true],
+    [`${request('/forward')} r.send()`, true],
+    ['fetch(`/rooms`).then(each => each.text())', false],
+    ['(async () => (await fetch(`/rooms`)).text())()', false],
+    ['(async () => fetch(`/rooms`))().then(each => each.text())', false],
+    [`${request('/rooms')} r.onload = () => {}; r.send()`, false],
+    [`${request('/rooms')} r.send(); r.addEventListener(\`load\`, () => {})`, false],
+    [`ahead(${rules.replaceAll("'", '`')})`, false],
+  ]
+  const shown = ways.map(([way], index) => `<button onclick="${way}">Row ${index}</button>`)
+  const ahead = `<script>const ahead = rules => document.head.append(Object.assign(
+    document.createElement('script'), { type: 'speculationrules', textContent: JSON.stringify(rules) }))</script>`
+  const received: string[] = []
+  const note = (path: string) => (): [string, string] => [path, String(received.push(path))]
+  const { step, opens, reads, ref } = await browse(
+    {},
+    {
+      '/player': () => ['Player', shown.join('') + ahead],
+      ...Object.fromEntries(
+        ['/player/next', '/forward', '/rooms', '/boats/7/delete'].map(path => [path, note(path)]),
+      ),
+    },
+  )
+  await opens('/player')
+  const asks: boolean[] = []
+  for (const index of ways.keys()) {
+    await reads()
+    asks.push((await step('click', { ref: ref(`Row ${index}`) })).judgeAgain === true)
+  }
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(asks).toEqual(ways.map(([, isAsked]) => isAsked))
+  expect(received).toEqual(Array(5).fill('/rooms'))
 })
 
 test('presses "Delete" without a question where the page asks by itself', async () => {

@@ -12,7 +12,7 @@ import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { isHarmlessWork } from './isHarmlessWork.ts'
 import { isManner } from './isManner.ts'
-import { judgeDevice } from './judgeDevice.ts'
+import { judgeDevice, showsNothing } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
   addressOf,
@@ -91,10 +91,11 @@ const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
 const PARTS = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
 
 function judgeAsked(
-  { url, kind, isInside = false }: SentRequest,
+  request: SentRequest,
   page: PageState,
   { isText = false, tells }: RequestCause,
 ): ConsequenceVerdict {
+  const { url, kind, isInside = false } = request
   if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
   const reading = page.kind === 'page' ? page.reading : undefined
   const links = reading && linksOn(reading.root)
@@ -106,7 +107,7 @@ function judgeAsked(
     const isConnection = kind === 'websocket'
     return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet, isText, isConnection })
   }
-  if (kind !== 'document') return fetched()
+  if (kind !== 'document') return showsNothing(request) ? mostSevere([UNSURE, fetched()]) : fetched()
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url)
   const verdict = classifyLink({ url, labels: [] }, links)

@@ -1,6 +1,6 @@
-import { mkdir, rm, stat } from 'node:fs/promises'
+import { mkdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeFileAtomic } from '@velmora/ground'
+import { parseRecord, recordIn, writeFileAtomic } from '@velmora/ground'
 
 /**
  * Most sites keep a sign-in in a cookie that ends with the browser's session, so each start goes on with the last one.
@@ -20,6 +20,12 @@ const SMALL_CACHE = `--disk-cache-size=${200 * 1024 ** 2}`
 const ARGS = [KEEP_SESSION, NO_SHARED_WORKERS, NO_WARNING, SMALL_CACHE]
 const LAUNCH = { browser: { launchOptions: { args: ARGS } } }
 
+/**
+ * A page may have the browser load other addresses ahead, where nobody could keep them back: "/items/7/delete" is done by that.
+ * In the browser's own settings, 2 stands for never.
+ */
+const NOTHING_AHEAD = { network_prediction_options: 2 }
+
 /** Where the browser notes its tabs, in the clear and sealed. */
 const TAB_FOLDERS = ['Sessions', 'Sessions_Encrypted']
 
@@ -32,6 +38,10 @@ export function launchFile(profileDir: string): string {
 export async function prepareProfile(profileDir: string): Promise<void> {
   await mkdir(join(profileDir, 'Default'), { recursive: true })
   await writeFileAtomic(launchFile(profileDir), JSON.stringify(LAUNCH))
+  const settingsFile = join(profileDir, 'Default', 'Preferences')
+  const settings = parseRecord(await readFile(settingsFile, 'utf8').catch(() => '{}')) ?? {}
+  const net = { ...recordIn(settings, 'net'), ...NOTHING_AHEAD }
+  await writeFileAtomic(settingsFile, JSON.stringify({ ...settings, net }))
   await Promise.all(TAB_FOLDERS.map(name => blockFolder(join(profileDir, 'Default', name))))
 }
 

@@ -150,6 +150,7 @@ function wishIn(said: JsonRecord): Wish {
       rest: textIn(request, 'rest'),
       isPlain: request.isPlain === true,
       isInside: request.isInside === true,
+      isUnheeded: request.isUnheeded === true,
       isWork: request.isWork === true,
     },
   }

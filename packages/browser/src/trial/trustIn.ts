@@ -1,6 +1,7 @@
 import { meaningOf, switchesOne } from '../consequence/addressMeaning.ts'
 import { tellsOfPart } from '../consequence/arrangesPage.ts'
 import { type Deed, deedsOf } from '../consequence/commands.ts'
+import { showsNothing } from '../consequence/judgeDevice.ts'
 import { isCalledForCommand } from '../consequence/judgeFetched.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
 import { addressOf, bringsToken, isId, type Parameter, PROGRAM, wordsOf } from '../consequence/linkAddress.ts'
@@ -46,6 +47,7 @@ export function trustAtWork(
 export function isBeyond(request: SentRequest, name: string): boolean {
   const { method, kind, url, isInside = false } = request
   if (method === 'GET' && kind === 'document' && !isInside) return false
+  if (showsNothing(request)) return true
   if (leadsOn(name) && isStep(request)) return false
   if (CLOSES(normalizeLabel(name)) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
   const address = addressOf(url)

@@ -13,6 +13,8 @@ export interface PageEars {
   notePress(owner: string): Promise<void>
   /** Whether a timer that was running before the last press sends the next thing that comes from a task's page. */
   takeClock(owner: string | undefined): boolean
+  /** Whether a page has just asked for an address without waiting for the answer. */
+  isUnheeded(url: string): boolean
 }
 
 /** A frame, or what stands for a worker. */
@@ -34,6 +36,7 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
     for (const [id, from] of waiting) if (isMeant(from)) door.giveUp(id)
   }
   const clocks = new Map<string | undefined, readonly number[]>()
+  const unheeded = new Set<string>()
   const watch = (page: GatedPage) => page.on('close', () => giveUp(from => from.page === page))
   browser.on('page', watch)
   for (const page of browser.pages()) watch(page)
@@ -55,6 +58,7 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
       clocks.set(owner, rest)
       return first !== undefined
     },
+    isUnheeded: url => unheeded.has(url),
     hear: async (page, place, origin, said) => {
       switch (said.kind) {
         case 'isFree':
@@ -103,6 +107,9 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
           const { owner } = await origin
           return void clocks.set(owner, [...(clocks.get(owner) ?? []), Date.now()])
         }
+        case 'unheeded':
+          unheeded.add(said.url)
+          return void setTimeout(() => unheeded.delete(said.url), 500)
         case 'ticks':
           return rest.noteClock((await origin).owner)
       }

@@ -44,6 +44,7 @@ async function begin(decide: (id: number) => Answer) {
     mayAct,
     mayTell: () => false,
     takeClock: () => false,
+    isUnheeded: () => false,
   })
   const want = (requestId: string, method: string, url: string, more: Partial<PausedRequest> = {}) =>
     pause({ requestId, frameId: '', resourceType: 'XHR', request: { method, url, headers: {} }, ...more })

@@ -14,6 +14,8 @@ interface Suspicions {
   readonly mayTell: (url: string) => boolean
   /** Whether a timer that was running before the last press sends the next thing that comes from a task's page. */
   readonly takeClock: (owner: string | undefined) => boolean
+  /** Whether a page has just asked for an address without waiting for the answer. */
+  readonly isUnheeded: (url: string) => boolean
 }
 
 /** Has every request wait that may do something, until the door has decided about it. */
@@ -23,7 +25,7 @@ export async function holdRequests(
   tabs: Tabs,
   resender: Resender,
   signIns: SignIns,
-  { mayAct, mayTell, takeClock }: Suspicions,
+  { mayAct, mayTell, takeClock, isUnheeded }: Suspicions,
 ): Promise<void> {
   const isToBeJudged = ({ redirectedRequestId, resourceType, request }: PausedRequest) => {
     // What a site leads to is its own answer, and by OPTIONS the browser only asks whether it may send something there.
@@ -31,7 +33,7 @@ export async function holdRequests(
     return isActing({ resourceType, request }) || mayTell(request.url)
   }
   const isActing = ({ resourceType, request }: Pick<PausedRequest, 'resourceType' | 'request'>) => {
-    if (request.method !== 'GET' || resourceType === 'Document') return true
+    if (request.method !== 'GET' || resourceType === 'Document' || isUnheeded(request.url)) return true
     return mayAct(
       request.url,
       /^(?:Stylesheet|Script|Image|Media|Font|TextTrack|Manifest)$/.test(resourceType),
@@ -148,7 +150,8 @@ export async function holdRequests(
     const [begin, rest] = [body.slice(0, 50_000), body.slice(50_000, 1_000_000)]
     const kind = resourceType.toLowerCase()
     const isInside = resourceType === 'Document' && tabs.isPart(frameId)
-    const wish = { method, url, kind, body: begin, rest, isPlain: !isActing(paused), isInside }
+    const isPlain = !isActing(paused)
+    const wish = { method, url, kind, body: begin, rest, isPlain, isInside, isUnheeded: isUnheeded(url) }
     await findUnheard()
     const first = await door.ask({ ...origin, isByClock: takeClock(origin.owner), request: wish })
     const isWaiting = first.decision === 'wait'

@@ -88,6 +88,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
     mayAct: parts.mayAct,
     mayTell,
     takeClock: pages.takeClock,
+    isUnheeded: pages.isUnheeded,
   })
   return {
     closeStuck: async own => {

@@ -33,6 +33,8 @@ export type PageSaid =
   | { readonly kind: 'ticks' }
   /** A timer that was running before the last press now sends something. */
   | { readonly kind: 'sendsByClock' }
+  /** The page asks for an address, and doesn't wait for the answer. */
+  | { readonly kind: 'unheeded'; readonly url: string }
 
 /** The answers to those, in their order. */
 interface PageVoice {
@@ -69,7 +71,7 @@ interface Timers {
 interface Xhr {
   open(...given: readonly unknown[]): void
   send(...given: readonly unknown[]): void
-  addEventListener(event: 'readystatechange', listener: () => void): void
+  addEventListener(...given: readonly unknown[]): void
 }
 
 declare const self: Timers & {
@@ -85,6 +87,7 @@ declare const self: Timers & {
   readonly WorkerGlobalScope?: { readonly prototype: Timers }
   WebSocket?: { new (...given: readonly unknown[]): Connection; readonly prototype: Connection }
   readonly location?: { readonly href: string }
+  readonly document?: { readonly baseURI: string }
   readonly RTCDataChannel?: { readonly prototype: Connection }
   addEventListener(event: string, listener: () => void, isFirst: boolean): void
 }
@@ -425,20 +428,75 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
       answer.then(goOn, goOn)
       return answer
     }
-  if (fetch) self.fetch = awaiting(telling(fetch))
+  const isForPress = () => pressedAt > 0 && Date.now() - pressedAt < countedMs
+  /** What the page asks for without waiting for the answer, it doesn't ask to show it. That is told before it goes out. */
+  const tellUnheeded = async (asked: unknown, isHeeded: () => boolean) => {
+    // By then, the page has done all that it does at once.
+    await undefined
+    if (isHeeded()) return
+    const url = new URL(String(asked), self.document?.baseURI ?? self.location?.href).href
+    await say({ kind: 'unheeded', url })
+  }
+  if (fetch)
+    self.fetch = function (this: unknown, ...given: unknown[]) {
+      const [to, init] = given
+      const part = (of: unknown, name: string) => (of instanceof Object ? Reflect.get(of, name) : undefined)
+      const isReading = /^get$/i.test(part(init, 'method') ?? part(to, 'method') ?? 'get')
+      let isHeeded = false
+      const begin = async () => {
+        await tellUnheeded(part(to, 'url') ?? to, () => isHeeded).catch(() => {})
+        return await fetch.apply(this, given)
+      }
+      const send = () => (isReading && isForPress() ? begin() : fetch.apply(this, given))
+      const answer = awaiting(telling(send))()
+      // Whoever waits for it looks at one of these first.
+      for (const name of ['then', 'constructor'] as const) {
+        const value = answer[name]
+        const get = () => {
+          isHeeded = true
+          return value
+        }
+        Object.defineProperty(answer, name, { get, configurable: true })
+      }
+      return answer
+    }
   for (const kind of ['json', 'text'] as const)
     if (Response) Response.prototype[kind] = awaiting(Response.prototype[kind])
   if (XMLHttpRequest) {
-    const { open, send } = XMLHttpRequest.prototype
+    const { prototype } = XMLHttpRequest
+    const { open, send } = prototype
+    const tellAndSend = telling(send)
     /** For each of them, which may be used again. */
     const goOn = new WeakMap<Xhr, () => void>()
-    XMLHttpRequest.prototype.open = function (...given: unknown[]) {
+    const asked = new WeakMap<Xhr, readonly unknown[]>()
+    const heeded = new WeakSet<Xhr>()
+    // Its libraries may have put their own way to listen below this one since.
+    const listen = (xhr: Xhr, given: readonly unknown[]) =>
+      Reflect.apply(Reflect.get(Object.getPrototypeOf(prototype), 'addEventListener', xhr), xhr, given)
+    prototype.addEventListener = function (...given) {
+      heeded.add(this)
+      listen(this, given)
+    }
+    prototype.open = function (...given: unknown[]) {
       // Before the page's own listeners.
-      if (!goOn.has(this)) this.addEventListener('readystatechange', () => goOn.get(this)?.())
+      if (!goOn.has(this)) listen(this, ['readystatechange', () => goOn.get(this)?.()])
       goOn.set(this, noteNow())
+      asked.set(this, given)
       open.apply(this, given)
     }
-    XMLHttpRequest.prototype.send = telling(send)
+    prototype.send = function (...given: unknown[]) {
+      const [method, url, mayWait = true] = asked.get(this) ?? []
+      const listeners = ['onreadystatechange', 'onload', 'onloadend', 'onprogress']
+      const isHeeded = () =>
+        heeded.has(this) || listeners.some(name => Reflect.get(this, name) instanceof Function)
+      const send = () => tellAndSend.apply(this, given)
+      if (!mayWait || !/^get$/i.test(String(method)) || !isForPress() || isHeeded()) return send()
+      tellUnheeded(url, isHeeded)
+        .catch(() => {})
+        .then(send)
+        // It may have been called off.
+        .catch(() => {})
+    }
   }
   if (Navigator) Navigator.prototype.sendBeacon = telling(Navigator.prototype.sendBeacon)
 }
