@@ -15,7 +15,7 @@ import { deedOf, nameOfOpened, openerOf, SAYS, underneath } from './openedFrom.t
 import type { OwnPart } from './ownPart.ts'
 import { dialogTitle, titleOf } from './pageTitle.ts'
 import type { Details, Scene } from './Scene.ts'
-import { atGlance, shortened } from './shortened.ts'
+import { atGlance, MAX_ASIDE, shortened } from './shortened.ts'
 import { nameInFields } from './standingFields.ts'
 import { hasSum, isTotal, lastTotals } from './sums.ts'
 import { openNow } from './thingIn.ts'
@@ -76,7 +76,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
     // "2 payees" says nothing without their names.
     const isCounted = led.some(({ value }) => /^\p{N}+ \p{L}+$/u.test(value)) && rest.length <= MAX_PRICED
     if (isCounted) return detail(SAYS, shortened([...priced, ...rest]))
-    return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest)))]
+    return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
   }
   const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
   const listed = isAsked ? listedBelow(part, lines) : []
@@ -84,7 +84,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   const rest = lines.filter(line => !seen.includes(line) && !heads.includes(line))
   const isFirstEnough = listed.length > 0 || (namesThing(part) && rest.some(isSentence))
   if (lines.length <= max && !isFirstEnough) return detail(isPurchase ? SAYS : label, shortened(lines))
-  return [...detail(label, shortened(seen)), ...aside(detail(SAYS, shortened(rest)))]
+  return [...detail(label, shortened(seen)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
 }
 
 /** What a question announces: "These go along with it:" */

@@ -7,8 +7,11 @@ const MAX_CHARS = 1_500
 const MAX_SUMS_CHARS = 6_000
 const MAX_LINE = 300
 
+/** Whoever wants to know more than what the step is about sees the page itself. */
+export const MAX_ASIDE = 500
+
 /** Leaves out the middle of what is long, and with it no heading and no sum. */
-export function shortened(lines: readonly string[]): string {
+export function shortened(lines: readonly string[], max = MAX_CHARS): string {
   const short = lines.map(withoutMiddle)
   const fromMiddle = [...short.keys()].slice(1).toSorted((a, b) => offCentre(a) - offCentre(b))
   const gone = new Set<number>()
@@ -22,7 +25,7 @@ export function shortened(lines: readonly string[]): string {
   }
   leaveOut(
     fromMiddle.filter(index => !hasSum(short[index] ?? '')),
-    MAX_CHARS,
+    max,
   )
   leaveOut(
     fromMiddle.filter(index => !gone.has(index) && !isTotal(short[index] ?? '')),
