@@ -136,13 +136,15 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
 }
 
 /**
- * Whether a step only changes a thing that was there before, and leaves all else of it as it was: what the question calls it also
- * stood in one of the fields. What is new or sent to somebody is known by all that is filled in.
+ * Whether a step only changes or deletes a thing that was there before, of which nobody needs to know the rest: what the question
+ * calls it also stood in one of the fields. What is new or sent to somebody is known by all that is filled in.
  */
-function changesThing({ asked, part, sent, boxes, choices, led }: Scene, pageName: string): boolean {
+function changesThing(scene: Scene, pageName: string): boolean {
+  const { asked, part, sent, boxes, choices, led, isDeleting } = scene
   const { pressed, entries = [] } = asked
   const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged)
-  if (!hasNew || consequenceOfLabel(labelOf(pressed)).length > 0) return false
+  const isSent = consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
+  if (isSent || !(hasNew || isDeleting)) return false
   const texts = part.elements.filter(isStanding).map(contentOf)
   const stood = [
     ...texts.filter(text => !entries.some(({ value }) => value === text)),
