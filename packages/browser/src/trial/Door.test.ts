@@ -118,6 +118,27 @@ test('takes what comes after a press that changed nothing for the one before, an
   expect(door.quiet).toMatchObject([{ step: { name: 'Rent' } }])
 })
 
+test.each([
+  ['lets a page save once more by Enter what it has just saved as it was written', TYPING, 'go'],
+  [
+    'asks anew where a button sends the same for a second time',
+    { ...TYPING, id: 'add', name: 'Add' },
+    'wait',
+  ],
+])('%s', async (_, told, decision) => {
+  const { door, entered, send } = await begin()
+  entered.add([{ label: 'Shelf', value: 'Plum jam', ref: 'e1', step: TYPING, answer: 'yes' }])
+  const rename = (id: string) => send('/shelf', { body: JSON.stringify({ id, row: 7, name: 'Plum jam' }) })
+  const act = (step: ToldStep, trust: Trust, sending: () => Promise<unknown>) =>
+    door.press({ step: step.id, told: step, trust, page, isFilling: step === TYPING }, async () => {
+      await sending()
+      return DONE
+    })
+  if (told !== TYPING) await act(TYPING, 'open', async () => {})
+  await act(told, 'agreed', () => rename('5f0c77a1'))
+  await act({ ...told, id: 'again' }, 'open', async () => expect(await rename('81bd03e4')).toBe(decision))
+})
+
 test('lets a page send what it likes until somebody acts on it', async () => {
   const { sent, send, press } = await begin()
   await send('/visit')

@@ -6,7 +6,7 @@ import type { KnownEntry } from '../session/Entries.ts'
 import { savesIn } from '../session/PageReading.ts'
 import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { type Habits, placeOf } from './Habits.ts'
-import { isSameRequest } from './isSameRequest.ts'
+import { isMadeUp, isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { allows, followedBy, judgeSent } from './judgeSent.ts'
 import { isJustPast, type KnownPress, type KnownPresses } from './KnownPresses.ts'
@@ -73,7 +73,13 @@ export class WishJudge {
     const mayAct = isAtWork && press.trust !== 'harmless'
     return this.#isTriedInVain(wish, moment, mayAct)
       ? 'refuse'
-      : this.#judgeFor(cause, isAtWork, wish, moment, isAgreedTo(request, press))
+      : this.#judgeFor(
+          cause,
+          isAtWork,
+          wish,
+          moment,
+          isAgreedTo(request, press) || this.#isSavedAgain(request),
+        )
   }
 
   /** Whether what a page says to its worker changes nothing that is kept there, or is no matter of the press. */
@@ -82,6 +88,18 @@ export class WishJudge {
     if (!reading || !savesIn(reading)) return true
     if (cause.leftAsItWas !== undefined && saysOnlyAgain(request.body, cause.leftAsItWas)) return true
     return onlyOpens(cause) || this.#known.habits.isFree(request) || !(isAtWork || saysItWrites(request))
+  }
+
+  /** Whether a page that hasn't heard yet that a text was saved as it was written saves it once more, by Enter. */
+  #isSavedAgain(request: SentRequest): boolean {
+    const { entered, presses } = this.#known
+    const carried = entered.in(request)
+    const writing = carried.some(isUnsettled) ? undefined : presses.ofStep(carried)
+    return (
+      writing?.isFilling === true &&
+      isJustPast(writing) &&
+      writing.sentAgreed.some(each => isSameRequest(each, request, isMadeUp))
+    )
   }
 
   /**
