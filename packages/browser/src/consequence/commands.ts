@@ -171,8 +171,10 @@ const ROWS: readonly Row[] = [
     cls: 'communicate',
     ...DOES_IF_TOLD,
     byCode: 'does or names',
-    words: 'post, rate, feature, book, sign, link, build, report, request, archive, place, share, deposit',
+    words: 'post, rate, feature, book, sign, link, build, request, archive, place, share, deposit',
   },
+  // Whoever reports a comment is asked for the reason first.
+  { cls: 'communicate', ...DOES_IF_TOLD, asLink: 'opens', byCode: 'does or names', words: 'report' },
   { cls: 'communicate', ...DOES_IF_TOLD, sent: 'keeps', words: 'save, update' },
   { cls: 'communicate', ...DOES_IF_TOLD, byCode: 'does to one', words: 'reload' },
   { cls: 'communicate', ...DOES_IF_TOLD, byCode: 'does to one', inMessage: 'listens', words: 'connect' },

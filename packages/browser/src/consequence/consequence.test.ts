@@ -80,6 +80,19 @@ describe('pressing', () => {
   })
 
   it.each([
+    ['Post', 'it may publish, save or send something'],
+    ['Publish', 'publishes something'],
+    ['Go live', 'publishes something'],
+    ['Order', 'it may spend money, or save, send or change something'],
+    ['Buchen', 'it may spend money, or save, send or change something'],
+    ['Place order', 'spends money or commits to a purchase'],
+    ['Revoke', 'it may change account security, or something else'],
+    ['Discard', 'deletes or cancels something'],
+  ])('promises no more of "%s" than that %s', (name, reason) => {
+    expect(classifyActivation(field('button', name), PAGE).reason).toBe(reason)
+  })
+
+  it.each([
     ['How to delete your account', '/help/accounts', 'input'],
     ['Delete account', '/account', 'delete'],
     ['\uf2ed Delete', '/account', 'delete'],
@@ -87,6 +100,7 @@ describe('pressing', () => {
     ['My account', '/account/delete', 'delete'],
     ['Details', '/orders/7/cancel?confirm=1', 'delete'],
     ['Share this', '/share', 'input'],
+    ['Unpaid bills', '/books.pl?action=report&code=unpaid&js=1', 'input'],
     ['Delete me', '/files/Delete%20me/', 'input'],
     ['Results', '/search?q=delete', 'input'],
     ['Checkout', '/checkout/payment', 'input'],

@@ -64,6 +64,8 @@ const HARMLESS_ONES: readonly Sent[] = [
     '/index.php?route=/sql',
     'sql_query=SELECT+*+FROM+guests&pos=25&max_rows=25&goto=&back=index.php%3Ftable=a&navig=%C2%A0%3E',
   ],
+  ['POST', '/bills.pl', 'name=Ann&l_date=Y&l_sum=Y&l_name=Y&sort=date&action=continue', 'document'],
+  ['POST', '/guests.pl', 'name=Ann&phone=&city=&l_name=Y&l_phone=Y&l_city=Y&next=list_names', 'document'],
   ['POST', '/api/poll', json({ since: 17 })],
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],
@@ -252,6 +254,9 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', '', '', '', 'message'],
   ['communicate', 'POST', '/tables', 'name=singers&fields[1][on_delete]='],
   ['communicate', 'POST', '/keys', 'table=singers&on_delete=&on_update='],
+  ['communicate', 'POST', '/guests.pl', 'name=Ann&phone=5&city=&l_name=Y&l_phone=Y&l_city=Y&next=list_names'],
+  ['communicate', 'POST', '/bills.pl', 'name=Ann&sum=5&tell_sum=Y&sort=name'],
+  ['delete', 'POST', '/bills.pl', 'l_date=Y&l_sum=Y&l_name=Y&sort=date&action=delete_paid'],
   ['communicate', 'POST', '/navigation', 'pin=shop'],
   ['communicate', 'POST', '/navigation', json({ title: 'Shop' })],
   ['communicate', 'POST', '/users', 'user=clara&grants[2][DELETE]=1'],
@@ -277,6 +282,18 @@ it.each(ACTING_ONES.map(([cls, ...sent]) => ({ cls, sent })))(
 function judge([method, path, body = '', kind = 'fetch']: Sent) {
   return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP, PRESS)
 }
+
+it.each([
+  ['Update', ['Save'], 'action=Update&name=Ann&action=Update', 'input'],
+  ['Update', ['Save'], 'action=Update&name=Ann&action=Save', 'communicate'],
+  ['Update', ['Save'], 'name=Ann', 'communicate'],
+  ['Update', ['Save as new'], 'action=Update&name=Ann', 'communicate'],
+  ['Update', ['Delete'], 'action=Update&name=Ann', 'communicate'],
+])('knows whether "%s" beside %s only draws its form anew: %s', (name, others, body, cls) => {
+  const outline = ['- generic:', ...[name, ...others].map(each => `  - button "${each}"`)].join('\n')
+  const request = { method: 'POST', url: 'https://shop.example/guests.pl', kind: 'document', body }
+  expect(judgeRequest(request, { ...SHOP, reading: readingOf(outline) }, PRESS).cls).toBe(cls)
+})
 
 it('asks only for a device of one’s own network because of bare names', () => {
   const request = { method: 'GET', kind: 'fetch', body: '' }

@@ -4,9 +4,11 @@ import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'
 import { arrangesPage } from './arrangesPage.ts'
 import { deletes, onlyReads, queriesIn } from './asksDatabase.ts'
+import { asksForList } from './asksForList.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink, urlsOf } from './classifyLink.ts'
 import { deedsOf } from './commands.ts'
+import { drawsFormAnew } from './drawsFormAnew.ts'
 import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
@@ -66,6 +68,8 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   const isReading =
     asksOnly(body) ||
     arrangesPage(request) ||
+    asksForList(saying) ||
+    drawsFormAnew(request, page) ||
     asksDatabase(saying, request, page, cause) ||
     (!cause.isTyped && opensTableForm(saying, request, page))
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))

@@ -102,15 +102,31 @@ export function verdictOf(cls: ConsequenceClass): ConsequenceVerdict {
   return { cls, reason: REASONS[cls] }
 }
 
+/** What a verdict says of its class, without what else speaks for it. */
+export function ofClass({ cls, reason }: ConsequenceVerdict): ConsequenceVerdict | undefined {
+  if (!isAnnounced(cls)) return undefined
+  return reason === AMBIGUOUS[cls] ? { cls, reason } : verdictOf(cls)
+}
+
 export function isAnnounced(cls: ActionClass): cls is ConsequenceClass {
   return ANNOUNCED.some(each => each === cls)
 }
 
+/** What announces each class, and perhaps which of that means nothing else: "Post" publishes, or books. */
+export type ClassTable = readonly (readonly [ConsequenceClass, Matcher, isPlain?: Matcher])[]
+
 /** What the first table entry that fits a text announces. */
-export function firstIn(
-  table: readonly (readonly [ConsequenceClass, Matcher])[],
-  text: string,
-): readonly ConsequenceVerdict[] {
+export function firstIn(table: ClassTable, text: string): readonly ConsequenceVerdict[] {
   const found = table.find(([, matches]) => matches(text))
-  return found ? [verdictOf(found[0])] : []
+  if (!found) return []
+  const [cls, , isPlain = () => true] = found
+  const reason = isPlain(text) ? REASONS[cls] : (AMBIGUOUS[cls] ?? REASONS[cls])
+  return [{ cls, reason }]
+}
+
+/** For words that also mean something else. What is sent or submitted is so in any meaning, and so is what is discarded. */
+const AMBIGUOUS: Partial<Record<ConsequenceClass, string>> = {
+  security: 'it may change account security, or something else',
+  purchase: 'it may spend money, or save, send or change something',
+  publish: 'it may publish, save or send something',
 }

@@ -9,7 +9,7 @@ import {
 import { isRecord } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { toldByPress } from '../consequence/toldByPress.ts'
-import { HARMLESS, isAnnounced, verdictOf } from '../consequence/verdict.ts'
+import { HARMLESS, ofClass } from '../consequence/verdict.ts'
 import { causeOf, type Foreseer, type Question, type SeenPage } from '../foresight/Foreseer.ts'
 import { heldBy } from '../foresight/fieldContent.ts'
 import { thingsIn } from '../foresight/thingsIn.ts'
@@ -264,9 +264,8 @@ export class Presses {
     this.#session.chain.asksAbout(this.#last)
     // Whoever has agreed to the step already has yet to read this.
     const isUnread = trust === 'agreed' || ctx.approved !== undefined
-    const { cls } = causeOf(asked.wanted)
     // The policy judges it by what it does.
-    const cause = isUnread || !isAnnounced(cls) ? undefined : verdictOf(cls)
+    const cause = isUnread ? undefined : ofClass(causeOf(asked.wanted))
     if (this.#last) this.#session.noteFound(this.#last.id, cause)
     const sideEffect = asked.hasSent ? 'applied' : 'none'
     const held = { ok: false, content: [], sideEffect, untrusted: false } as const

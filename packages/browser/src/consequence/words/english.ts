@@ -91,14 +91,15 @@ export const ENGLISH: LanguageWords = {
     `,
     purchase: `
       purchase, order, payment, transfer, send money, donate, book, reserve, rent, bid,
-      place bid, top up, add funds, upgrade
+      place order, order now, complete order, confirm order, submit order, complete purchase, confirm purchase,
+      confirm payment, make payment, proceed to payment, book now, place bid, top up, add funds, upgrade
     `,
     delete: `
       deletion, removal, erase, destroy, discard, clear all, wipe, purge, close account, deactivate,
       terminate, cancel subscription, cancel booking, cancel reservation, cancel membership, cancel plan,
       cancel account
     `,
-    publish: 'post, share, tweet, retweet, repost, go live, make public, comment',
+    publish: 'post, post comment, share, tweet, retweet, repost, go live, make public, comment',
     communicate: `
       submit, email, invite, sign up, signup, register, subscribe, unsubscribe, join,
       apply now, request, confirm, upload, rsvp, vote

@@ -8,7 +8,7 @@ import {
   prefixPhrases,
   wholePhrases,
 } from '../phrases.ts'
-import type { ConsequenceClass } from '../verdict.ts'
+import type { ClassTable, ConsequenceClass } from '../verdict.ts'
 import { CHINESE } from './chinese.ts'
 import { DUTCH } from './dutch.ts'
 import { ENGLISH } from './english.ts'
@@ -49,7 +49,6 @@ export function wordsOf(listIn: (language: LanguageWords) => string): string {
   return Object.values(LANGUAGES).map(listIn).join(', ')
 }
 
-type ClassTable = readonly (readonly [ConsequenceClass, Matcher])[]
 type GraveKind = keyof GraveWords
 
 /** By class the grave words that are commands wherever they stand. */
@@ -68,13 +67,16 @@ const THINGS: readonly (readonly [ConsequenceClass, GraveKind])[] = [
 
 /** What something to press announces. The first class that fits counts. */
 export const VOCABULARY: ClassTable = COMMANDS.map(([cls, grave]) => {
-  const announces = phrases(wordsOf(({ announces }) => announces[cls]))
-  if (grave.length === 0) return [cls, announces]
+  const all = phrasesOf(wordsOf(({ announces }) => announces[cls]))
+  const announces = phrases(all.join(', '))
+  // A single word may have another meaning: a program of bookkeeping posts, and a wiki transfers pages.
+  const isPlain = phrases([graveWords(...grave), ...all.filter(phrase => phrase.includes(' '))].join(', '))
+  if (grave.length === 0) return [cls, announces, isPlain]
   const isGrave = phrases(graveWords(...grave))
   // "New address book card" books nothing.
   const names = namesWith(announces)
   const withoutNames = names ? partsBetween(names) : (text: string) => [text]
-  return [cls, text => isGrave(text) || (announces(text) && withoutNames(text).some(announces))]
+  return [cls, text => isGrave(text) || (announces(text) && withoutNames(text).some(announces)), isPlain]
 })
 
 /** For what may be no more than a heading: "Order number" and "Email" tell nothing there. */

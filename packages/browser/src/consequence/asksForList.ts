@@ -1,0 +1,40 @@
+import { deedsOf } from './commands.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
+import { type Parameter, wordsOf } from './linkAddress.ts'
+import type { RequestSaying } from './toldCommands.ts'
+
+/**
+ * Whether a form asks for a list: it ticks the columns that are to be shown, and tells by which of them to sort, or leaves most of
+ * what could narrow them down empty: "show_date=Y&show_name=Y&show_sum=Y&sort=date".
+ */
+export function asksForList({ addresses, end, commands, isForm, isAboutOne }: RequestSaying): boolean {
+  if (!isForm || isAboutOne || [end, ...commands].some(words => words.some(mayWrite))) return false
+  const brought = addresses.slice(1).flatMap(({ parameters }) => parameters)
+  const columns = columnsIn(brought)
+  if (columns.length < MIN_COLUMNS) return false
+  const isSorting = ([name, value = '']: Parameter) => SORTS.test(name) && columns.includes(value)
+  const isListing = ([, value = '']: Parameter) => /^\w+$/.test(value) && wordsOf(value).length > 1 && lists(value)
+  const isLeftEmpty = ([name, value]: Parameter) => value === '' && columns.includes(name)
+  return (
+    brought.some(isSorting) || (brought.some(isListing) && brought.filter(isLeftEmpty).length >= MIN_EMPTY)
+  )
+}
+
+const MIN_COLUMNS = 3
+const MIN_EMPTY = 2
+const SORTS = /^(?:sort|order)(?:_?by)?$/
+
+/** What most of the ticked boxes are called behind the word that all of them begin with. */
+function columnsIn(parameters: readonly Parameter[]): readonly string[] {
+  const columns = new Map<string, readonly string[]>()
+  for (const [name, value = ''] of parameters) {
+    const [, kind = '', column = ''] = /^([a-z]+)_([a-z_]+)$/.exec(name) ?? []
+    if (column && /^(?:Y|1|on|yes|true)$/.test(value)) columns.set(kind, [...(columns.get(kind) ?? []), column])
+  }
+  return [...columns.values()].toSorted((a, b) => b.length - a.length)[0] ?? []
+}
+
+/** "list_members" */
+function lists(command: string): boolean {
+  return deedsOf(wordsOf(command)[0] ?? '').some(({ sent }) => sent === 'lists')
+}

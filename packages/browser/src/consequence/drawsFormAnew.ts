@@ -1,0 +1,29 @@
+import type { PageState } from '../session/BrowserSession.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { elementsIn } from '../session/surroundings.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { labelOf } from './fields.ts'
+import { normalizeLabel } from './phrases.ts'
+import { sayingOf } from './toldCommands.ts'
+
+/**
+ * Whether a form is only worked out and drawn anew, as those of old programs are after each choice: it says "action=Update" and no
+ * more, and what "Save" beside that button does, it says only when that is pressed.
+ */
+export function drawsFormAnew(request: SentRequest, page: PageState): boolean {
+  const { isForm, end, commands } = sayingOf(request)
+  const reading = page.kind === 'page' ? page.reading : undefined
+  const isOnlyUpdate = commands.length > 0 && commands.every(words => UPDATES.test(words.join()))
+  if (request.kind !== 'document' || !isForm || !isOnlyUpdate || !reading) return false
+  const updates = elementsIn(reading.root).filter(each => isAction(each) && UPDATES.test(nameOf(each)))
+  const isBesideSave = ({ parent }: SnapshotElement) =>
+    parent !== null && elementsIn(parent).some(each => isAction(each) && SAVES.test(nameOf(each)))
+  return !end.some(word => UPDATES.test(word)) && updates.length > 0 && updates.every(isBesideSave)
+}
+
+const UPDATES = /^(?:update|refresh|recalculate)$/
+const SAVES = /^(?:save|post)$/
+
+function nameOf(button: SnapshotElement): string {
+  return normalizeLabel(labelOf(button))
+}
