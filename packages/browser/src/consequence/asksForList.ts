@@ -13,7 +13,8 @@ export function asksForList({ addresses, end, commands, isForm, isAboutOne }: Re
   const columns = columnsIn(brought)
   if (columns.length < MIN_COLUMNS) return false
   const isSorting = ([name, value = '']: Parameter) => SORTS.test(name) && columns.includes(value)
-  const isListing = ([, value = '']: Parameter) => /^\w+$/.test(value) && wordsOf(value).length > 1 && lists(value)
+  const isListing = ([, value = '']: Parameter) =>
+    /^\w+$/.test(value) && wordsOf(value).length > 1 && lists(value)
   const isLeftEmpty = ([name, value]: Parameter) => value === '' && columns.includes(name)
   return (
     brought.some(isSorting) || (brought.some(isListing) && brought.filter(isLeftEmpty).length >= MIN_EMPTY)
@@ -29,7 +30,8 @@ function columnsIn(parameters: readonly Parameter[]): readonly string[] {
   const columns = new Map<string, readonly string[]>()
   for (const [name, value = ''] of parameters) {
     const [, kind = '', column = ''] = /^([a-z]+)_([a-z_]+)$/.exec(name) ?? []
-    if (column && /^(?:Y|1|on|yes|true)$/.test(value)) columns.set(kind, [...(columns.get(kind) ?? []), column])
+    if (column && /^(?:Y|1|on|yes|true)$/.test(value))
+      columns.set(kind, [...(columns.get(kind) ?? []), column])
   }
   return [...columns.values()].toSorted((a, b) => b.length - a.length)[0] ?? []
 }

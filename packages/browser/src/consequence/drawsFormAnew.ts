@@ -1,5 +1,5 @@
+import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { labelOf } from './fields.ts'
@@ -15,10 +15,21 @@ export function drawsFormAnew(request: SentRequest, page: PageState): boolean {
   const reading = page.kind === 'page' ? page.reading : undefined
   const isOnlyUpdate = commands.length > 0 && commands.every(words => UPDATES.test(words.join()))
   if (request.kind !== 'document' || !isForm || !isOnlyUpdate || !reading) return false
-  const updates = elementsIn(reading.root).filter(each => isAction(each) && UPDATES.test(nameOf(each)))
-  const isBesideSave = ({ parent }: SnapshotElement) =>
-    parent !== null && elementsIn(parent).some(each => isAction(each) && SAVES.test(nameOf(each)))
+  const updates = elementsIn(reading.root).filter(isUpdate)
   return !end.some(word => UPDATES.test(word)) && updates.length > 0 && updates.every(isBesideSave)
+}
+
+/** Whether pressing or changing something can have the form around it drawn anew, with all that was entered there. */
+export function mayDrawAnew(element: SnapshotElement): boolean {
+  return FIELD_ROLES.has(element.role) || (isUpdate(element) && isBesideSave(element))
+}
+
+function isUpdate(element: SnapshotElement): boolean {
+  return isAction(element) && UPDATES.test(nameOf(element))
+}
+
+function isBesideSave({ parent }: SnapshotElement): boolean {
+  return parent !== null && elementsIn(parent).some(each => isAction(each) && SAVES.test(nameOf(each)))
 }
 
 const UPDATES = /^(?:update|refresh|recalculate)$/

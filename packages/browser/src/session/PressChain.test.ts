@@ -643,3 +643,18 @@ it('calls what is chosen from a list by its own field, whatever had opened that,
   chain.press(open.elements.get('e6'), open)
   expect(chain.entries()).toMatchObject([{ value: 'Savings', ref: 'e4' }])
 })
+
+it('keeps what still stands in a form that its page has drawn anew for a choice', () => {
+  const form = (customer: string, more = '') => `- main [ref=e1]:${more}
+  - combobox "Customer" [ref=e${more ? 4 : 2}]: ${customer}
+  - textbox "Filter" [ref=e3]: open`
+  const chain = new PressChain()
+  const before = page(form('Tom Reed'))
+  chain.see(before)
+  chain.press(before.elements.get('e2'), before)
+  chain.enter([{ label: 'Customer', value: 'Mia Wolf', ref: 'e2' }])
+  chain.see(page(form('Mia Wolf', '\n  - text: Quay 8'), '/', 'two'))
+  expect(chain.entries()).toMatchObject([{ label: 'Customer', ref: 'e4' }])
+  chain.see(page(form('Mia Wolf'), '/', 'three'))
+  expect(chain.entries()).toEqual([])
+})

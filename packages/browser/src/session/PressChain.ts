@@ -1,5 +1,6 @@
 import type { AgreedStep, ReadThings } from '../consequence/asksNoMore.ts'
 import type { SentForm } from '../consequence/deletesSent.ts'
+import { mayDrawAnew } from '../consequence/drawsFormAnew.ts'
 import {
   isEditable,
   isFilterField,
@@ -26,7 +27,7 @@ import {
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
-import { completedAs, fieldNow, goneSince, wasThere } from './goneEntries.ts'
+import { completedAs, fieldAgain, fieldNow, goneSince, wasThere } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
 import { isInSameDialog, isOfSameDialog } from './isOfSameDialog.ts'
 import { type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
@@ -454,7 +455,16 @@ export class PressChain {
     const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
     if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
     // Many a page gives itself an address once it has saved what still stands there.
-    const isGone = ({ ref }: Entry) => isOther || !reading.elements.has(ref)
+    const isSameForm = isOther && last?.element && !last.isConsequential && mayDrawAnew(last.element)
+    const held = new Set<string>()
+    if (isSameForm) {
+      this.entered.follow(entry => {
+        const field = fieldAgain(entry, reading)
+        if (field) held.add(field)
+        return field
+      })
+    }
+    const isGone = ({ ref }: Entry) => (isOther ? !held.has(ref) : !reading.elements.has(ref))
     if ((isOther || showsOther) && !isNext(last?.element)) this.entered.leave(isGone)
     if (last && secretsOn(reading).length === 0) this.entered.leave(isOfSignIn(this.entries(), last.reading))
     // What was entered in a dialog or a form goes with it when that is left, or has been agreed to.

@@ -1,5 +1,5 @@
-import { takesText } from '../consequence/fields.ts'
-import { isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import { labelOf, takesText } from '../consequence/fields.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
@@ -37,6 +37,20 @@ export function fieldNow(entry: KnownEntry, now: PageReading): string | undefine
   const near = nearIn(now, entry)
   const holding = near ? elementsIn(near).filter(each => takesText(each) && each.text === entry.value) : []
   return holding.length === 1 ? holding[0]?.ref : undefined
+}
+
+/** The field that still holds an entry where its whole page was drawn anew: "Customer: Mia Wolf", once her address shows below. */
+export function fieldAgain({ ref, value, isChoice, box }: KnownEntry, now: PageReading): string | undefined {
+  if (isChoice || box || value === '') return undefined
+  const holding = elementsIn(now.root).filter(each => FIELD_ROLES.has(each.role) && holds(each, value))
+  const same = holding.find(each => each.ref === ref) ?? (holding.length === 1 ? holding[0] : undefined)
+  return same?.ref
+}
+
+function holds(field: SnapshotElement, value: string): boolean {
+  const isChosen = (each: SnapshotElement) =>
+    each.role === 'option' && each.flags.includes('selected') && labelOf(each) === value
+  return field.text === value || elementsIn(field).some(isChosen)
 }
 
 /** What shows in place of a field that has just gone, where only a part of it was typed: "Holiday Savings" for "Holiday". */

@@ -28,7 +28,8 @@ export class EnteredHere {
       this.#usual.get(entry.value)?.includes(placeOf(request)) === true && !namesEntry(request, entry)
     const carried = carriedBy(request, this.#entries.all).filter(entry => !isUsual(entry))
     // What was refused may have been entered anew since, and agreed to.
-    return [...new Map(carried.map(entry => [`${entry.label}\n${entry.value}`, entry])).values()]
+    const latest = [...new Map(carried.map(entry => [`${entry.label}\n${entry.value}`, entry])).values()]
+    return latest.filter(entry => !this.#isMoved(entry, latest))
   }
 
   /** It went out with the user's "yes". */
@@ -49,6 +50,16 @@ export class EnteredHere {
   noteRefused(requests: readonly SentRequest[]): void {
     for (const request of requests)
       this.#entries.refuse(placeOf(request), this.#among(this.in(request).filter(isUnsettled)))
+  }
+
+  /** Whether something else stands in its field since, and the same in another one, where it belonged. */
+  #isMoved(entry: KnownEntry, carried: readonly KnownEntry[]): boolean {
+    const { all } = this.#entries
+    const since = all.slice(all.indexOf(entry) + 1)
+    return (
+      since.some(({ ref, value }) => ref === entry.ref && value !== entry.value) &&
+      since.some(other => other.ref !== entry.ref && other.value === entry.value && carried.includes(other))
+    )
   }
 
   #among(entries: readonly KnownEntry[]): (entry: KnownEntry) => boolean {
