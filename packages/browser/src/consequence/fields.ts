@@ -91,6 +91,11 @@ export function labelOf(element: SnapshotElement): string {
   return withoutIcons(element.name) || (isEditable(element) ? '' : withoutIcons(element.text))
 }
 
+/** What the headings among some elements say. */
+export function headingsIn(elements: readonly SnapshotElement[]): ReadonlySet<string> {
+  return new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
+}
+
 /** What an element is called, as the tables of phrases know it. */
 export function plainNameOf(element: SnapshotElement): string {
   return withoutSigns(normalizeLabel(labelOf(element)))

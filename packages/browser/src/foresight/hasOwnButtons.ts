@@ -10,10 +10,16 @@ export function hasOwnButtons(element: SnapshotElement): boolean {
 
 /** The same by a button that has a name. Of large parts of a page, each may have others without one. */
 export function hasOwnNamedButtons(element: SnapshotElement): boolean {
-  return sharedIn(element).some(name => !name.endsWith(' '))
+  return sharedIn(element).some(({ name }) => name !== '')
 }
 
-function sharedIn(element: SnapshotElement): readonly string[] {
+interface Button {
+  readonly name: string
+  /** Its name, and what it and its row are. */
+  readonly key: string
+}
+
+function sharedIn(element: SnapshotElement): readonly Button[] {
   const { parent } = element
   if (!parent) return []
   const rows = ROWS.get(parent) ?? rowsWithButtons(parent)
@@ -24,20 +30,21 @@ function sharedIn(element: SnapshotElement): readonly string[] {
 /** By what they stand in. Each card asks about all that a page shows. */
 const ROWS = new WeakMap<SnapshotElement, ReturnType<typeof rowsWithButtons>>()
 
-function rowsWithButtons({ content }: SnapshotElement): ReadonlyMap<SnapshotElement, readonly string[]> {
+function rowsWithButtons({ content }: SnapshotElement): ReadonlyMap<SnapshotElement, readonly Button[]> {
   const parts = content.filter(part => typeof part !== 'string')
   const buttons = parts.map(part => [part, buttonsOf(part)] as const)
   const counts = new Map<string, number>()
-  for (const each of buttons.flatMap(([, names]) => [...names])) counts.set(each, (counts.get(each) ?? 0) + 1)
-  const isShared = (name: string) => (counts.get(name) ?? 0) > 1
-  return new Map(buttons.map(([part, names]) => [part, [...names].filter(isShared)]))
+  for (const key of buttons.flatMap(([, own]) => [...new Set(own.map(each => each.key))]))
+    counts.set(key, (counts.get(key) ?? 0) + 1)
+  const isShared = ({ key }: Button) => (counts.get(key) ?? 0) > 1
+  return new Map(buttons.map(([part, own]) => [part, own.filter(isShared)]))
 }
 
-function buttonsOf(part: SnapshotElement): ReadonlySet<string> {
+function buttonsOf(part: SnapshotElement): readonly Button[] {
   const actions = elementsIn(part).filter(isAction)
   const [only, ...more] = actions
   // It only leads to another thing.
   const isLink = part.role === 'listitem' && only?.role === 'link' && more.length === 0
   const names = isLink && rowText(part, only) === '' ? [''] : actions.map(labelOf)
-  return new Set(names.map((name, index) => `${part.role} ${actions[index]?.role} ${name}`))
+  return names.map((name, index) => ({ name, key: `${part.role} ${actions[index]?.role} ${name}` }))
 }

@@ -1,10 +1,11 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
+import { headingsIn, isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES } from '../consequence/words/index.ts'
 import { FIELD_ROLES } from '../session/ariaSnapshot.ts'
+import { announcedIn } from '../session/questionPages.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
 import { captionOf } from './captionOf.ts'
@@ -53,7 +54,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   const names = isAsked ? [] : heads
   const caption = captionOf(part, pressed)
   const isCaption = (line: string) => caption !== '' && line.replaceAll(BETWEEN, ' ').startsWith(caption)
-  const parting = isForm ? headsIn(part) : new Set<string>()
+  const parting = isForm ? headingsIn(part.elements) : new Set<string>()
   const isTelling = (line: string) =>
     !names.includes(line) && !parting.has(line) && !(isForm && (isHarmlessName(line) || isCaption(line)))
   const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
@@ -79,23 +80,12 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
     return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
   }
   const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
-  const listed = isAsked ? listedBelow(part, lines) : []
+  const listed = isAsked ? announcedIn(lines, part.elements).listed : []
   const seen = [...first, ...listed.map(atGlance)]
   const rest = lines.filter(line => !seen.includes(line) && !heads.includes(line))
   const isFirstEnough = listed.length > 0 || (namesThing(part) && rest.some(isSentence))
   if (lines.length <= max && !isFirstEnough) return detail(isPurchase ? SAYS : label, shortened(lines))
   return [...detail(label, shortened(seen)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
-}
-
-/** What a question announces: "These go along with it:" */
-function listedBelow(part: OwnPart, lines: readonly string[]): readonly string[] {
-  const heads = headsIn(part)
-  const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line)) + 1
-  return start > 0 ? lines.slice(start).filter(line => !heads.has(line)) : []
-}
-
-function headsIn({ elements }: OwnPart): ReadonlySet<string> {
-  return new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
 }
 
 /** "Refund", where the dialog that it brought only asks whether one is sure. */

@@ -1,4 +1,4 @@
-import { isTicked, labelOf } from '../consequence/fields.ts'
+import { headingsIn, isTicked, labelOf } from '../consequence/fields.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
@@ -100,7 +100,7 @@ function withoutEmptyHeads(
   lines: readonly string[],
   elements: readonly SnapshotElement[],
 ): readonly string[] {
-  const heads = new Set(elements.filter(({ role }) => role === 'heading').map(labelOf))
+  const heads = headingsIn(elements)
   const isHead = (line: string | undefined) => line === undefined || heads.has(line)
   return lines.filter((line, index) => index === 0 || !isHead(line) || !isHead(lines[index + 1]))
 }

@@ -1,4 +1,4 @@
-import { labelOf } from '../consequence/fields.ts'
+import { headingsIn, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import { isWayOut } from './callsOff.ts'
@@ -51,14 +51,8 @@ export function withoutOwnList(
   { element }: PagePart,
   things: readonly string[],
 ): readonly string[] {
-  const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line))
-  const [question = '', ...listed] = lines.slice(Math.max(start, 0))
-  if (start < 0) return lines
-  const heads = new Set(
-    elementsIn(element)
-      .filter(({ role }) => role === 'heading')
-      .map(labelOf),
-  )
+  const { question, listed } = announcedIn(lines, elementsIn(element))
+  if (listed.length === 0) return lines
   const told = things.toSorted((a, b) => b.length - a.length)
   const isAbout = (line: string) => told.some(thing => isSaidBy(line, thing))
   // A link is a line of its own, too.
@@ -70,9 +64,17 @@ export function withoutOwnList(
   const isOwn = (line: string) => {
     const rest = told.reduce((text, thing) => text.replaceAll(thing, ' '), line)
     const words = wordsIn(normalizeLabel(rest)).split(' ')
-    return heads.has(line) || words.every(word => ['', count].includes(word) || kinds.has(singular(word)))
+    return words.every(word => ['', count].includes(word) || kinds.has(singular(word)))
   }
-  return listed.every(isOwn) ? [...lines.slice(0, start), `${asked}?`] : lines
+  return listed.every(isOwn) ? [...lines.slice(0, lines.indexOf(question)), `${asked}?`] : lines
+}
+
+/** What a question announces, but for the headings between: "These go along with it:" */
+export function announcedIn(lines: readonly string[], elements: readonly SnapshotElement[]) {
+  const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line))
+  const [question = '', ...below] = start < 0 ? [] : lines.slice(start)
+  const heads = headingsIn(elements)
+  return { question, listed: below.filter(line => !heads.has(line)) }
 }
 
 /** All that a page says and didn't say before it asked, with the fields that it hadn't, or that stand in the question. */
