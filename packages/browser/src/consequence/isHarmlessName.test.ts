@@ -76,6 +76,8 @@ it.each([
   ['Notifications 3', true],
   ['31', true],
   ['»', true],
+  ['Edit script or just double click', true],
+  ['Delete script or just double click', false],
   // It may vote, or run something.
   ['↑', false],
   ['▶', false],

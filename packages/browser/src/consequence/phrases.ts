@@ -17,10 +17,13 @@ export function withoutSigns(label: string): string {
   return label.replace(/^[^\p{L}]+|(?<=\p{L})[^\p{L}]+$/gu, '')
 }
 
-/** A name without the keys at its end that do the same: "Bold (Ctrl+B)". */
+/** A name without what else does the same, as its end says: "Bold (Ctrl+B)", "Edit script or just double click". */
 export function withoutShortcut(name: string): string {
-  return name.replace(SHORTCUT, '')
+  return name.replace(SHORTCUT, '').replace(DOUBLE_CLICK, '')
 }
+
+const DOUBLE_CLICK =
+  /\s\p{L}+(?:\s\p{L}+)?\s(?:double|doppel|doppio|doble|duplo|dubbel)[\s-]?[ck]lic?k?\p{L}*$/iu
 
 const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*[^\s)\]]{1,2}[)\]]$/i
 

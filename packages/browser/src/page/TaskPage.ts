@@ -337,15 +337,16 @@ export class TaskPage {
     await this.#server.openGate({ signal, ...LOOK })
     await this.#comeToFront({ signal, ...LOOK })
     const isSame = this.#leadsToSame(textIn(input, 'url'))
-    const result = await this.#door.open(async () => {
+    return await this.#door.open(async () => {
       if (isSame) {
         const answer = await this.#server.call(RUN_SCRIPT, { code: RELOAD }, { signal, timeoutMs })
         this.session.apply('browser_navigate', answer, {})
       }
-      return await run()
+      const result = await run()
+      // What a part of the same page still fetches then is no matter of what was pressed before.
+      if (result.ok && !this.session.modalState()) await this.#rest()
+      return result
     })
-    if (result.ok && !this.session.modalState()) await this.#rest()
-    return result
   }
 
   /** Many a page that opened has yet to fetch what it shows, and the agent would only read that it loads. */
