@@ -90,6 +90,8 @@ export interface Scene {
   readonly boxes: readonly SnapshotElement[]
   readonly choices: Choices
   readonly sent: SentFields
+  /** Something was ticked, chosen, taken out or entered elsewhere for the same step. */
+  readonly hasOther: boolean
   /** It deletes something, and nothing was entered for that. */
   readonly isDeleting: boolean
   /** What was entered goes out with another button than the one that is pressed. */
@@ -127,13 +129,18 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
   const choices = choicesIn(asked, reading, part)
+  // In a part of the form that unfolds for one of its things, mostly.
+  const isOfForm = ({ ref }: KnownEntry) => {
+    const field = part.kind === 'form' ? reading.elements.get(ref) : undefined
+    return field !== undefined && !isOfOtherForm(field, pressed)
+  }
   const hasOther =
     taken.length > 0 ||
     reading.files.length > 0 ||
     boxes.some(isChanged) ||
     choices.hasNew ||
     // On another tab, mostly.
-    asked.entries?.some(entry => isOfSameDialog(entry, pressed)) === true
+    asked.entries?.some(entry => isOfSameDialog(entry, pressed) || isOfForm(entry)) === true
   const ticked = selectedAround(pressed, false)
   const all = sentFields(fields, asked, reading, hasOther)
   // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.
@@ -184,6 +191,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     boxes,
     choices,
     sent,
+    hasOther,
     isDeleting,
     isForOther,
     taken,

@@ -1,6 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
 import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { aside, detail } from './detail.ts'
@@ -15,7 +14,8 @@ import { totalOf } from './totalOf.ts'
 
 /** What was entered and chosen for the step, and what it costs. */
 export function givenIn(scene: Scene): Details {
-  const { asked, reading, part, boxes, choices, sent, isDeleting, isForOther, taken, selected } = scene
+  const { asked, reading, part, boxes, choices, sent, hasOther, isDeleting, isForOther, taken, selected } =
+    scene
   const { pressed, isPurchase } = asked
   const isRow = part.kind === 'row'
   const isPriced =
@@ -28,11 +28,7 @@ export function givenIn(scene: Scene): Details {
   const isTold = (box: SnapshotElement) =>
     isOfRow(box) || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
   // Around a file, or in the form of what is deleted, the rest only stands there as it always did.
-  const hasEntries =
-    sent.hasNew ||
-    reading.files.length > 0 ||
-    isDeleting ||
-    sent.others.some(entry => isOfSameDialog(entry, pressed))
+  const hasEntries = sent.hasNew || hasOther || isDeleting
   // What was entered beside it says the same.
   const isSaid = (box: SnapshotElement) => !isOn(box) && asked.unticked?.has(box.ref) === true
   const told = boxes.filter(isTold)

@@ -2,6 +2,7 @@ import { isTicked } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
+import { BETWEEN } from '../session/rows.ts'
 import type { Origins } from './earlierEntries.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { isThing, leadingTo } from './openedFrom.ts'
@@ -31,7 +32,10 @@ export function originsOf({ asked, describe, part, title }: Scene): Origins {
     thingOf: entry => {
       const opening = isOnWay(entry) ? undefined : openingOf(entry)
       const told = opening && leadingTo(opening, describe).find(isThing)
-      const thing = told ? atGlance(told.value.split('\n')[0] ?? '') : ''
+      const [line = ''] = told?.value.split('\n') ?? []
+      // What it said of the field is no longer so.
+      const isLasting = (piece: string) => !asked.entries?.some(({ label }) => piece.startsWith(`${label}: `))
+      const thing = atGlance(line.split(BETWEEN).filter(isLasting).join(BETWEEN))
       return thing === title ? '' : thing
     },
   }

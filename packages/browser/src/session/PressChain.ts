@@ -192,9 +192,12 @@ export class PressChain {
 
   /** Presses like "Delete" for which the page sent nothing: it may do that once it is saved. */
   putOff(): readonly Press[] {
-    // In "Password", something was only written.
+    // In "Password", something was only written, and a row may be called by all that stands in it, such as its "Delete".
     const isGrave = ({ element }: Press) =>
-      element !== undefined && !isEditable(element) && GRAVE(plainNameOf(element))
+      element !== undefined &&
+      !isEditable(element) &&
+      GRAVE(plainNameOf(element)) &&
+      !elementsIn(element).some(isAction)
     // The last word was said in what it opened.
     const isSettled = (press: Press) =>
       this.#unsent.some(
