@@ -134,13 +134,15 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     const field = part.kind === 'form' ? reading.elements.get(ref) : undefined
     return field !== undefined && !isOfOtherForm(field, pressed)
   }
+  const isFilledBeside = asked.entries?.some(isOfForm) === true
   const hasOther =
+    isFilledBeside ||
     taken.length > 0 ||
     reading.files.length > 0 ||
     boxes.some(isChanged) ||
     choices.hasNew ||
     // On another tab, mostly.
-    asked.entries?.some(entry => isOfSameDialog(entry, pressed) || isOfForm(entry)) === true
+    asked.entries?.some(entry => isOfSameDialog(entry, pressed)) === true
   const ticked = selectedAround(pressed, false)
   const all = sentFields(fields, asked, reading, hasOther)
   // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.
@@ -158,7 +160,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     standing: [...found.entered.slice(told), ...found.standing],
   }
   // The nearest comes first: only where that says nothing, another page is about what led to it.
-  const isSilent = part.lines.length === 0 && sent.entered.length === 0
+  const isSilent = part.lines.length === 0 && sent.entered.length === 0 && !isFilledBeside
   const isRow = part.kind === 'row' && part.lines.length > 0
   const led = isRow || (opening?.isWholePage && !isSilent) ? [] : way
   const hasThing = isRow || led.some(({ label }) => label !== 'Selected')

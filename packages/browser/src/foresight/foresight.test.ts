@@ -3094,6 +3094,26 @@ it.each([
   },
 )
 
+it('folds away what stands untouched in a form, where something was entered beside it', () => {
+  const scene = `- generic:
+  - generic:
+    - textbox "Scene name" [ref=e2]: Film night
+    - textbox "On time" [ref=e3]: 20:00
+    - checkbox "Easy mode" [checked] [ref=e4]
+    - button "Save" [ref=e1]
+  - generic:
+    - heading "Lamps" [level=2]
+    - textbox "Brightness" [ref=e5]: 25`
+  const entries = [{ label: 'Brightness', value: '25', ref: 'e5', before: '15' }]
+  const page = readingOf(scene)
+  const told = describeStep(
+    { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, entries },
+    page,
+  )
+  expect(told.filter(({ folds }) => !folds)).toEqual([{ label: 'Page', value: 'Lamps' }])
+  expect(told.map(({ value }) => value)).toContain('Brightness: 25 (instead of 15)')
+})
+
 it('tells for Enter all of the form whose fields are rows of a table', () => {
   const row = (name: string, value: string, ref: string) =>
     `  - row:\n    - cell "${name}"\n    - cell "int"\n    - cell:\n      - textbox [form=1] [ref=${ref}]: ${value}`
