@@ -293,6 +293,9 @@ const QUESTION = '- text: Delete booking 7?'
 
 it.each([
   ['only that question', QUESTION, '', true],
+  ['the same without its sign', '- text: Are you sure you want to delete booking 7', '', true],
+  ['what its page calls the thing', '- text: Delete stay booking 7?', '', true],
+  ['another thing', '- text: Delete guest booking 7?', '', false],
   ['nothing', '', '', false],
   ['what else goes with it', `${QUESTION}\n- text: Three invoices go with it.`, '', false],
   ['a question below which something was ticked', QUESTION, 'e5', false],
@@ -304,7 +307,7 @@ it.each([
   (_, answer, pressed, isAgain) => {
     for (const document of ['first', 'second']) {
       const session = new BrowserSession()
-      const before = readingOf(BOOKING, { ...NO_FACTS, document: 'first' })
+      const before = readingOf(BOOKING, { ...NO_FACTS, document: 'first', title: 'Edit stay - Guest house' })
       session.show(before)
       const agreed = { name: 'Delete booking 7', things: ['Mia Wolf'] }
       session.chain.press(before.elements.get('e2'), before, { agreed })

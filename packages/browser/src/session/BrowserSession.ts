@@ -310,7 +310,10 @@ export class BrowserSession implements PageView {
     const { lines, fields } = newOn(reading, before.reading, part)
     const isAsked = lines.some(isQuestion) && fields.every(field => isOnOrOff(field) && !isChanged(field))
     const chosen = this.chain.entered.all.filter(({ step }) => step === before.step).map(({ value }) => value)
-    const name = before.element?.role === 'combobox' ? chosen.join(' ') : before.read.name
+    const own = before.element?.role === 'combobox' ? chosen.join(' ') : before.read.name
+    // "Edit bill" tells what "Delete" deletes there.
+    const [kind = ''] = before.reading.title.split(/ [-–—|·] /)
+    const name = `${own} ${kind}`
     return isAsked && asksForSame([...lines, labelOf(pressed)], { ...before.read, name }, fields)
   }
 

@@ -1,3 +1,5 @@
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { ASSURING } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, isHintShown, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
 import { isInMiddle } from './Box.ts'
 
@@ -181,9 +183,19 @@ export function questionAround(element: SnapshotElement): string {
   return text.split('\n').filter(isQuestion).join('\n')
 }
 
-/** Greek ends its questions with a semicolon. In "(?i)" and an address, the sign asks nothing. */
+/**
+ * Greek ends its questions with a semicolon. In "(?i)" and an address, the sign asks nothing. Some leave it out: "Are you sure you
+ * want to delete bill 7".
+ */
 export function isQuestion(line: string): boolean {
-  return /\?(?![\p{L}\p{N}=:])|？|؟|՞|\p{sc=Greek}\s*;/u.test(line)
+  return /\?(?![\p{L}\p{N}=:])|？|؟|՞|\p{sc=Greek}\s*;/u.test(line) || asksWhetherSure(line)
+}
+
+const SURE_WORDS = 4
+
+function asksWhetherSure(line: string): boolean {
+  const words = normalizeLabel(line.slice(0, 60)).split(/[^\p{L}']+/u)
+  return words.length > SURE_WORDS && words.slice(0, SURE_WORDS).every(word => ASSURING.has(word))
 }
 
 /** How deep a heading stands among others. */

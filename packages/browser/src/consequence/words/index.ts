@@ -112,6 +112,10 @@ const SAYS_NO = wholePhrases(wordsOf(({ declines }) => declines))
 /** "No" or "No, take me back". */
 export const DECLINES: Matcher = label => SAYS_NO(label.split(/[,，]/)[0] ?? '')
 export const ASSURES: Matcher = madeOf(wordsOf(({ assures }) => assures))
+/** Each of their words. */
+export const ASSURING: ReadonlySet<string> = new Set(
+  phrasesOf(wordsOf(({ assures }) => assures)).flatMap(phrase => phrase.split(' ')),
+)
 export const UNDOES: Matcher = wholePhrases(wordsOf(({ undoes }) => undoes))
 /** "Cancel order". */
 export const CALLS_OFF: Matcher = prefixPhrases(wordsOf(({ leaves }) => leaves))
