@@ -419,6 +419,23 @@ test('lets what code brings for a link send by itself what isn’t known to be g
   expect(decisions).toEqual(['go', 'wait', 'wait'])
 })
 
+test('lets any press ask again for what a page asked for as its link opened it', async () => {
+  const { door, send } = await begin()
+  const ask = (path: string) => send(`${path}?token=43492c54685e436a23457969744e2d55`, { method: 'GET' })
+  const follow = async () => {
+    await send('/home?ajax=1', { method: 'GET' })
+    await ask('/last-used')
+    return DONE
+  }
+  await door.press({ trust: 'open', page, links: new Map([[`${SITE}/home`, HARMLESS]]) }, follow)
+  const decisions: string[] = []
+  await door.press({ trust: 'open', page }, async () => {
+    for (const path of ['/last-used', '/used-up']) decisions.push(await ask(path))
+    return DONE
+  })
+  expect(decisions).toEqual(['go', 'wait'])
+})
+
 test('keeps apart what two tasks wait for, and judges by the strictest press what nobody can trace', async () => {
   const { door, other, gate, sent, send, press } = await begin()
   const held = await press('open', () => send('/seats/7/book'))

@@ -135,8 +135,11 @@ export class WishJudge {
     const isSoon = isFollowing || (others?.isSoon ?? presses.isSoon(wish))
     const isUnread = unread.length > 0
     const trust = isFirst ? allowed : trustLater(allowed, { isUnread, isDistrusted, isSoon })
+    const isGet = request.method === 'GET'
     const isFree = () =>
-      cause.trust === 'harmless' ? habits.isFreeOfOthers(request) : onlyOpens(cause) && habits.isFree(request)
+      cause.trust === 'harmless'
+        ? habits.isFreeOfOthers(request)
+        : (isGet || onlyOpens(cause)) && habits.isFree(request)
     const isUsual = !isUnread && (habits.has(request) || habits.tellsLook(request) || isFree())
     const isAsked = trust === 'open' && !isUsual
     const texts = carried.map(({ value }) => value)
@@ -153,7 +156,8 @@ export class WishJudge {
     const isUndecided = () => refusals.hasLike(request) || undecided.some(each => isTriedAgain(each, judged))
     const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
     // By code, a link may bring a page that sends this whenever it is opened.
-    const isOfOpened = cause.hasFollowed && !isUnread && verdict.reason === REASONS.unsure
+    const isByOpened = cause.hasFollowed === true && !isUnread
+    const isOfOpened = isByOpened && verdict.reason === REASONS.unsure
     if (onlyOpens(cause) && followedBy(request, cause.links)) cause.hasFollowed = true
     const isHabit = (isUsual || isOfOpened) && !verdict.leaves
     const isRefused =
@@ -169,7 +173,7 @@ export class WishJudge {
       else if (isAtWork && trust === 'harmless') entered.noteGiven(request)
       // Who agrees to delete two mails, which can be undone for a while, has yet to agree to the third.
       const isAgreedLate = trust === 'agreed' && isJustPast(cause)
-      return this.#letGo(request, isAgreedLate ? { doing: 'press' } : moment)
+      return this.#letGo(request, isAgreedLate ? { doing: 'press' } : moment, isByOpened && isGet)
     }
     // What the user has read once isn't asked about again.
     const isKnown = isUnread ? unread.every(({ isShown }) => isShown) : !isOpen && !isDistrusted
