@@ -32,9 +32,9 @@ function writtenIn(field: SnapshotElement): readonly string[] {
 
 /** Whether the site has what a button works on, with all that was written there. */
 export function isOnSite(pressed: SnapshotElement, reading: PageReading, isWrittenOn: boolean): boolean {
-  const { told, named, kept, isKeptByWorkers } = reading
+  const { told, named, kept, keeper } = reading
   // Nothing is lost before its workers are told.
-  if (isKeptByWorkers && savesIn(reading)) return !isWrittenOn
+  if (keeper === 'worker' && savesIn(reading)) return !isWrittenOn
   const row = rowAround(pressed)
   // Nobody knows which part of the page it is for.
   if (!row) return !isOnlyHere(pressed, reading) && !isWrittenOn && told.size > 0

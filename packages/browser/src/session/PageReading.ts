@@ -59,9 +59,9 @@ export function savesIn({ databases }: PageReading): boolean {
   return databases.some(name => !HELPERS.test(name))
 }
 
-/** Whether nothing holds back what is saved there. */
+/** Whether nothing holds back what is saved there. Many a site leaves an empty database behind that one of its pages once made. */
 export function savesUnheard(reading: PageReading): boolean {
-  return savesIn(reading) && !reading.isKeptByWorkers
+  return savesIn(reading) && /^(?:page|opener)$/.test(reading.keeper)
 }
 
 export function focusIn({ elements }: PageReading): SnapshotElement | undefined {

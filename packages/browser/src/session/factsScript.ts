@@ -228,7 +228,10 @@ async function lookUp(
     files: surveys.flatMap(each => each.files),
     asksItself: surveys.some(each => each.asksItself),
     databases: [...databases.flat().map(({ name }) => name), ...files.flat()],
-    isKeptByWorkers: keepers.includes('worker') && !keepers.includes('page'),
+    // Where a page has only opened it, nobody knows what it does there next.
+    keeper:
+      (['page', 'worker', 'opener'] as const).find(each => keepers.includes(each)) ??
+      (page.keepers ? 'nobody' : 'page'),
     asked: asked.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || [...haveNewNames, ...haveNewCells].includes(true),

@@ -15,7 +15,7 @@ export interface ServerPage {
   /** What came over open connections since `findSources` last looked. */
   received?: string[]
   /** By frame who works there with what its site has in the browser, as the gate has seen it. */
-  readonly keepers?: ReadonlyMap<object, 'page' | 'worker'>
+  readonly keepers?: ReadonlyMap<object, 'page' | 'worker' | 'opener'>
   /** What the site has told it so far, by `findSources`. */
   heard?: {
     readonly requests: WeakSet<ServerRequest>

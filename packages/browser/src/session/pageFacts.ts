@@ -16,6 +16,9 @@ export interface ElementFacts {
   readonly value: string | null
 }
 
+const KEEPERS = ['page', 'worker', 'opener', 'nobody'] as const
+type Keeper = (typeof KEEPERS)[number]
+
 /** What a page tells beside its outline. */
 export interface PageFacts {
   /** Tells the document from any other, also from the same one opened anew. */
@@ -65,8 +68,11 @@ export interface PageFacts {
   readonly files: readonly string[]
   /** The databases and files that the site has in the browser. */
   readonly databases: readonly string[]
-  /** Only workers work with them. What those are told has to wait as what the site is told does. */
-  readonly isKeptByWorkers: boolean
+  /**
+   * Who has worked with them since the page came: itself, only its workers, which have to wait for what they are told as the site
+   * does, or nobody, so that the page shows nothing of them.
+   */
+  readonly keeper: Keeper
   /** The addresses that the page's code asked for by itself, before anybody pressed anything there. */
   readonly asked: readonly string[]
   /** Those of its texts that the site told it, and those that the site's pages keep in the browser, as `piecesOf` gives them. */
@@ -101,7 +107,7 @@ export const NO_FACTS: PageFacts = {
   asksItself: false,
   files: [],
   databases: [],
-  isKeptByWorkers: false,
+  keeper: 'page',
   asked: [],
   told: new Set(),
   named: new Set(),
@@ -140,7 +146,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     asksItself: facts.asksItself === true,
     files: textsIn(facts, 'files'),
     databases: textsIn(facts, 'databases'),
-    isKeptByWorkers: facts.isKeptByWorkers === true,
+    keeper: KEEPERS.find(keeper => keeper === facts.keeper) ?? 'page',
     asked: textsIn(facts, 'asked'),
     told: new Set(textsIn(facts, 'told')),
     named: new Set(textsIn(facts, 'named')),

@@ -127,6 +127,15 @@ it.each([
   expect(classify(name, { ref, text: 'Holidays' }).cls).toBe(cls)
 })
 
+it('tries a button though its site has left a database behind, with which nobody works', () => {
+  const { session, classify } = open()
+  const judge = (keeper: 'opener' | 'nobody') => {
+    session.show(readingOf('- button "Rows" [ref=e1]', { ...NO_FACTS, databases: ['map'], keeper }))
+    return classify('click', { ref: 'e1' }).cls
+  }
+  expect([judge('opener'), judge('nobody')]).toEqual(['communicate', 'input'])
+})
+
 it('offers seventeen tools, each with the time that its step may need', () => {
   const seconds = open().mappings.map(({ timeoutMs }) => timeoutMs / 1_000)
   expect(seconds).toEqual([50, 50, 20, 30, 15, 65, 50, 35, 40, 60, 35, 25, 35, 35, 35, 35, 60])

@@ -76,13 +76,15 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
           })
         case 'message': {
           const { text: body, to, isWork } = said
-          if (isWork && !page.keepers?.has(place)) page.keepers?.set(place, 'worker')
+          if (isWork && page.keepers?.get(place) !== 'page') page.keepers?.set(place, 'worker')
           const request = { method: '', url: '', kind: 'message', body, to, ...(isWork && { isWork }) }
           const wish = { ...(await origin), request }
           return said.isSent ? await door.tell({ kind: 'sent', ...wish }) : await door.ask(wish)
         }
         case 'keeps':
           return void page.keepers?.set(place, 'page')
+        case 'opensStore':
+          return void (page.keepers?.has(place) || page.keepers?.set(place, 'opener'))
         case 'connection': {
           const url = said.to.replace(/^ws/, 'http')
           return await door.ask({

@@ -6,11 +6,13 @@ export interface WorkEars {
   tell(text: string): ((say: () => void) => void) | undefined
   /** The page works itself with what its site has in the browser. */
   noteKept(): void
+  /** The page has a look at that, and may leave the rest to its workers. */
+  noteOpened(): void
 }
 
 type Method = (this: unknown, ...given: unknown[]) => unknown
 
-type Kept = 'Worker' | 'ServiceWorker' | 'IDBDatabase' | 'FileSystemDirectoryHandle'
+type Kept = 'Worker' | 'ServiceWorker' | 'IDBFactory' | 'IDBDatabase' | 'FileSystemDirectoryHandle'
 
 declare const self: Readonly<Partial<Record<Kept, { readonly prototype: Record<string, Method> }>>> & {
   structuredClone<Value>(value: Value, how: { readonly transfer: readonly unknown[] }): Value
@@ -20,7 +22,7 @@ declare const self: Readonly<Partial<Record<Kept, { readonly prototype: Record<s
  * Many a program has all that the user does written down in the browser by a worker, and sends it whenever it likes. So what it
  * says to its workers has to wait as what it says to its site does.
  */
-export function holdWork({ tell, noteKept }: WorkEars): void {
+export function holdWork({ tell, noteKept, noteOpened }: WorkEars): void {
   const maxParts = 2_000
   const textOf = (data: unknown) => {
     if (typeof data === 'string') return data.slice(0, 50_000)
@@ -50,14 +52,15 @@ export function holdWork({ tell, noteKept }: WorkEars): void {
       hold(() => postMessage.call(this, kept, keptMoved))
     }
   }
-  const noteUse = (prototype: Record<string, Method> | undefined, name: string) => {
+  const noteUse = (prototype: Record<string, Method> | undefined, name: string, note = noteKept) => {
     const method = prototype?.[name]
     if (!prototype || !method) return
     prototype[name] = function (...given) {
-      noteKept()
+      note()
       return method.apply(this, given)
     }
   }
+  noteUse(self.IDBFactory?.prototype, 'open', noteOpened)
   noteUse(self.IDBDatabase?.prototype, 'transaction')
   noteUse(self.FileSystemDirectoryHandle?.prototype, 'getFileHandle')
 }

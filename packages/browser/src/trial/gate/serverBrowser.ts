@@ -14,7 +14,7 @@ export interface GatedPage {
   /** What came over open connections, until somebody looks where the page's texts come from. */
   received?: string[]
   /** By frame who works there with what its site has in the browser. */
-  keepers?: Map<object, 'page' | 'worker'>
+  keepers?: Map<object, 'page' | 'worker' | 'opener'>
 }
 
 export interface SeenConnection {

@@ -20,6 +20,8 @@ export type PageSaid =
     }
   /** The page's own code works with what its site has in the browser, and leaves that to no worker. */
   | { readonly kind: 'keeps' }
+  /** It only opens that. */
+  | { readonly kind: 'opensStore' }
   /** Somebody has acted on the page, and it opens a connection to a place of which it had none yet. */
   | { readonly kind: 'connection'; readonly to: string }
   /** What was decided about one that had to wait, and what became of it. */
@@ -218,6 +220,7 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
       if (!isKept) say({ kind: 'keeps' }).catch(() => {})
       isKept = true
     },
+    noteOpened: () => void say({ kind: 'opensStore' }).catch(() => {}),
   })
 
   const { WebSocket } = self
