@@ -88,7 +88,13 @@ function isBesideSearch(field: SnapshotElement): boolean {
 
 /** What an element is called. The text in a field isn't its label, but what was entered there. */
 export function labelOf(element: SnapshotElement): string {
-  return withoutIcons(element.name) || (isEditable(element) ? '' : withoutIcons(element.text))
+  if (isEditable(element)) return saysEmpty(element) ? '' : withoutIcons(element.name)
+  return withoutIcons(element.name) || withoutIcons(element.text)
+}
+
+/** Whether a field without a name only says that nothing stands there: "nothing", "(none)". */
+export function saysEmpty({ name }: SnapshotElement): boolean {
+  return /^\(?(?:nothing|none)\)?$/i.test(name)
 }
 
 /** What the headings among some elements say. */

@@ -42,7 +42,9 @@ function groupAbove(head: SnapshotElement, heads: readonly SnapshotElement[], ro
     // Other months may be there, too, beside what shows.
     const isName = (each: SnapshotElement) =>
       !isAction(each) && saysWords(each) && isOver(each, group ?? each)
-    const name = group && [group, ...elementsIn(group)].find(isName)
+    const names = group ? [group, ...elementsIn(group)].filter(isName) : []
+    // A strip of months that can be moved also holds the one before those that show.
+    const name = names.find(each => isOver(each, head)) ?? names[0]
     if (name) return textOf(name)
   }
   return ''

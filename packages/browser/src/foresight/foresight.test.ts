@@ -634,27 +634,29 @@ it('calls a field that its page lays over a cell by the column of that cell', ()
 
 it.each([
   // Of a single one that shows, the others may be there, too, outside of what shows.
-  ['alone', ['February'], 'February · Budgeted'],
-  ['beside another', ['January', 'February'], 'February · Budgeted'],
-])('names the month and the column of a cell in a table that only looks like one: %s', (_, months, place) => {
-  const last = months.length - 1
-  const at = (x: number, y: number, width = 50, height = 20) => `[box=${x},${y},${width},${height}]`
-  const sums = (row: number, column: number) => {
-    const x = 100 + column * 200
-    const y = 100 + row * 30
-    const isOpen = row === 2 && column === last
-    return `      - generic ${at(x, y, 190)}:
+  ['alone', ['February'], 100, 0],
+  ['beside another', ['January', 'February'], 100, 1],
+  ['below months that can be moved', ['February', 'March'], -100, 0],
+])(
+  'names the month and the column of a cell in a table that only looks like one: %s',
+  (_, months, start, last) => {
+    const at = (x: number, y: number, width = 50, height = 20) => `[box=${x},${y},${width},${height}]`
+    const sums = (row: number, column: number) => {
+      const x = 100 + column * 200
+      const y = 100 + row * 30
+      const isOpen = row === 2 && column === last
+      return `      - generic ${at(x, y, 190)}:
         - ${isOpen ? 'textbox [ref=e1]' : 'gridcell'} ${at(x, y)}: "75.00"
         - button "-4.${row}${column}" ${at(x + 60, y)}
         - button "9.${row}${column}" ${at(x + 120, y)}`
-  }
-  const heads = (column: number) =>
-    ['Budgeted', 'Spent', 'Balance'].map((head, index) => {
-      const x = 100 + column * 200 + index * 60
-      return `      - generic ${at(x, 70)}:\n        - generic ${at(x, 70)}: ${head}\n        - generic ${at(x, 80)}: "3.00"`
-    })
-  const budget = `- main:
-  - generic ${at(100, 0, 400, 60)}:
+    }
+    const heads = (column: number) =>
+      ['Budgeted', 'Spent', 'Balance'].map((head, index) => {
+        const x = 100 + column * 200 + index * 60
+        return `      - generic ${at(x, 70)}:\n        - generic ${at(x, 70)}: ${head}\n        - generic ${at(x, 80)}: "3.00"`
+      })
+    const budget = `- main:
+  - generic ${at(start, 0, 400, 60)}:
     - generic ${at(-100, 0, 170, 60)}: December
 ${months.map((month, column) => `    - generic ${at(100 + column * 200, 0, 170, 60)}: ${month}`).join('\n')}
   - generic ${at(0, 70, 500)}:
@@ -668,19 +670,20 @@ ${['Food', 'Rent', 'Gift', 'Water']
       `    - generic ${at(0, 100 + row * 30, 500)}:\n      - text: ${name}\n${months.map((_, column) => sums(row, column)).join('\n')}`,
   )
   .join('\n')}`
-  expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', `Place: ${place}`])
+    expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', 'Place: February · Budgeted'])
 
-  const sum = `"9.2${last}"`
-  const closed = budget.replace('textbox [ref=e1]', 'gridcell').replace(sum, `${sum} [ref=e2]`)
-  const before = readingOf(closed)
-  const chain = new PressChain()
-  chain.press(before.elements.get('e2'), before)
-  const menu = readingOf(`${closed}\n- generic [ref=e3]:\n  - button "Cover overspending" [ref=e1]`)
-  const pressed = menu.elements.get('e1')
-  const opening = pressed && chain.openingOf(pressed, menu)
-  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, menu)
-  expect(told).toContainEqual({ label: 'Place', value: `February · Balance · 9.2${last}` })
-})
+    const sum = `"9.2${last}"`
+    const closed = budget.replace('textbox [ref=e1]', 'gridcell').replace(sum, `${sum} [ref=e2]`)
+    const before = readingOf(closed)
+    const chain = new PressChain()
+    chain.press(before.elements.get('e2'), before)
+    const menu = readingOf(`${closed}\n- generic [ref=e3]:\n  - button "Cover overspending" [ref=e1]`)
+    const pressed = menu.elements.get('e1')
+    const opening = pressed && chain.openingOf(pressed, menu)
+    const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, menu)
+    expect(told).toContainEqual({ label: 'Place', value: `February · Balance · 9.2${last}` })
+  },
+)
 
 it('calls a field by all that is said before it, also by what stands out there', () => {
   const transfer = `- dialog "Close":

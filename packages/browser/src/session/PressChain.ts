@@ -11,7 +11,7 @@ import {
 } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
-import { GRAVE } from '../consequence/words/index.ts'
+import { APPLY, GRAVE, VIEW } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { callsOff } from './callsOff.ts'
 import {
@@ -44,7 +44,7 @@ import {
 import { type OpenCell, openCellIn } from './openCell.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
 import { isOfSignIn, secretsOn } from './signIn.ts'
-import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog, partsAround } from './surroundings.ts'
 import { type TakenRow, takenBy } from './TakenRow.ts'
 import { textsBroughtBack } from './textsBroughtBack.ts'
 
@@ -260,7 +260,7 @@ export class PressChain {
       )
     const isSearched = ({ ref }: Entry) => {
       const field = this.#seen?.elements.get(ref)
-      return field !== undefined && (isSearchField(field) || isFilterField(field))
+      return field !== undefined && (isSearchField(field) || isFilterField(field) || this.#isForFilter(field))
     }
     // What nobody agreed to is as new as what takes its place.
     const firstIn = (entry: Entry) =>
@@ -326,6 +326,16 @@ export class PressChain {
     const cell = this.#seen && this.openCellIn(this.#seen)
     return (
       cell?.before === press.reading && (labelOf(press.element) || press.element.text) === cell.field.text
+    )
+  }
+
+  /** Whether a field stands beside "Apply" in what "Filter" opened. */
+  #isForFilter(field: SnapshotElement): boolean {
+    const opening = this.#seen && this.openingOf(field, this.#seen)
+    const isFilter = ({ element }: Press) => element !== undefined && VIEW(plainNameOf(element))
+    const [part] = [...partsAround(field)].filter(({ actions }) => actions.length > 0)
+    return (
+      openersOf({ opening }).some(isFilter) && part?.actions.some(each => APPLY(plainNameOf(each))) === true
     )
   }
 
