@@ -89,7 +89,7 @@ const PAGES: Pages = {
   // The label is for a field that isn't there, and nothing but its look tells what the sign in each row does.
   '/lessons': () => [
     'Lessons',
-    `<div><label for="lost">Lesson</label><div><input placeholder="nothing"></div></div>
+    `<p tabindex="0">Choir<span style="margin-left: 9px">7 pm</span></p><div><label for="lost">Lesson</label><div><input placeholder="nothing"></div></div>
      <ul>${NAMES.map(name => `<li>${name} <div data-testid="paid"><div data-testid="cell-button" tabindex="0" style="cursor: pointer"><svg width="20" height="20"></svg></div></div>`).join('')}</ul>`,
   ],
   // It takes only what is chosen from its list, and holds that again once it is left.
@@ -255,11 +255,12 @@ test('calls a button without words by its picture, and tells nothing of a part t
   expect(card.join()).not.toContain('Cellar')
 })
 
-test('calls a field by a label that lost it, and a sign without a name as the page’s code does', async () => {
+test('calls a field by a label that lost it, a sign without a name as the page’s code does, and parts what stands apart', async () => {
   const { ask, opens, reads } = await browse({}, PAGES)
   await opens('/lessons')
   const outline = await reads()
   expect(outline).toContain('textbox "Lesson"')
+  expect(outline).toMatch(/text: Choir\n.*text: 7 pm/)
   const [, sign] = /Tom Reed\s[\s\S]*?ref=(\w+)\] \[cursor=pointer\]/.exec(outline) ?? []
   expect((await ask('click', { ref: sign })).reads).toEqual(
     expect.arrayContaining(['The page’s code calls it: paid', 'Which one: Tom Reed']),

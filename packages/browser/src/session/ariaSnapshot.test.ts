@@ -76,3 +76,11 @@ it('calls a label around a password by no more of it than the field shows', () =
   const { elements } = parsePage(outline, { ...NO_FACTS, elements: told })
   expect(elements.get('e1')?.text).toBe('Password •••••••')
 })
+
+it('parts texts that the outline runs together', () => {
+  const joined = new Map([['Bathroomenum.rooms.bath', ['Bathroom', 'enum.rooms.bath']]])
+  const outline = '- generic [ref=e1]: Bathroomenum.rooms.bath\n- button "Bathroomenum.rooms.bath" [ref=e2]'
+  const { elements } = parsePage(outline, { ...NO_FACTS, joined })
+  expect(elements.get('e1')?.content).toEqual(['Bathroom', 'enum.rooms.bath'])
+  expect(elements.get('e2')?.name).toBe('Bathroom enum.rooms.bath')
+})

@@ -139,6 +139,7 @@ export function parsePage(
     preset,
     boxes: emptyBoxes,
     shown,
+    joined,
   }: PageFacts = NO_FACTS,
   boxes?: ReadonlyMap<string, SnapshotElement>,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
@@ -168,6 +169,7 @@ export function parsePage(
       levels.push({ indent: spaces.length, element, frame: isFrame || frame })
     }
   }
+  if (joined.size > 0) for (const element of [root, ...all]) part(element, joined)
   // What stands in them may take as much room.
   const [rows, drawn] = [selected, dialogs].map(places => new Set(places))
   for (const element of all) {
@@ -237,6 +239,16 @@ export function isAtPlaceOf(one: SnapshotElement, other: SnapshotElement): boole
       part => part === each || (typeof part !== 'string' && part.ref !== '' && part.ref === each.ref),
     )
   return one.role === other.role && one.parent?.ref === other.parent?.ref && placeOf(one) === placeOf(other)
+}
+
+/** Texts that only their looks part count as several, as they do wherever each has a box of its own. */
+function part(element: Draft, joined: PageFacts['joined']): void {
+  const apart = (text: string) => joined.get(text)?.join(' ') ?? text
+  element.name = apart(element.name)
+  element.text = apart(element.text)
+  element.content = element.content.flatMap(each =>
+    typeof each === 'string' ? (joined.get(each) ?? each) : each,
+  )
 }
 
 /** Many a picture to press has its name on the box that holds it and nothing else. */

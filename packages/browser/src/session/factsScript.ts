@@ -4,6 +4,7 @@ import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
 import { iconsIn } from './iconsIn.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
+import { findJoined } from './joinedTexts.ts'
 import { nameByLostLabels } from './lostLabels.ts'
 import { givePatientTitles } from './patientTitles.ts'
 import { CELL_SEARCH, type CellSearch, markPressedCells } from './pressedCells.ts'
@@ -109,7 +110,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${nameByLostLabels}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins})
+      ${nameTextButtons}, ${nameByLostLabels}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins}, ${findJoined})
   }`
 }
 
@@ -139,13 +140,14 @@ async function lookUp(
   findIcons: typeof iconsIn,
   findAsked: typeof askedByItself,
   findOrigins: (page: ServerPage) => ReturnType<typeof findSources>,
+  findJoinedTexts: typeof findJoined,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [place, surveys, haveNewNames, haveNewCells, dialogs, databases, files, asked, sources] =
+  const [place, surveys, haveNewNames, haveNewCells, dialogs, databases, files, asked, sources, joined] =
     await Promise.all([
       found(
         frames.slice(0, 1).map(frame =>
@@ -189,6 +191,7 @@ async function lookUp(
       ),
       found(frames.map(frame => frame.evaluate(findAsked))),
       found([findOrigins(page)]),
+      found(frames.map(frame => frame.evaluate(findJoinedTexts))),
     ])
   const keepers = frames.map(frame => page.keepers?.get(frame))
   const places = surveys.flatMap(each => each.places)
@@ -233,6 +236,7 @@ async function lookUp(
       (['page', 'worker', 'opener'] as const).find(each => keepers.includes(each)) ??
       (page.keepers ? 'nobody' : 'page'),
     asked: asked.flat(),
+    joined: joined.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || [...haveNewNames, ...haveNewCells].includes(true),
     elements,

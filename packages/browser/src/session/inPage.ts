@@ -169,4 +169,5 @@ export interface PageRange {
   selectNodeContents(element: PageElement): void
   setStart(text: PageText, at: number): void
   setEnd(text: PageText, at: number): void
+  getBoundingClientRect(): ReturnType<PageElement['getBoundingClientRect']>
 }

@@ -75,6 +75,8 @@ export interface PageFacts {
   readonly keeper: Keeper
   /** The addresses that the page's code asked for by itself, before anybody pressed anything there. */
   readonly asked: readonly string[]
+  /** By how outlines run them together, texts that stand apart: "Bathroom" and "enum.rooms.bath". */
+  readonly joined: ReadonlyMap<string, readonly string[]>
   /** Those of its texts that the site told it, and those that the site's pages keep in the browser, as `piecesOf` gives them. */
   readonly told: ReadonlySet<string>
   /** The words among them that stand in ids which the site told: "car" in "alias.0.car.limit". */
@@ -109,6 +111,7 @@ export const NO_FACTS: PageFacts = {
   databases: [],
   keeper: 'page',
   asked: [],
+  joined: new Map(),
   told: new Set(),
   named: new Set(),
   kept: new Set(),
@@ -148,10 +151,15 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     databases: textsIn(facts, 'databases'),
     keeper: KEEPERS.find(keeper => keeper === facts.keeper) ?? 'page',
     asked: textsIn(facts, 'asked'),
+    joined: new Map(runsIn(facts).map(run => [run.join(''), run])),
     told: new Set(textsIn(facts, 'told')),
     named: new Set(textsIn(facts, 'named')),
     kept: new Set(textsIn(facts, 'kept')),
   }
+}
+
+function runsIn({ joined }: JsonRecord): readonly (readonly string[])[] {
+  return Array.isArray(joined) ? joined.map(run => (Array.isArray(run) ? run.map(String) : [])) : []
 }
 
 function elementFacts(said: Json): ElementFacts {
