@@ -328,3 +328,35 @@ it.each([
     }
   },
 )
+
+it.each([
+  ['nothing but those', 'Medicines: 2', '', true],
+  ['what else goes along', 'Medicines: 2', '    - listitem:\n      - text: "Visit: 5 May"\n', false],
+  ['others that it doesn’t name', 'Medicines: 3', '', false],
+])('asks once where several things are deleted and the next page lists %s', (_, count, more, isAgain) => {
+  const session = new BrowserSession()
+  const name = 'Delete selected medicines'
+  const list = `- combobox "Action" [ref=e2]: ${name}\n- button "Go" [ref=e1]`
+  const before = readingOf(list, { ...NO_FACTS, document: '1' })
+  session.show(before)
+  session.chain.enter([{ ref: 'e2', label: 'Action', value: name }])
+  const agreed = { name: 'Go', things: [name, 'Eye drops', 'Worming tablet'] }
+  session.chain.press(before.elements.get('e1'), before, { agreed })
+  session.chain.goesOut({ url: '', body: '' })
+  const item = (thing: string) =>
+    `    - listitem:\n      - text: "Medicine:"\n      - link "${thing}" [url=/7]\n`
+  const asked = `- navigation:
+  - link "Home" [url=/]
+  - text: › Delete several
+- main [ref=f1e1]:
+  - heading "Delete several"
+  - paragraph: "Are you sure you want to delete the selected medicines? All of these will be deleted:"
+  - heading "Summary"
+  - list:
+    - text: "${count}"
+  - list:
+${item('Eye drops')}${item('Worming tablet')}${more}  - button "Yes, I’m sure" [ref=f1e2]`
+  session.show(readingOf(asked, { ...NO_FACTS, document: '2', title: 'Delete several | Clinic' }))
+  const yes = session.element('f1e2')
+  expect(yes && session.isAskedAgain(yes)).toBe(isAgain)
+})

@@ -41,6 +41,7 @@ import {
   saidIn,
   withoutOwnList,
 } from './questionPages.ts'
+import { isSaidBy } from './rows.ts'
 import { elementsAround, isDialog, isQuestion, partOf, speakingPart } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 
@@ -309,12 +310,15 @@ export class BrowserSession implements PageView {
     if (!before?.read || !part || !isQuestion(part.text)) return false
     const { lines, fields } = newOn(reading, before.reading, part)
     const isAsked = lines.some(isQuestion) && fields.every(field => isOnOrOff(field) && !isChanged(field))
-    const chosen = this.chain.entered.all.filter(({ step }) => step === before.step).map(({ value }) => value)
-    const own = before.element?.role === 'combobox' ? chosen.join(' ') : before.read.name
+    const name = before.element?.role === 'combobox' ? '' : before.read.name
     // "Edit bill" tells what "Delete" deletes there.
     const [kind = ''] = before.reading.title.split(/ [-–—|·] /)
-    const name = `${own} ${kind}`
-    return isAsked && asksForSame([...lines, labelOf(pressed)], { ...before.read, name }, fields)
+    const agreed = { ...before.read, name: [name, ...this.chain.chosenFor(before), kind].join(' ').trim() }
+    const own = withoutOwnList(lines, part, agreed.things)
+    if (own === lines) return isAsked && asksForSame([...lines, labelOf(pressed)], agreed, fields)
+    // All that it would delete was agreed to. What the page itself is called adds nothing to that.
+    const asked = own.filter(line => isQuestion(line) || !isSaidBy(reading.title, line))
+    return fields.length === 0 && asksNoMore([...asked, labelOf(pressed)].join('\n'), agreed)
   }
 
   /** Whether a dialog, or the page of a link, has nothing to add, and nothing to fill in. */

@@ -239,6 +239,13 @@ export class PressChain {
     return this.#presses.findLast(({ element }) => element?.ref !== ref) ?? this.#way
   }
 
+  /** What was chosen from lists for a press, such as "Delete selected bookings" for "Go". */
+  chosenFor({ step, entries, reading }: Press): readonly string[] {
+    const isList = ({ ref }: KnownEntry) => reading.elements.get(ref)?.role === 'combobox'
+    const own = this.entered.all.filter(entry => entry.step === step)
+    return [...own, ...entries.filter(isList)].map(({ value }) => value)
+  }
+
   /** What was pressed and shows no change: many a page draws its boxes so that nobody can tell whether they are ticked. */
   unseen(): readonly SnapshotElement[] {
     const silent = this.#unsent.flatMap(({ element, reading }, index) => {

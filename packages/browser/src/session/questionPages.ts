@@ -1,6 +1,6 @@
 import { headingsIn, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import { isWayOut } from './callsOff.ts'
 import type { PageReading } from './PageReading.ts'
 import { isSaidBy } from './rows.ts'
@@ -57,7 +57,10 @@ export function withoutOwnList(
   const isAbout = (line: string) => told.some(thing => isSaidBy(line, thing))
   // A link is a line of its own, too.
   const isWhole = (line: string) => !listed.some(other => other !== line && isSaidBy(other, line))
-  const count = String(listed.filter(line => isAbout(line) && isWhole(line)).length)
+  // What several items begin with, a part says only once.
+  const items = elementsIn(element).filter(({ role }) => role === 'listitem')
+  const named = items.filter(item => isAbout(shownText(item))).length
+  const count = String(named || listed.filter(line => isAbout(line) && isWhole(line)).length)
   const singular = (word: string) => word.replace(/s$/, '')
   const [asked = ''] = question.split(/[?？]/)
   const kinds = new Set(wordsIn(normalizeLabel(asked)).split(' ').map(singular))
@@ -83,7 +86,11 @@ export function newOn(now: PageReading, before: PageReading, asking: PagePart) {
   const isKnown = (field: SnapshotElement) => known.fields.some(each => labelOf(each) === labelOf(field))
   const fields = part.fields.filter(field => asking.fields.includes(field) || !isKnown(field))
   const said = new Set([...saidIn(known), ...fields.map(labelOf)].map(wordsIn))
-  return { lines: saidIn(part).filter(line => !said.has(wordsIn(line))), fields }
+  // The path to a page asks nothing: "Home › Bookings › Delete".
+  const paths = elementsIn(now.root).filter(({ role }) => role === 'navigation')
+  const inPaths = paths.map(path => wordsIn(shownText(path, Number.POSITIVE_INFINITY)))
+  const isPath = (line: string) => inPaths.some(path => isSaidBy(path, wordsIn(line)))
+  return { lines: saidIn(part).filter(line => !said.has(wordsIn(line)) && !isPath(line)), fields }
 }
 
 /** The text beside a box may be "(delete permanently)". */
