@@ -23,10 +23,3 @@ test('takes what a press sent for no habit, however often it is tried again', ()
   habits.note(poll('{"book":"7"}'), false)
   expect(habits.has(poll('{"book":"7"}'))).toBe(false)
 })
-
-test('lets a worker pass on how its page is shown, and nothing that only names a part of that', () => {
-  const habits = new Habits()
-  habits.noteLooks(['hidePaid', 'id'])
-  expect(habits.tellsLook(poll('\u0004settings\u0010hidePaid\u0005value'))).toBe(true)
-  expect(habits.tellsLook(poll('\u0004payments\u0010id\u0005value'))).toBe(false)
-})

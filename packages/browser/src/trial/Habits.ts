@@ -1,6 +1,7 @@
 import type { KnownEntry } from '../session/Entries.ts'
-import { carriedBy, standsIn } from './carriedBy.ts'
+import { carriedBy } from './carriedBy.ts'
 import { isCountedOn, isSameRequest, outlineOf } from './isSameRequest.ts'
+import { KeptLooks } from './KeptLooks.ts'
 import type { SentRequest } from './SentRequest.ts'
 
 const MAX_KNOWN = 200
@@ -8,7 +9,6 @@ const MAX_KNOWN = 200
 const TIMES = 2
 /** What began with a press may be tried again a few times where the site doesn't answer it well. */
 const TIMES_AFTER_PRESS = 10
-const MIN_TELLING = 8
 
 interface Habit {
   last: SentRequest
@@ -29,8 +29,7 @@ export class Habits {
   #known: readonly Habit[] = []
   /** What pages say to their workers by themselves, but for which thing it is about. Many a program says hundreds as it begins. */
   readonly #work = new Set<string>()
-  /** The settings that workers keep of how a page is shown. */
-  #looks: readonly string[] = []
+  readonly looks = new KeptLooks()
 
   /** Something went out: by a press, or by itself, perhaps from a page that nobody had acted on. */
   note(request: SentRequest, isPressed: boolean, isFree = false): void {
@@ -49,17 +48,6 @@ export class Habits {
       known.times++
       known.isAnswered = false
     }
-  }
-
-  noteLooks(names: readonly string[]): void {
-    // Shorter ones may stand anywhere.
-    const telling = names.filter(name => name.length >= MIN_TELLING && !this.#looks.includes(name))
-    if (telling.length > 0) this.#looks = [...this.#looks, ...telling].slice(-MAX_KNOWN)
-  }
-
-  /** Whether a worker passes on to its site how the page is shown. All else that it has to tell was decided before it heard that. */
-  tellsLook(request: SentRequest): boolean {
-    return !request.isWork && this.#looks.some(name => standsIn(request, name))
   }
 
   noteAnswer(request: SentRequest): void {

@@ -1,5 +1,5 @@
 import { isCounting } from '../consequence/isCounting.ts'
-import { looksKeptBy, saysOnlyAgain } from '../consequence/isHarmlessWork.ts'
+import { saysOnlyAgain } from '../consequence/isHarmlessWork.ts'
 import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
 import type { KnownEntry } from '../session/Entries.ts'
@@ -140,7 +140,7 @@ export class WishJudge {
       cause.trust === 'harmless'
         ? habits.isFreeOfOthers(request)
         : (isGet || onlyOpens(cause)) && habits.isFree(request)
-    const isUsual = !isUnread && (habits.has(request) || habits.tellsLook(request) || isFree())
+    const isUsual = !isUnread && (habits.has(request) || habits.looks.areAllIn(request) || isFree())
     const isAsked = trust === 'open' && !isUsual
     const texts = carried.map(({ value }) => value)
     const likely = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
@@ -164,7 +164,7 @@ export class WishJudge {
       presses.goesOnRefused(wish, wish.isByClock) && unread.every(({ answer }) => answer === 'no')
     if (isRefused && verdict !== HARMLESS && !isHabit && !isAgreed) return 'refuse'
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
-      if (request.isWork) habits.noteLooks(looksKeptBy(request.body, cause.told?.name))
+      if (request.isWork) habits.looks.note(request, cause.told?.name)
       if (!isHabit && verdict !== HARMLESS) {
         if (!mayTakeEffect(cause, request)) return 'refuse'
         if (trust === 'agreed') cause.sentAgreed.push(request)

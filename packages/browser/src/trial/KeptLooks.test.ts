@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { KeptLooks } from './KeptLooks.ts'
+
+const HIDE = JSON.stringify({ name: 'prefs/save', args: { id: 'hide-paid-0e3b3959', value: 'true' } })
+
+test.each([
+  [
+    true,
+    '/sync',
+    '\n.2027-01-02T13:44:49.364Z-8da20985\u001a\u0005prefs\u00124hide-paid-0e3b3959\u001a\u0005value"true',
+  ],
+  [false, '/sync', '\u0005prefs\u00124hide-paid-0e3b3959\u001a\u0005value"true\u0008payments\u0005amount'],
+  [false, '/save', '{ "hide-paid": true, "delete": "7" }'],
+  [false, '/payments/delete', '{ "hide-paid": true }'],
+  [false, '/alarm', '{ "value": "true" }'],
+])('%s: a worker only passes on how its page is shown, to %s: %j', (isPassedOn, path, body) => {
+  const looks = new KeptLooks()
+  const request = { method: 'POST', kind: 'xhr', url: `https://a.example${path}`, body }
+  expect(looks.areAllIn(request)).toBe(false)
+  looks.note({ ...request, body: HIDE, isWork: true }, '')
+  expect(looks.areAllIn(request)).toBe(isPassedOn)
+})
