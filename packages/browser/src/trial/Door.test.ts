@@ -98,7 +98,7 @@ async function begin() {
     if (wanted.length > 0) door.hold(held)
     return held
   }
-  return { door, other, entered, gate, sent, send, press }
+  return { gatekeeper, door, other, entered, gate, sent, send, press }
 }
 
 test('takes what comes after a press that changed nothing for the one before, and lets it out where there is none', async () => {
@@ -817,6 +817,33 @@ test('keeps to a "no" while another task acts, though nobody can trace what is s
   await other.press({ trust: 'harmless', page }, async () => DONE)
   later(60)
   expect([await book(), sent]).toEqual(['refuse', []])
+})
+
+test('keeps to a "no" in another task on the same site, also after the first is over', async () => {
+  const { gatekeeper, other, door, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book', { owner: 'other' })
+  await press('open', () => send('/seats/7/book'))
+  door.refuse()
+  expect(await book()).toBe('refuse')
+  gatekeeper.removeDoor('own')
+  expect(await book()).toBe('refuse')
+  // Somebody presses for it there, whatever the button is called.
+  later(60)
+  await other.press({ trust: 'harmless', page }, async () => {
+    expect(await book()).toBe('wait')
+    return DONE
+  })
+  expect(sent).toEqual([])
+})
+
+test('asks for a press about what its program sends by the idle tab of another task', async () => {
+  const { door, other, sent, send, press } = await begin()
+  const book = () => send('/seats/7/book', { owner: 'other' })
+  await other.open(async () => DONE)
+  await press('open', async () => expect(await book()).toBe('go'))
+  later(60)
+  await press('open', async () => expect(await book()).toBe('wait'))
+  expect([door.wanted.length, other.wanted.length, sent.length]).toEqual([1, 0, 1])
 })
 
 test('lets a page that is opened anew after a "no" send what it began with before', async () => {

@@ -37,7 +37,7 @@ const TRIES_AGAIN_MS = 10_000
 export class Door {
   readonly #entered: EnteredHere
   readonly #judge: WishJudge
-  readonly #refusals = new Refusals()
+  readonly #refusals: Refusals
   readonly #presses = new KnownPresses()
   #waiting = new WaitingRequests()
   #pressedAt = 0
@@ -56,10 +56,10 @@ export class Door {
   /** With which status sites answered what the user had agreed to. */
   readonly #answers = new WeakMap<SentRequest, number>()
 
-  constructor(entered: Entries, habits = new Habits()) {
+  constructor(entered: Entries, habits = new Habits(), refusals = new Refusals()) {
     this.#entered = new EnteredHere(entered, habits)
-    const [presses, refusals] = [this.#presses, this.#refusals]
-    this.#judge = new WishJudge({ entered: this.#entered, habits, presses, refusals })
+    this.#refusals = refusals
+    this.#judge = new WishJudge({ entered: this.#entered, habits, presses: this.#presses, refusals })
   }
 
   /** What the user is to be asked about. */
@@ -92,6 +92,14 @@ export class Door {
     const statuses = (this.#presses.last?.sentAgreed ?? []).flatMap(each => this.#answers.get(each) ?? [])
     const best = Math.min(...statuses)
     return statuses.length > 0 && best >= 400 ? best : undefined
+  }
+
+  get isActing(): boolean {
+    return this.#doing !== undefined
+  }
+
+  get openedAt(): number {
+    return this.#openedAt
   }
 
   get pressedAt(): number {

@@ -8,8 +8,12 @@ import { GateLine } from './GateLine.ts'
 import { NEW, openingScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import type { Trust } from './Press.ts'
+import { Refusals } from './Refusals.ts'
 import type { Decision, Later } from './WaitingRequests.ts'
 import type { Wish } from './Wish.ts'
+
+/** A page has begun by then, and has done what was put off. */
+const IDLE_MS = 10_000
 
 /** From the least trusting. */
 const TRUSTS: readonly Trust[] = ['open', 'harmless', 'agreed']
@@ -22,13 +26,15 @@ export class Gatekeeper {
   readonly tabs = new BrowserTabs()
   readonly #line = new GateLine(said => this.#hear(said))
   readonly #habits = new Habits()
+  /** A page may try again in another task what was refused in one, also when that is over. */
+  readonly #refusals = new Refusals()
   /** By the name of the task's page. */
   readonly #doors = new Map<string, Door>()
   #decisions = new Map<number, Decision | Promise<Decision>>()
 
   /** Makes the door of a task's page. */
   doorFor(owner: string, entered = new Entries()): Door {
-    const door = new Door(entered, this.#habits)
+    const door = new Door(entered, this.#habits, this.#refusals)
     this.#doors.set(owner, door)
     return door
   }
@@ -93,7 +99,7 @@ export class Gatekeeper {
           door.noteOutcome(id, { isSent: said.isSent === true, status: numberIn(said, 'status') })
         return null
       case 'wish': {
-        const decided = this.#decide(id, wishIn(said), doors)
+        const decided = this.#decide(id, wishIn(said), doors.length === 1 ? this.#withOthers(doors) : doors)
         if (!('later' in decided)) return decided
         this.#remember(id, decided.later)
         return { decision: 'wait', isQuiet: decided.isQuiet }
@@ -111,13 +117,24 @@ export class Gatekeeper {
     return originIn(said).pages.length > 0 ? [] : [...this.#doors.values()]
   }
 
+  /**
+   * Many a program has one of its tabs send what is done in any of them. One where nobody has done anything for a while may do so
+   * for another task.
+   */
+  #withOthers(own: readonly Door[]): readonly Door[] {
+    const hasActed = ({ isActing, openedAt, pressedAt }: Door) =>
+      isActing || Date.now() - Math.max(openedAt, pressedAt) < IDLE_MS
+    const others = own.some(hasActed) ? [] : [...this.#doors.values()].filter(each => !own.includes(each))
+    return [...own, ...others.filter(hasActed)]
+  }
+
   #decide(id: number, wish: Wish, doors: readonly Door[]): Decision | Later {
     const pressed = doors.filter(door => !door.isFree(wish)).toSorted((a, b) => b.pressedAt - a.pressedAt)
     const trusts = pressed.map(door => door.trustFor(wish))
     const [door = doors[0]] = pressed
-    // A "no" holds whichever task acted last.
-    const refusing = doors.find(each => each !== door && each.hasRefused(wish.request))
-    if (refusing) return refusing.refuseAtOnce(wish.request)
+    // Nobody acts, so that a "no" holds whichever task acted last.
+    const isKeptBack = pressed.length > 1 && !doors.some(({ isActing }) => isActing)
+    if (isKeptBack && door?.hasRefused(wish.request)) return door.refuseAtOnce(wish.request)
     const trust = TRUSTS.find(each => trusts.includes(each))
     const others = pressed.length > 1 ? { trust, isSoon: pressed.some(each => each.isSoon(wish)) } : undefined
     return door?.decide(id, wish, others) ?? GO
