@@ -2948,13 +2948,21 @@ it('calls a text by what stands before it in its row, also where other rows have
     readingOf(`- generic:
   - table:
     - row:
+      - cell:
+        - checkbox
       - cell "name"
       - cell:
         - textbox [ref=e2]: Mia Wolf
+      - cell:
+        - textbox
     - row:
+      - cell:
+        - checkbox
       - cell "town"
       - cell:
         - textbox [ref=e3]: ${town}
+      - cell:
+        - textbox
   - button "Go" [ref=e1]`)
   const now = form('Sund')
   const told = describeStep(

@@ -152,15 +152,12 @@ function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
  */
 export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
   const cells = partsIn(row).filter(each => !holdsDeed(each))
-  // "town | varchar(40) | Sund": what stands before a single text tells what that is.
-  const [start] = cells
-  const isField =
-    elementsIn(row)
-      .filter(isEditable)
-      .filter(({ role }) => role !== 'combobox').length === 1
+  // "town | varchar(40) | Sund": what stands before the texts tells what they are.
+  const isOfBoxes = (each: SnapshotElement) => holdsField(each) && !elementsIn(each).some(isEditable)
+  const start = cells.find(each => !isOfBoxes(each))
   const isCalled =
     start !== undefined && isDataCell(start) && !holdsField(start) && /\p{L}/u.test(rowName(start))
-  if (cells.some(isHeadOfRow) || (isField && isCalled)) return undefined
+  if (cells.some(isHeadOfRow) || isCalled) return undefined
   const isWritten = (part: string | SnapshotElement) =>
     typeof part !== 'string' && part.role === row.role && elementsIn(part).some(isEditable)
   if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined

@@ -293,7 +293,7 @@ export class BrowserSession implements PageView {
     if (pageFacts) this.#findSame(pageFacts)
     if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
-    const boxes = pageFacts && this.chain.boxesOn(pageFacts.document)
+    const boxes = pageFacts && this.chain.boxesOn(pageFacts.document, pageFacts.title)
     const found = tool === 'browser_snapshot' ? readingIn(reported, pageFacts, boxes) : null
     return { ...nothing, page, reading: found && withoutOwn(found, this.chain.entries()) }
   }

@@ -647,7 +647,8 @@ it('calls what is chosen from a list by its own field, whatever had opened that,
 it('keeps what still stands in a form that its page has drawn anew for a choice', () => {
   const form = (customer: string, more = '') => `- main [ref=e1]:${more}
   - combobox "Customer" [ref=e${more ? 4 : 2}]: ${customer}
-  - textbox "Filter" [ref=e3]: open`
+  - button "Update" [ref=e5]
+  - button "Save" [ref=e6]`
   const chain = new PressChain()
   const before = page(form('Tom Reed'))
   chain.see(before)

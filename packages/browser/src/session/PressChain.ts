@@ -437,16 +437,29 @@ export class PressChain {
   }
 
   /** The boxes of a document that tell how they stood before anybody changed them; nothing if it is a new one. */
-  boxesOn(document: string): ReadonlyMap<string, SnapshotElement> | undefined {
-    return this.#seen?.document === document ? this.#boxes : undefined
+  boxesOn(document: string, title = ''): ReadonlyMap<string, SnapshotElement> | undefined {
+    return this.#seen?.document === document || this.#isDrawnAnew(document, title) ? this.#boxes : undefined
+  }
+
+  /** Whether a new document is the form that was there before, as the last press had it worked out. */
+  #isDrawnAnew(document: string, title: string): boolean {
+    const last = this.last()
+    return (
+      this.#seen?.title === title &&
+      this.#seen.document !== document &&
+      last?.element !== undefined &&
+      !last.isConsequential &&
+      mayDrawAnew(last.element, last.reading)
+    )
   }
 
   /** The page as it is now. Whatever shows another thing begins a new chain. */
   see(reading: PageReading): void {
     const [before, last, boxes] = [this.#seen, this.last(), this.#boxes]
+    const isSameForm = this.#isDrawnAnew(reading.document, reading.title)
     this.#seen = reading
     this.#isSeenSince = true
-    if (before !== reading) this.#noteBoxes(reading, before)
+    if (before !== reading) this.#noteBoxes(reading, isSameForm || before?.document === reading.document)
     if (!before || before === reading) return
     this.entered.follow(entry => fieldNow(entry, reading))
     this.entered.complete(entry => completedAs(entry, reading, before))
@@ -475,7 +488,6 @@ export class PressChain {
     const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
     if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
     // Many a page gives itself an address once it has saved what still stands there.
-    const isSameForm = isOther && last?.element && !last.isConsequential && mayDrawAnew(last.element)
     const held = new Set<string>()
     if (isSameForm) {
       this.entered.follow(entry => {
@@ -565,8 +577,8 @@ export class PressChain {
   }
 
   /** What doesn't show for a while, as on another tab of a form, comes back as it was. */
-  #noteBoxes({ document, elements }: PageReading, before: PageReading | undefined): void {
-    const known = before?.document === document ? this.#boxes : []
+  #noteBoxes({ elements }: PageReading, isSamePage: boolean): void {
+    const known = isSamePage ? this.#boxes : []
     this.#boxes = new Map([...known, ...[...elements].filter(([, element]) => isOnOrOff(element))])
   }
 
