@@ -4,7 +4,7 @@ import { deedsOf } from './commands.ts'
 import { isNearby } from './isNearby.ts'
 import { isCalledForCommand, onlyNames } from './judgeFetched.ts'
 import { addressOf, bringsToken, isFile, type LinkAddress, PROGRAM, SETTING, wordsOf } from './linkAddress.ts'
-import { setsValue } from './setsValue.ts'
+import { MEASURED, setsValue } from './setsValue.ts'
 import { type ConsequenceVerdict, HARMLESS, UNSURE } from './verdict.ts'
 
 /**
@@ -14,12 +14,14 @@ import { type ConsequenceVerdict, HARMLESS, UNSURE } from './verdict.ts'
 export function judgeDevice(url: string, links: readonly string[]): ConsequenceVerdict {
   const here = URL.parse(url)
   if (!here || !isNearby(url)) return HARMLESS
-  const isBeside = (link: string) => URL.parse(link, url)?.host === here.host && isDeed(link)
+  const own = links.filter(link => URL.parse(link, url)?.host === here.host)
+  const leadsDeep = own.some(link => addressOf(link).path.length > MAX_PARTS)
+  const isBeside = (link: string) => isDeed(link, leadsDeep)
   const address = addressOf(url)
   // A program whose links have to prove that they are its own does nothing for one that doesn't.
   const isProgram = links.some(link => bringsToken(addressOf(link)))
   const isAlone = onlyNames(address, 1) && !hasPages(address) && !isProgram
-  const isTold = isDeed(url) || (isAlone && links.some(isBeside))
+  const isTold = isDeed(url, leadsDeep) || (isAlone && own.some(isBeside))
   return isTold ? UNSURE : HARMLESS
 }
 
@@ -31,10 +33,17 @@ export function showsNothing({ url, isUnheeded = false }: SentRequest): boolean 
 /** Longer ones lead to a page, mostly by its title. */
 const MAX_PARTS = 3
 
-function isDeed(url: string): boolean {
+function isDeed(url: string, isOfProgram: boolean): boolean {
   const address = addressOf(url)
   if (hasPages(address)) return false
-  return SETTING.test(decoded(url)) || setsValue(address, false) || isCalledForCommand(address, false)
+  // Where links lead deeper than on any device, "?p=2" turns a page, and "?level=2" may still dim a lamp.
+  const mayTurn = isOfProgram && !isMeasured(address)
+  const isSet = !mayTurn && setsValue(address, false)
+  return SETTING.test(decoded(url)) || isSet || isCalledForCommand(address, false)
+}
+
+function isMeasured({ path, parameters }: LinkAddress): boolean {
+  return [...path, ...parameters.map(([name]) => name)].flatMap(wordsOf).some(word => MEASURED.has(word))
 }
 
 /** Whether an address is one of a program with pages, or leads to a form, as "/register" does. */
