@@ -9,8 +9,8 @@ import type { PageSaid } from './watchPage.ts'
 export interface PageEars {
   /** Answers what `watchPage` says in a frame or a worker of a page. */
   hear(page: GatedPage, place: Place, origin: Promise<Origin>, said: PageSaid): Promise<unknown>
-  /** Somebody is about to act on a task's page: from now on, it asks about each message. */
-  notePress(owner: string): Promise<void>
+  /** Somebody is about to act on a task's page: from now on, it asks about each message, and so do all on its site. */
+  notePress(owner: string, url: string): Promise<void>
   /** Whether a timer that was running before the last press sends the next thing that comes from a task's page. */
   takeClock(owner: string | undefined): boolean
   /** Whether a page has just asked for an address without waiting for the answer. */
@@ -37,17 +37,19 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
   }
   const clocks = new Map<string | undefined, readonly number[]>()
   const unheeded = new Set<string>()
+  const hostOf = (url = '') => (URL.canParse(url) ? new URL(url).host : '')
   const watch = (page: GatedPage) => page.on('close', () => giveUp(from => from.page === page))
   browser.on('page', watch)
   for (const page of browser.pages()) watch(page)
   return {
-    notePress: async owner => {
+    notePress: async (owner, url) => {
       for (const page of browser.pages()) {
         const places = untilPressed.get(page)
         for (const [place, { origin, tell }] of places ?? []) {
           const from = await origin.catch(() => undefined)
           // Nobody knows yet whose a new page is.
-          if (from?.owner !== undefined && from.owner !== owner) continue
+          const isOther = from?.owner !== undefined && from.owner !== owner
+          if (isOther && hostOf(from?.pages[0]) !== hostOf(url)) continue
           places?.delete(place)
           tell()
         }

@@ -106,7 +106,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
       if (tabs.ownerOf(pressed) !== owner) throw new Error('Another tab is in front.')
       const isWaiting = () => door.countsOf(owner).waiting > 0
       const endPress = await tabs.notePress(pressed)
-      await pages.notePress(owner)
+      await pages.notePress(owner, pressed.url())
       // A busy page hears of it once it can do something again.
       await Promise.race([pressed.evaluate(() => 0), new Promise(resolve => setTimeout(resolve, 300))])
       rest.begin(pressed)
