@@ -26,7 +26,8 @@ const NAME = /^(?:sql|query|sql query)$/
  * database's own, may do anything.
  */
 export function onlyReads(sql: string): boolean {
-  const command = sql.trim().replace(/;$/, '')
+  // That only reads what came before, though others may do anything.
+  const command = sql.trim().replace(/;$|\sprocedure\s+analyse\s*\(\)$/i, '')
   // They hide what follows from some databases, and not from others.
   if (/[;\\@#$]|--|\/\*|:=/.test(command)) return false
   const rest = command.replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, ' x ')

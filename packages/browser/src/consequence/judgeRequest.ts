@@ -13,7 +13,6 @@ import { isCounting } from './isCounting.ts'
 import { isHarmlessCommand, isSearch, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessMessage } from './isHarmlessMessage.ts'
 import { isHarmlessWork } from './isHarmlessWork.ts'
-import { isManner } from './isManner.ts'
 import { judgeDevice, showsNothing } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
@@ -21,14 +20,18 @@ import {
   holdsAction,
   isAboutOne,
   isActionName,
+  isAdded,
   isId,
+  isRoute,
   type LinkAddress,
   PAGE_FILE,
   type Parameter,
+  PROGRAM,
   TOKEN_NAME,
+  withoutAdded,
   wordsOf,
 } from './linkAddress.ts'
-import { opensTableForm } from './opensTableForm.ts'
+import { opensRecordForm, placesOn } from './opensRecordForm.ts'
 import { isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -71,11 +74,30 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     asksForList(saying) ||
     drawsFormAnew(request, page) ||
     asksDatabase(saying, request, page, cause) ||
-    (!cause.isTyped && opensTableForm(saying, request, page))
+    (!cause.isTyped &&
+      (opensAnew(saying, request, page, cause.pressed) ||
+        opensRecordForm(saying, request, page, cause.pressed)))
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
   if (isKnown) return HARMLESS
   const isDeleting = !cause.isFilling && queriesIn(body).some(deletes)
   return mostSevere([graveIn(saying, method), ...(isDeleting ? [verdictOf('delete')] : [])])
+}
+
+/** Whether "Refresh" has a page shown once more: a form that brings nothing is sent to where the page is. */
+function opensAnew(
+  { addresses: [, ...brought], isForm }: RequestSaying,
+  { url }: SentRequest,
+  page: PageState,
+  pressed = '',
+): boolean {
+  const isNothing = (each: Parameter) => each[1] === '' || isAdded(each)
+  return (
+    isForm &&
+    page.kind === 'page' &&
+    withoutAdded(url) === withoutAdded(page.url) &&
+    brought.every(({ parameters }) => parameters.every(isNothing)) &&
+    isHarmlessCommand(wordsOf(pressed), {})
+  )
 }
 
 /** What is only being written is no command yet: "drop table members", which a page has checked. */
@@ -255,6 +277,12 @@ function setsLanguage({ addresses, end, commands, isForm }: RequestSaying): bool
  * "action=host.edit&hostid=7".
  */
 function asksForForm({ addresses, end, commands, isForm }: RequestSaying): boolean {
+  const [asked, ...given] = addresses
+  const isSwitch = ([, value = '']: Parameter) => /^(?:0|1|true|false)$/.test(value)
+  const isForDialog = (each: Parameter) => isSwitch(each) && DIALOG.test(wordsOf(each[0]).at(-1) ?? '')
+  const isAlone = given.every(({ parameters }) => parameters.every(each => isSwitch(each) || isAdded(each)))
+  // "/routines?execute_dialog=1&name=close"
+  if (asked?.parameters.some(isForDialog) && isAlone && !end.some(mayWrite)) return true
   const isAsking = (words: readonly string[]) => words.some(word => FORM.test(word))
   const mayDo = (word: string) => mayWrite(word) && !FORM.test(word)
   if (!commands.some(isAsking) || [end, ...commands].some(words => words.some(mayDo))) return false
@@ -339,15 +367,26 @@ function asksDatabase(
 
 /** Whether parameters say no more than the address of their page and its links do, such as "db=choir". */
 function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boolean {
-  const links = page.kind === 'page' && page.reading ? linksOn(page.reading.root).links : []
-  const addresses = [
-    ...(page.kind === 'page' ? [addressOf(page.url)] : []),
-    ...links.map(({ whole }) => whole),
-  ]
-  const places = new Set(addresses.flatMap(address => address.parameters.map(String)))
+  const places = new Set(page.kind === 'page' ? placesOn(page) : [])
   const isKnown = (each: Parameter) => isPlace(each[0]) || places.has(String(each))
   return parameters.every(each => isManner(each) || (!holdsAction(each) && isKnown(each)))
 }
+
+/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "show_query=1", "max_rows=50". */
+function isManner(each: Parameter): boolean {
+  const [name, value = ''] = each
+  const words = wordsOf(name)
+  const isSwitch = words.some(word => SHOWN_HOW.test(word)) && /^(?:true|false|on|off|1|0)$/.test(value)
+  const isCount = /^(?:\d+|all)$/.test(value) && words.some(word => /^(?:rows|limit|pos)$/.test(word))
+  // "back=index.php?table=guests"
+  const isBack = !isActionName(name) && PROGRAM.test(value.replace(/\?.*/s, ''))
+  // A button to the next page brings its arrow.
+  const isSilent = /^[\s<>]*$/.test(value)
+  return isSwitch || isCount || isBack || isSilent || isAdded(each) || isRoute(each)
+}
+
+/** Databases themselves call it so, but for the first two. */
+const SHOWN_HOW = /^(?:no|show|distinct|profiling)$/
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */
 function asksOnly(body: string): boolean {

@@ -1,6 +1,7 @@
 import { meaningOf, switchesOne } from '../consequence/addressMeaning.ts'
 import { tellsOfPart } from '../consequence/arrangesPage.ts'
 import { type Deed, deedsOf } from '../consequence/commands.ts'
+import { mayWrite } from '../consequence/isHarmlessCommand.ts'
 import { showsNothing } from '../consequence/judgeDevice.ts'
 import { isCalledForCommand } from '../consequence/judgeFetched.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
@@ -55,7 +56,7 @@ export function isBeyond(request: SentRequest, name: string): boolean {
   // The forms of many a program lead from one of its pages to the next.
   const isPage = kind === 'document' && PROGRAM.test(address.path.at(-1) ?? '')
   // A program whose own addresses have to prove that they are is no small device, which a bare "/heater/medium" sets.
-  const isKnown = () => doesLittle(name) || saysItDoesLittle(request)
+  const isKnown = () => doesLittle(name) || showsNamed(name, request) || saysItDoesLittle(request)
   if (!isPage && !(isAsked && bringsToken(address))) return !isKnown()
   // "Show" asks for "/show", but "Open" that tells a site to "open_cover" opens it.
   const called = wordsOf(name).filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
@@ -69,6 +70,16 @@ export function isBeyond(request: SentRequest, name: string): boolean {
 function doesLittle(name: string): boolean {
   return meaningOf({ path: [name], parameters: [] }, false).isSmall
 }
+
+/** "Display chart" asks for "/table/chart". */
+function showsNamed(name: string, request: SentRequest): boolean {
+  const [first = '', ...things] = wordsOf(name)
+  const { end } = sayingOf(request)
+  const isShown = (word: string) => things.includes(word) && !mayWrite(word)
+  return SHOWS.test(first) && end.length > 0 && end.every(isShown)
+}
+
+const SHOWS = /^(?:show|view|display)$/
 
 function isDoneToNamed({ byCode }: Deed): boolean {
   return byCode === 'does to named'

@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest'
+import { readingOf } from '../session/PageReading.ts'
+import { judgeRequest } from './judgeRequest.ts'
+import { HARMLESS } from './verdict.ts'
+
+const url = 'https://shop.example/index.php?route=/sql&db=choir&table=singers&pos=0'
+const SQL_LINK = '- link "SQL" [ref=e1]:\n  - /url: index.php?route=/table/sql&db=choir&table=singers'
+const SELECT = 'ajax_request=true&db=choir&table=singers&sql_query=SELECT+*+FROM+%60singers%60'
+const ROW = `${SELECT}&where_clause=%60singers%60.%60id%60+%3D+2&clause_is_unique=1&goto=index.php%3Froute%3D%2Fsql`
+const TICKED = `${SELECT}&goto=index.php%3Froute%3D%2Fsql&url-remove-order=index.php%3Froute%3D%2Fsql&rows_to_delete%5B1%5D=id+%3D+7`
+
+function judge(pressed: string, route: string, body: string, outline: string) {
+  const page = { kind: 'page', url, title: null, httpStatus: null, reading: readingOf(outline) } as const
+  const request = { method: 'POST', url: `https://shop.example/index.php?route=${route}`, kind: 'xhr', body }
+  return judgeRequest(request, page, { isFilling: false, isTyped: false, pressed }) === HARMLESS
+}
+
+it.each([
+  ['Copy', '', `route=/table/change&${ROW}&default_action=insert`, true],
+  ['Copy', '', `route=/table/copy&${ROW}`, false],
+  ['Copy', '/table/rows', ROW, false],
+  ['Copy', '/table/new', ROW, false],
+  ['Paid', '', `route=/table/change&${ROW}&paid=1`, false],
+  ['Edit', '/table/change/rows', `${TICKED}&submit_mult=edit`, true],
+  ['Copy', '/table/change/rows', `${TICKED}&submit_mult=copy`, true],
+  ['Edit', '/table/change/rows', `${TICKED}&submit_mult=delete`, false],
+  ['Edit', '/table/indexes', 'db=choir&table=singers&index=PRIMARY', true],
+  ['Edit', '/table/indexes', 'db=choir&table=singers&index=PRIMARY&do_save_data=1', false],
+  ['Edit', '/table/indexes/drop', 'db=choir&table=singers&index=PRIMARY', false],
+  ['Go', '/table/indexes', 'db=choir&table=singers&create_index=1&added_fields=1', true],
+  ['Go', '/table/add-field', 'db=choir&table=singers&num_fields=1&field_where=after&after_field=note', true],
+  ['Go', '/table/add-field', 'db=choir&table=singers&field_name%5B0%5D=age', false],
+  ['Go', '/table/add-row', 'db=choir&table=singers&num_rows=1', false],
+  ['Create view', '/view/create', `${SELECT}&printview=1&fk_checks=0&ajax_dialog=1`, true],
+  ['Go', '/view/create', `${SELECT}&fk_checks=0&ajax_dialog=1&view%5Bname%5D=altos`, false],
+  ['Profiling', '/sql', `${SELECT}&profiling_form=1&profiling=on`, true],
+  ['Distinct values', '/sql', `${SELECT}&is_browse_distinct=1`, true],
+])('lets "%s" at "%s" ask for a form with %s: %s', (pressed, route, body, isSo) => {
+  expect(judge(pressed, route, body, SQL_LINK)).toBe(isSo)
+})
+
+it.each([
+  ['Edit', '/lamp/set', 'state=on'],
+  ['Copy', '/documents/change', 'id=7&copies=1'],
+  ['Go', '/seats/add', 'count=1'],
+  ['Go', '/form/add-field', 'num_fields=1'],
+  ['Change', '/thermostat/change', 'temperature=21'],
+  ['Go', '/transfer', 'amount=500'],
+])('asks about "%s" at "%s" with %s, elsewhere and where a database is', (pressed, route, body) => {
+  expect(judge(pressed, route, body, '- text: Home')).toBe(false)
+  const isOfDatabase = /seats|thermostat|lamp|transfer/.test(route)
+  if (isOfDatabase) expect(judge(pressed, route, body, SQL_LINK)).toBe(false)
+})
+
+it('opens the dialog that an address asks for, and does nothing that it is told there', () => {
+  const open = '/database/routines&execute_dialog=1&item_name=close&item_type=PROCEDURE'
+  const asks = (route: string, body: string) => judge('Execute', route, body, '- text: Home')
+  expect(asks(open, 'is_js_confirmed=1&fk_checks=0')).toBe(true)
+  expect(asks(open, 'params%5Bseat%5D=7')).toBe(false)
+  expect(asks(open.replace('dialog', 'routine'), 'fk_checks=0')).toBe(false)
+})
+
+it('has a page shown once more by "Refresh", which brings nothing', () => {
+  const refresh = (pressed: string, route: string, body: string) =>
+    judge(pressed, route, body, '- text: Home')
+  const here = '/sql&db=choir&table=singers&pos=0'
+  const token = 'token=59732f2c3e753d4e793c483e66613b67'
+  expect(refresh('Refresh', here, `ajax_request=1&order_by=&${token}`)).toBe(true)
+  expect(refresh('Refresh', '/key', `order_by=&${token}`)).toBe(false)
+  expect(refresh('Refresh', here, `state=on&${token}`)).toBe(false)
+  expect(refresh('Open', here, token)).toBe(false)
+})

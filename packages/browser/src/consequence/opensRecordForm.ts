@@ -1,0 +1,103 @@
+import { isChanged, isOnOrOff } from '../session/ariaSnapshot.ts'
+import type { PageState } from '../session/BrowserSession.ts'
+import { rowAround } from '../session/rows.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { onlyReads, queriesIn } from './asksDatabase.ts'
+import { linksOn } from './classifyActivation.ts'
+import { deedsOf } from './commands.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
+import { addressOf, isAdded, isRoute, type Parameter, type Words, wordsOf } from './linkAddress.ts'
+import { normalizeLabel, phrasesOf } from './phrases.ts'
+import type { RequestSaying } from './toldCommands.ts'
+import { LANGUAGES } from './words/index.ts'
+
+/**
+ * Whether a page about a database, on which nothing was entered, only asks for a form: "Edit" and "Copy" say for which row, and not
+ * what is to stand there, and a new column, index or view has no name yet.
+ */
+export function opensRecordForm(
+  { addresses, commands, isForm }: RequestSaying,
+  { body, rest }: SentRequest,
+  page: PageState,
+  pressed = '',
+): boolean {
+  const queries = queriesIn(body)
+  const mayOpen = isForm && !rest && !/; filename="[^"]/.test(body) && queries.every(onlyReads)
+  const parameters = addresses.flatMap(address => address.parameters)
+  if (!mayOpen || page.kind !== 'page' || !isOfDatabase(parameters, page) || hasSetBox(page)) return false
+
+  const routes = parameters.filter(isRoute).map(([, value = '']) => value.split('/'))
+  const path = addresses[0]?.path.filter(part => !/^index\./.test(part)) ?? []
+  const switchedOn = parameters.filter(each => /^(?:1|true|on)$/.test(each[1] ?? '') && !isAdded(each))
+  const told = [path, ...routes, ...switchedOn.map(([name]) => [name])].map(parts => parts.map(wordsOf))
+  const writing = [...told.flat(), ...commands].flat().filter(mayWrite)
+
+  const name = normalizeLabel(pressed)
+  if (EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
+    return writing.every(word => isChange(word) || word === name)
+
+  const places = new Set(placesOn(page))
+  const isNoName = (each: Parameter) => {
+    const [called, value = ''] = each
+    const isWhere = SIDE.test(wordsOf(called)[0] ?? '') || SIDE.test(value) || places.has(String(each))
+    const isQuery = queries.includes(value.replaceAll('+', ' '))
+    return isWhere || isQuery || isRoute(each) || isAdded(each) || /^(?:\d*|true|false)$/.test(value)
+  }
+  return writing.every(adds) && told.some(addsNamed) && parameters.every(isNoName)
+}
+
+const EDITS = spoken('edit', 'edits')
+const COPIES = spoken('copy, clone', 'copies')
+
+function spoken(english: string, command: 'edits' | 'copies'): ReadonlySet<string> {
+  const own = Object.values(LANGUAGES).map(({ commands }) => commands?.[command] ?? '')
+  return new Set(phrasesOf([english, ...own].join().replaceAll('…', '')))
+}
+
+/** It has to be told what is to stand there. "New" may make something at once. */
+function isChange(word: string): boolean {
+  return EDITS.has(word) || deedsOf(word).some(({ needsValue, asLink }) => needsValue && asLink !== 'opens')
+}
+
+function adds(word: string): boolean {
+  return deedsOf(word).some(({ asLink }) => asLink === 'adds')
+}
+
+/** "/table/add-field", "/view/create" and "create_index", but not "/table/add-row". */
+function addsNamed(parts: readonly Words[]): boolean {
+  return parts.some((words, at) => {
+    const thing = words.findLast(word => !adds(word)) ?? parts[at - 1]?.at(-1) ?? ''
+    return words.some(adds) && NAMED.test(thing)
+  })
+}
+
+/** Of what stands there already: "where=after&after_field=note". */
+const SIDE = /^(?:before|after)$/
+
+/** What a database can't have without a name. */
+const NAMED = /^(?:tables?|views?|columns?|fields?|index(?:es)?)$/
+
+type Shown = Extract<PageState, { readonly kind: 'page' }>
+
+/** Whether one can go on from a page to write commands for the same table or database. */
+function isOfDatabase(parameters: readonly Parameter[], { reading }: Shown): boolean {
+  const links = reading ? linksOn(reading.root).links : []
+  const told = new Set(parameters.filter(each => each[1] && !isRoute(each)).map(String))
+  return links.some(({ labels, whole }) => {
+    const isForCommands = labels.some(label => wordsOf(label).includes('sql'))
+    return isForCommands && whole.parameters.some(each => told.has(String(each)))
+  })
+}
+
+/** Whether a box was ticked that doesn't only choose its row. */
+function hasSetBox({ reading }: Shown): boolean {
+  return [...(reading?.elements.values() ?? [])].some(
+    each => isOnOrOff(each) && isChanged(each) && !rowAround(each),
+  )
+}
+
+/** What the addresses of a page and its links say of where they are, such as "db=choir". */
+export function placesOn({ url, reading }: Shown): readonly string[] {
+  const links = reading ? linksOn(reading.root).links.map(({ whole }) => whole) : []
+  return [addressOf(url), ...links].flatMap(({ parameters }) => parameters.map(String))
+}
