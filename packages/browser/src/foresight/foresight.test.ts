@@ -266,6 +266,19 @@ it('tells what is open in the list beside the part of a page that a dialog was o
   expect(read(test)).toContain('Open now: Goodnight')
 })
 
+it('takes the row of “Save” below a text for the foot of a form, and for no thing', () => {
+  const editor = `- table:
+  - row:
+    - cell:
+      - textbox "Journal": Tyre 38.90
+  - row:
+    - link "File format help"
+    - cell:
+      - link "Go back"
+      - button "Save" [ref=e1]`
+  expect(read(editor)[0]).toBe('Journal: Tyre 38.90')
+})
+
 it('tells the sum that a dialog proposed and nobody changed, for what it leads to', () => {
   // What lay under the dialog comes back with other references.
   const page = (start: number, bar = '', dialog = '') =>

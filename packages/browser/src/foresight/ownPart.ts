@@ -1,4 +1,5 @@
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
@@ -71,7 +72,8 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
   const written = opened && elementsIn(opened).some(isWritten) ? opened : undefined
   const form = written && (ownFormIn(written, pressed, isWritten) ?? written)
-  const isOwnRow = (each: SnapshotElement) => !form || around.indexOf(each) < around.indexOf(form)
+  const isOwnRow = (each: SnapshotElement) =>
+    (!form || around.indexOf(each) < around.indexOf(form)) && !isFootOfForm(each, pressed, isFilled)
   const row = found && isOwnRow(found) && !isBarFor(found, pressed) ? found : undefined
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
@@ -152,6 +154,19 @@ function askingPart(pressed: SnapshotElement): OwnPart | undefined {
   // What else can be answered says nothing of the thing.
   const isAnswer = (each: SnapshotElement) => each.role === 'button' || isWayOut(each)
   return found?.fields.every(isTicked) ? toldPart('dialog', found.element, isAnswer) : undefined
+}
+
+/** Whether a row only holds "Save", below those that one writes in: old pages lay out their forms in a table. */
+function isFootOfForm(row: SnapshotElement, pressed: SnapshotElement, isFilled: Test): boolean {
+  const others = (row.parent?.content ?? []).filter(part => typeof part !== 'string' && part !== row)
+  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
+  return (
+    row.role === 'row' &&
+    row !== repeatedRow(pressed) &&
+    savesEntries(normalizeLabel(labelOf(pressed))) &&
+    !elementsIn(row).some(isField) &&
+    others.some(part => typeof part !== 'string' && elementsIn(part).some(isFilled))
+  )
 }
 
 /** A longer one isn't read before a decision. */
