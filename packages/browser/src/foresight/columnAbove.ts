@@ -21,6 +21,8 @@ export function columnAbove(field: SnapshotElement): string {
     if (row.box.height > MAX_HEIGHT) return ''
     const heads = headsAbove(row, row.box)
     const head = heads && headsIn(heads).find(each => isOver(each, field))
+    // The row above has the same button.
+    if (head && isAction(field) && textOf(head) === labelOf(field)) return ''
     if (heads && head) return nameOfColumn(head, heads)
   }
   return ''

@@ -1,11 +1,23 @@
+import { isCredentialField } from '../consequence/fields.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { nameAmongAlike } from './alikeFields.ts'
 import { detail } from './detail.ts'
+import { contentOf } from './fieldContent.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Details } from './Scene.ts'
+import { isStanding } from './standingFields.ts'
 
 /** What a password is for that is only entered, and sends nothing yet. Nothing else is told of it. */
 export function describePassword(field: SnapshotElement, reading: PageReading): Details {
-  return [...detail('Which one', nameAmongAlike(field, reading)), ...detail('Page', dialogTitle(field))]
+  const dialog = [...elementsAround(field)].find(isDialog)
+  const own = nameAmongAlike(field, reading)
+  const name = own ? undefined : (dialog ? elementsIn(dialog) : []).find(isName)
+  return [...detail('Which one', own || (name ? contentOf(name) : '')), ...detail('Page', dialogTitle(field))]
+}
+
+/** The first text in the dialog of an account or a device is mostly what that is called. */
+function isName(field: SnapshotElement): boolean {
+  return isStanding(field) && !isCredentialField(field) && /^\p{L}/u.test(contentOf(field))
 }

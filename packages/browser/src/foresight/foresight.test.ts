@@ -3118,6 +3118,36 @@ it.each([
   },
 )
 
+it('tells what a new account is called whose "Save" waits for its password, and takes its settings for no selected rows', () => {
+  const page = (outline: string) => ({ ...readingOf(outline), address: '/', document: 'one' })
+  const right = (name: string, flags: string) =>
+    `  - generic:\n    - generic:\n      - checkbox "${name}"${flags}\n      - text: ${name}\n    - generic "Clear ${name}" [cursor=pointer]`
+  const dialog = (password: string, save: string, sees = ' [checked]') =>
+    page(`- button "Add user" [ref=e2]
+- dialog "User" [ref=e3]:
+  - textbox "Name" [ref=e4]: Ilse
+  - textbox "Password" [secret] [ref=e5]${password}
+${right('Sees all', `${sees} [ref=e6]`)}
+${right('Writes', ' [checked] [ref=e7]')}
+  - generic [ref=e8]:
+    - button "Save"${save}`)
+  const [list, empty, filled] = [
+    page('- button "Add user" [ref=e2]'),
+    dialog('', ' [disabled]'),
+    dialog(': ••••', ' [ref=e1]'),
+  ]
+  const chain = new PressChain()
+  chain.press(list.elements.get('e2'), list)
+  chain.press(empty.elements.get('e5'), empty)
+  const field = empty.elements.get('e5')
+  expect(field && describePassword(field, empty)).toContainEqual({ label: 'Which one', value: 'Ilse' })
+  const pressed = filled.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, filled)
+  expect(opening).toMatchObject({ isForNew: true, part: { ref: 'e3' } })
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, filled)
+  expect(told.map(({ label }) => label)).not.toContain('Selected')
+})
+
 it('folds away what stands untouched in a form, where something was entered beside it', () => {
   const scene = `- generic:
   - generic:

@@ -222,5 +222,11 @@ function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
     boxesIn(other).length === 1 &&
     hasActions(other) &&
     fieldsOf(other) === fieldsOf(element)
-  return hasActions(element) && rowText(element) !== '' && beside.some(isAlike)
+  // Boxes that come ticked with nothing but a name are settings, whatever can be pressed beside each.
+  const isSetting = (each: SnapshotElement) =>
+    boxesIn(each).some(own => own.flags.includes('was-checked') && rowText(each) === labelOf(own))
+  const alike = beside.filter(isAlike)
+  return (
+    hasActions(element) && rowText(element) !== '' && alike.length > 0 && ![element, ...alike].some(isSetting)
+  )
 }

@@ -69,7 +69,11 @@ export function openingIn(
     !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element))
   // What stands in a dialog hasn't opened it.
   const mayStay = !isInMenu(element) || (press.element && isInSameDialog(press.element, element))
-  if (!isWholePage && mayStay && isDrawnAnew(element, reading, press.reading)) return undefined
+  if (!isWholePage && mayStay && isDrawnAnew(element, reading, press.reading)) {
+    // "Save" in a dialog may wait for what is entered there.
+    const around = isInMenu(element) ? [...elementsAround(element)].find(({ ref }) => ref !== '') : undefined
+    return around && openingIn(reading, around, all)
+  }
   // A cell that was written in shows again what it did, with the buttons beside it.
   const { element: pressed } = press
   const isLeft = pressed && takesText(pressed) && !reading.elements.has(pressed.ref)

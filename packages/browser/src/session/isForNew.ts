@@ -1,4 +1,5 @@
 import { isEditable, labelOf, takesText } from '../consequence/fields.ts'
+import { wordsOf } from '../consequence/linkAddress.ts'
 import { addsThing, makesNew } from '../consequence/makesNew.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { Press } from './Opening.ts'
@@ -16,7 +17,8 @@ export function isForNew(
   shown: PageReading,
 ): boolean {
   if (!element) return false
-  if (makesNew(element) || addsThing(labelOf(element))) return true
+  const icon = wordsOf(before.icons.get(element.ref) ?? '').join(' ')
+  if (makesNew(element) || addsThing(labelOf(element) || icon)) return true
   const form = shown.elements.get(part.ref)
   // What the page keeps itself, no site needs to tell it.
   if (!form || shown.told.size === 0 || savesIn(shown)) return false
