@@ -1,5 +1,6 @@
 import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn, isDialog, partsAround } from '../session/surroundings.ts'
+import { oncePerElement } from '../session/oncePerElement.ts'
+import { elementsAround, elementsIn, isDialog, partOf, partsAround } from '../session/surroundings.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { isSaving } from './isSaving.ts'
 import { normalizeLabel, withoutSigns } from './phrases.ts'
@@ -35,9 +36,14 @@ export function isCredentialField(element: SnapshotElement): boolean {
 /** Whether a field without a name shows what stands hidden beside it: a password that its page has just made up. */
 function repeatsSecret(field: SnapshotElement): boolean {
   if (!field.text || labelOf(field) || !isEditable(field)) return false
-  const isSame = ({ flags, text }: SnapshotElement) => flags.includes('secret') && text === field.text
-  return [...partsAround(field)].some(({ fields }) => fields.some(isSame))
+  const part = [...partsAround(field)].at(-1)
+  return part !== undefined && secretsIn(part.element).has(field.text)
 }
+
+const secretsIn = oncePerElement((part): ReadonlySet<string> => {
+  const secrets = partOf(part).fields.filter(({ flags }) => flags.includes('secret'))
+  return new Set(secrets.map(({ text }) => text))
+})
 
 /** As far as such a text stands from its field, and as long as it is. */
 const MAX_LEVELS = 3

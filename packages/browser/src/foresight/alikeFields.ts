@@ -22,12 +22,16 @@ import { holdsField } from './tablePlace.ts'
  * in a part that folds are of that, also where no other is open.
  */
 export function namesOfAlike(fields: readonly SnapshotElement[]): ReadonlyMap<SnapshotElement, string> {
-  const labels = new Map(fields.map(field => [field, labelOfField(field)]))
-  const names = [...new Set(labels.values())].flatMap(label => {
-    const alike = label ? fields.filter(field => labels.get(field) === label) : []
-    // A password is for somebody or something, also where no other is open.
-    return alike.length > 1 || alike.some(isCredentialField) ? namesIn(alike) : []
-  })
+  const byLabel = new Map<string, SnapshotElement[]>()
+  for (const field of fields) {
+    const label = labelOfField(field)
+    const alike = byLabel.get(label)
+    if (alike) alike.push(field)
+    else if (label) byLabel.set(label, [field])
+  }
+  // A password is for somebody or something, also where no other is open.
+  const isOneOfMany = (alike: readonly SnapshotElement[]) => alike.length > 1 || alike.some(isCredentialField)
+  const names = [...byLabel.values()].filter(isOneOfMany).flatMap(namesIn)
   const folds = fields.map(field => [field, foldAround(field)] as const).filter(([, name]) => name !== '')
   return new Map([...names, ...folds])
 }

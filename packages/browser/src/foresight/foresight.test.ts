@@ -2024,6 +2024,24 @@ it('names a row of a long list in no time', () => {
   expect(performance.now() - start).toBeLessThan(2_000)
 })
 
+it('tells in no time what is changed in a long list with fields', () => {
+  const row = (_: unknown, index: number) => `  - row:
+    - cell:
+      - checkbox
+    - cell "Guest ${index}"
+    - cell:
+      - textbox [form=0] [ref=e${index + 2}]: "${index}"
+    - cell:
+      - checkbox [checked] [was-checked]`
+  const head = ['Select', 'Name', 'Fee', 'Active'].map(name => `\n    - columnheader "${name}"`).join('')
+  const rows = Array.from({ length: 1_000 }, row).join('\n')
+  const list = `- table:\n  - row:${head}\n${rows}\n- button "Save" [form=0] [ref=e1]`
+  const entries = [{ label: 'Fee', value: '500', ref: 'e502', before: '7' }]
+  const start = performance.now()
+  expect(read(list, { entries })).toEqual(['Guest 500: Fee: 500 (instead of 7)'])
+  expect(performance.now() - start).toBeLessThan(4_000)
+})
+
 it('tells all of a form in which a single box is left open', () => {
   const transfer = `- main:
   - heading "Transfer" [level=1]

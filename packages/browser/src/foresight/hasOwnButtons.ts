@@ -1,5 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { oncePerElement } from '../session/oncePerElement.ts'
 import { rowText } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
@@ -20,17 +21,10 @@ interface Button {
 }
 
 function sharedIn(element: SnapshotElement): readonly Button[] {
-  const { parent } = element
-  if (!parent) return []
-  const rows = ROWS.get(parent) ?? rowsWithButtons(parent)
-  ROWS.set(parent, rows)
-  return rows.get(element) ?? []
+  return (element.parent && rowsWithButtons(element.parent).get(element)) ?? []
 }
 
-/** By what they stand in. Each card asks about all that a page shows. */
-const ROWS = new WeakMap<SnapshotElement, ReturnType<typeof rowsWithButtons>>()
-
-function rowsWithButtons({ content }: SnapshotElement): ReadonlyMap<SnapshotElement, readonly Button[]> {
+const rowsWithButtons = oncePerElement(({ content }): ReadonlyMap<SnapshotElement, readonly Button[]> => {
   const parts = content.filter(part => typeof part !== 'string')
   const buttons = parts.map(part => [part, buttonsOf(part)] as const)
   const counts = new Map<string, number>()
@@ -38,7 +32,7 @@ function rowsWithButtons({ content }: SnapshotElement): ReadonlyMap<SnapshotElem
     counts.set(key, (counts.get(key) ?? 0) + 1)
   const isShared = ({ key }: Button) => (counts.get(key) ?? 0) > 1
   return new Map(buttons.map(([part, own]) => [part, own.filter(isShared)]))
-}
+})
 
 function buttonsOf(part: SnapshotElement): readonly Button[] {
   const actions = elementsIn(part).filter(isAction)

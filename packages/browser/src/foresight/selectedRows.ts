@@ -7,6 +7,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
+import { oncePerElement } from '../session/oncePerElement.ts'
 import { isRow, ROW_ROLES, repeatedRow, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
@@ -41,7 +42,11 @@ function rowsBeside(row: SnapshotElement): readonly SnapshotElement[] {
 
 function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly SnapshotElement[] {
   const page = pageOf(element)
-  const isMeant = (row: SnapshotElement) => !isOfRecord(row, element)
+  const isPart = oncePerElement(list => isPartOfRecord(list, element))
+  const isMeant = (row: SnapshotElement) => {
+    const [box, list] = [elementsIn(row).find(isTicked), tableAround(row)]
+    return !box || isChanged(box) || !list || !isPart(list)
+  }
   const told = [...selectedOn(page)].filter(isMeant)
   return told.length > 0 || !countsLooks
     ? told
@@ -51,14 +56,12 @@ function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly 
 const MIN_OF_RECORD = 2
 
 /**
- * Whether a row came selected with a record of which its list is only a part, as the first line of an order does: "Confirm"
- * below the order means all of it.
+ * Whether a list is only a part of a record, as the lines of an order are: "Confirm" below the order means all of it, and not the
+ * row that came selected.
  */
-function isOfRecord(row: SnapshotElement, button: SnapshotElement): boolean {
-  const box = elementsIn(row).find(isTicked)
-  const list = tableAround(row)
+function isPartOfRecord(list: SnapshotElement, button: SnapshotElement): boolean {
   const around = new Set(elementsAround(button))
-  if (!box || isChanged(box) || !list || around.has(list)) return false
+  if (around.has(list)) return false
   const inList = new Set(elementsIn(list))
   const record = [...elementsAround(list)].find(each => around.has(each))
   const others = record ? elementsIn(record).filter(each => !inList.has(each)) : []
@@ -106,11 +109,7 @@ function pageOf(element: SnapshotElement): SnapshotElement {
   return [...elementsAround(element)].at(-1) ?? element
 }
 
-const KNOWN = new WeakMap<SnapshotElement, ReadonlySet<SnapshotElement>>()
-
-function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
-  const known = KNOWN.get(page)
-  if (known) return known
+const selectedOn = oncePerElement((page): ReadonlySet<SnapshotElement> => {
   const elements = elementsIn(page)
   // A box above the others selects all rows at once.
   const heads = elements.filter(each => isTicked(each) && [...elementsAround(each)].some(isColumnHead))
@@ -125,10 +124,8 @@ function selectedOn(page: SnapshotElement): ReadonlySet<SnapshotElement> {
     const table = tableAround(each)
     return rowOfBox(each) ?? (table && lists.has(table) ? (rowOfOnly(each) ?? []) : [])
   })
-  const rows = new Set(selected)
-  KNOWN.set(page, rows)
-  return rows
-}
+  return new Set(selected)
+})
 
 function tableAround(element: SnapshotElement): SnapshotElement | undefined {
   return [...elementsAround(element)].find(({ role }) => role === 'table' || role === 'grid')
@@ -193,13 +190,18 @@ function isNamedBefore(box: SnapshotElement, row: SnapshotElement): boolean {
 
 /** Whether a row is one of several to select from: each begins with a box that says nothing, also where one can write in them. */
 export function isOfList({ role, parent }: SnapshotElement): boolean {
-  const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
+  return parent !== null && selectableIn(parent).has(role)
+}
+
+/** The roles of such rows. */
+const selectableIn = oncePerElement(({ content }): ReadonlySet<string> => {
   const beginsWithBox = (row: SnapshotElement) => {
-    const [first] = elementsIn(row).filter(each => FIELD_ROLES.has(each.role))
+    const first = elementsIn(row).find(each => FIELD_ROLES.has(each.role))
     return first !== undefined && isTicked(first) && labelOf(first) === ''
   }
-  return rows.filter(row => row.role === role && beginsWithBox(row)).length >= MIN_LIST
-}
+  const roles = content.flatMap(part => (typeof part !== 'string' && beginsWithBox(part) ? part.role : []))
+  return new Set([...new Set(roles)].filter(role => roles.filter(each => each === role).length >= MIN_LIST))
+})
 
 /**
  * Others like it stand beside it, each with a box and with something to press, which no mere choice has. What else is entered

@@ -10,6 +10,7 @@ import {
 } from '../session/ariaSnapshot.ts'
 import { isAbove } from '../session/Box.ts'
 import type { Opening } from '../session/Opening.ts'
+import { oncePerElement } from '../session/oncePerElement.ts'
 import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
@@ -124,23 +125,20 @@ function saysSomething(cell: SnapshotElement): boolean {
   return (cell.role === 'rowheader' || !elementsIn(cell).some(isControl)) && rowName(cell) !== ''
 }
 
-/** How many rows of a table begin with each name. Tables are long, and each of their fields is told by itself. */
-const STARTS = new WeakMap<SnapshotElement, ReadonlyMap<string, number>>()
-
 function namesSeveral({ parent }: SnapshotElement, name: string): boolean {
-  return parent !== null && ((STARTS.get(parent) ?? startsIn(parent)).get(name) ?? 0) > 1
+  return parent !== null && (startsIn(parent).get(name) ?? 0) > 1
 }
 
-function startsIn(rows: SnapshotElement): ReadonlyMap<string, number> {
+/** How many rows of a table begin with each name. */
+const startsIn = oncePerElement((rows): ReadonlyMap<string, number> => {
   const counts = new Map<string, number>()
   for (const row of partsIn(rows)) {
     const first = partsIn(row).find(saysSomething)
     const name = first ? rowName(first) : ''
     counts.set(name, (counts.get(name) ?? 0) + 1)
   }
-  STARTS.set(rows, counts)
   return counts
-}
+})
 
 function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
   return content.filter(part => typeof part !== 'string')
@@ -159,14 +157,14 @@ export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
     start !== undefined && isDataCell(start) && !holdsField(start) && /\p{L}/u.test(rowName(start))
   if (cells.some(isHeadOfRow) || isCalled) return undefined
   const isWritten = (part: string | SnapshotElement) =>
-    typeof part !== 'string' && part.role === row.role && elementsIn(part).some(isEditable)
-  if ((row.parent?.content ?? []).filter(isWritten).length < 2) return undefined
+    typeof part !== 'string' && part !== row && part.role === row.role && elementsIn(part).some(isEditable)
+  if (!row.parent?.content.some(isWritten)) return undefined
   const fields = elementsIn(row).filter(field => isEditable(field) && !isCredentialField(field))
   return fields.find(({ text }) => /\p{L}/u.test(text))
 }
 
 /** The row that names the columns of a table. Where the rest is scrolled below it, it is a table of its own. */
-export function headRow(table: SnapshotElement): SnapshotElement | undefined {
+export const headRow = oncePerElement((table): SnapshotElement | undefined => {
   const heads = rowsIn(table).filter(row => row.content.some(isColumnHead) && !isFormRow(row))
   // Many a row of sums is made of heads, too.
   const [own] = heads.toSorted((a, b) => namesIn(b) - namesIn(a))
@@ -179,14 +177,12 @@ export function headRow(table: SnapshotElement): SnapshotElement | undefined {
   const before = beside[beside.indexOf(table) - 1]
   const [only, ...more] = typeof before === 'object' && before.role === 'table' ? rowsIn(before) : []
   return more.length === 0 ? only : undefined
-}
+})
 
 /** The rows of a table itself. Old pages lay out all that they show in tables, one in the other. */
-function rowsIn(table: SnapshotElement): readonly SnapshotElement[] {
-  return partsIn(table).flatMap(part =>
-    part.role === 'row' ? part : part.role === 'table' ? [] : rowsIn(part),
-  )
-}
+const rowsIn = oncePerElement((table): readonly SnapshotElement[] =>
+  partsIn(table).flatMap(part => (part.role === 'row' ? part : part.role === 'table' ? [] : rowsIn(part))),
+)
 
 /** What a cell is called in a calendar or a plan: "Wednesday, 13". */
 export function labelOfCell(cell: SnapshotElement): string {

@@ -2,6 +2,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURING } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, isHintShown, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
 import { isInMiddle } from './Box.ts'
+import { oncePerElement } from './oncePerElement.ts'
 
 /** The elements around one, from the nearest outward. */
 export function* elementsAround({ parent }: SnapshotElement): Generator<SnapshotElement> {
@@ -117,7 +118,7 @@ function isCaption(part: string | SnapshotElement, index: number, beside: Beside
 
 const CELLS: ReadonlySet<string> = new Set(['row', 'cell', 'gridcell'])
 
-export function partOf(element: SnapshotElement): PagePart {
+export const partOf = oncePerElement((element): PagePart => {
   const lines: string[] = []
   const fields: SnapshotElement[] = []
   const actions: SnapshotElement[] = []
@@ -147,7 +148,7 @@ export function partOf(element: SnapshotElement): PagePart {
   }
   visit(element, false)
   return { element, text: lines.join('\n'), fields, actions }
-}
+})
 
 function isButton(part: string | SnapshotElement): boolean {
   return typeof part !== 'string' && part.role === 'button'
