@@ -279,7 +279,7 @@ const PAGES: Pages = {
     'Honey',
     `<h2>Jars</h2><p id="panel" hidden>Shortcuts</p>
      <label>Shelf <select onchange="send('shelf', this.value)"><option>Top<option>Cellar</select></label>
-     <label>Shown <select onchange="fetch('/panel?' + this.value)"><option>All<option>Full</select></label>
+     <label>Shown <select onchange="fetch('/panel?' + this.value).then(() => {})"><option>All<option>Full</select></label>
      <label><input type="checkbox" onchange="send('sold', this.checked)"> Sold out</label>
      <form method="post" action="/confirmation"><input name="word" aria-label="Word to Ann"></form>
      <p class="jar" draggable="true">Lime honey</p> <p class="jar" id="empty">Empty place</p>

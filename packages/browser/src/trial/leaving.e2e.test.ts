@@ -103,7 +103,7 @@ test('asks whichever way a page sends on what was typed from a file', async () =
 })
 
 test('knows that somebody still types on the first page of a tab, though that doesn’t tell where it is', async () => {
-  const looksUp = `fetch('/names?validate_name=true&token=5d41402abc4b2a76&name=' + this.value)`
+  const looksUp = `fetch('/names?validate_name=true&token=5d41402abc4b2a76&name=' + this.value).then(() => {})`
   const { step, opens, reads, ref } = await browse(
     {},
     {
