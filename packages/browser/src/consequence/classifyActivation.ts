@@ -7,6 +7,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { oncePerElement } from '../session/oncePerElement.ts'
 import { kindOfAddress } from '../session/questionPages.ts'
 import { cellsPressedAlone, rowAround } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
@@ -175,21 +176,15 @@ function isSlot(cell: SnapshotElement): boolean {
   return cells.filter(each => labelOf(each) === labelOf(cell)).length > 1
 }
 
-const LINKS = new WeakMap<SnapshotElement, PageLinks>()
-
 function linksAround(element: SnapshotElement): PageLinks {
   return linksOn([...elementsAround(element)].at(-1) ?? element)
 }
 
 /** By the element that holds the page. */
-export function linksOn(page: SnapshotElement): PageLinks {
-  const known = LINKS.get(page)
-  if (known) return known
+export const linksOn = oncePerElement((page): PageLinks => {
   const links = elementsIn(page).filter(isRealLink)
-  const read = readLinks(links.map(link => ({ url: link.url, labels: labelsOf(link) })))
-  LINKS.set(page, read)
-  return read
-}
+  return readLinks(links.map(link => ({ url: link.url, labels: labelsOf(link) })))
+})
 
 /** The field that is ticked, or gets the focus, when the text beside it is pressed. */
 function fieldCalledBy(element: SnapshotElement): SnapshotElement | undefined {

@@ -1,4 +1,5 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { oncePerElement } from '../session/oncePerElement.ts'
 import { type PageReading, savesIn } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
@@ -67,22 +68,19 @@ const FRAME_ROLES: ReadonlySet<string> = new Set(['banner', 'navigation', 'conte
 
 /** What stands in a row and in none beside it. */
 function textsOnlyIn(row: SnapshotElement, pressed: SnapshotElement): readonly string[] {
-  const counts = row.parent && (COUNTS.get(row.parent) ?? countsIn(row.parent))
+  const counts = row.parent && countsIn(row.parent)
   return textsOf(row, pressed).filter(text => (counts?.get(text) ?? 0) < 2)
 }
 
-/** In how many rows of a list each text stands. Lists are long. */
-const COUNTS = new WeakMap<SnapshotElement, ReadonlyMap<string, number>>()
-
-function countsIn(list: SnapshotElement): ReadonlyMap<string, number> {
+/** In how many rows of a list each text stands. */
+const countsIn = oncePerElement((list): ReadonlyMap<string, number> => {
   const counts = new Map<string, number>()
   for (const row of list.content) {
     const texts = typeof row === 'string' ? [] : textsOf(row)
     for (const text of new Set(texts)) counts.set(text, (counts.get(text) ?? 0) + 1)
   }
-  COUNTS.set(list, counts)
   return counts
-}
+})
 
 function textsOf(element: SnapshotElement, without?: SnapshotElement): readonly string[] {
   if (element === without || FRAME_ROLES.has(element.role)) return []

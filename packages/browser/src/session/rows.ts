@@ -12,6 +12,7 @@ import {
   shownText,
   withoutIcons,
 } from './ariaSnapshot.ts'
+import { oncePerElement } from './oncePerElement.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */
@@ -318,14 +319,13 @@ const UNIT = /^(?:[%‰]|°[CF]?|\p{Sc})$/u
 
 /** In how many rows of its list a text stands. */
 function countBeside({ parent }: SnapshotElement, text: string): number {
-  if (!parent) return 0
-  const rows = parent.content.filter(part => typeof part !== 'string')
-  const counts = TEXTS.get(parent) ?? countedIn(rows.map(row => new Set(textsIn(row))))
-  TEXTS.set(parent, counts)
-  return counts.get(text) ?? 0
+  return (parent && countsIn(parent).get(text)) ?? 0
 }
 
-const TEXTS = new WeakMap<SnapshotElement, ReadonlyMap<string, number>>()
+const countsIn = oncePerElement(({ content }) => {
+  const rows = content.filter(part => typeof part !== 'string')
+  return countedIn(rows.map(row => new Set(textsIn(row))))
+})
 
 function isKnown(label: string): boolean {
   const name = normalizeLabel(label)
@@ -397,9 +397,6 @@ interface RowActions {
   readonly texts: ReadonlyMap<string, number>
 }
 
-/** Lists are long, and each of their rows is told by itself. */
-const ACTIONS = new WeakMap<SnapshotElement, RowActions>()
-
 function inOtherRows(row: SnapshotElement, key: string): { readonly some: boolean; readonly every: boolean } {
   if (!row.parent) return { some: false, every: false }
   const { ofRow, counts } = actionsIn(row.parent)
@@ -408,21 +405,15 @@ function inOtherRows(row: SnapshotElement, key: string): { readonly some: boolea
   return { some: count > 0, every: count === ofRow.size - (own ? 1 : 0) }
 }
 
-function actionsIn(list: SnapshotElement): RowActions {
-  return ACTIONS.get(list) ?? actionsOfRows(list)
-}
-
-function actionsOfRows(list: SnapshotElement): RowActions {
+const actionsIn = oncePerElement((list): RowActions => {
   const rows = list.content.filter(part => typeof part !== 'string')
   const keys = rows.map(row => [row, new Set(elementsIn(row).filter(isAction).map(keyOf))] as const)
   const ofRow = new Map(keys.filter(([, { size }]) => size > 0))
   const textsOf = (part: SnapshotElement) =>
     part.role === 'link' ? textsIn(part) : isHint(part) ? [part.name] : []
   const texts = [...ofRow.keys()].map(row => new Set(elementsIn(row).flatMap(textsOf)))
-  const actions = { ofRow, counts: countedIn([...ofRow.values()]), texts: countedIn(texts) }
-  ACTIONS.set(list, actions)
-  return actions
-}
+  return { ofRow, counts: countedIn([...ofRow.values()]), texts: countedIn(texts) }
+})
 
 /** In how many of several sets each text is. */
 function countedIn(sets: readonly ReadonlySet<string>[]): ReadonlyMap<string, number> {
