@@ -7,7 +7,7 @@ import { addsThing, saysNew } from '../consequence/makesNew.ts'
 import { isChanged, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { elementsAround, isSentence } from '../session/surroundings.ts'
 import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
@@ -143,7 +143,9 @@ function changesThing(scene: Scene, pageName: string): boolean {
   const { asked, part, sent, boxes, choices, led, isDeleting } = scene
   const { pressed, entries = [] } = asked
   const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged)
-  const isSent = consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
+  // Whoever writes a sentence answers somebody.
+  const isMessage = !isEntering(asked) && entries.some(({ value }) => isSentence(value))
+  const isSent = isMessage || consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
   if (isSent || !(hasNew || isDeleting)) return false
   const texts = part.elements.filter(isStanding).map(contentOf)
   const stood = [

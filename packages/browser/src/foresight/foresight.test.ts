@@ -4190,3 +4190,36 @@ it('names few of many rows that are selected beside the one whose own button is 
   expect(read(list(names))).toEqual(['In the row of: Ann', 'May be meant, too: Ben\nClara\nDora'])
   expect(read(list([...names, 'Eve']))).toContain('May be meant, too: Ben\nClara\nand 2 more')
 })
+
+it('takes a menu that hangs on a button for no name of it, and tells all of a message that is changed nowhere else', () => {
+  const menu = readingOf(`- list:
+  - listitem:
+    - link "Actions" [ref=e1]
+    - list [ref=e2]:
+      - listitem:
+        - link "Delete" [ref=e3]
+      - listitem:
+        - link "Take" [ref=e4]`)
+  const chain = new PressChain()
+  chain.see(menu)
+  chain.press(menu.elements.get('e1'), menu)
+  const take = menu.elements.get('e4')
+  const opening = take && chain.openingOf(take, menu)
+  const opened = describeStep({ pressed: take, isPurchase: false, isKey: false, opening }, menu)
+  expect(opened.map(({ value }) => value).join()).not.toContain('Delete')
+
+  const told = (value: string) => {
+    const page = readingOf(`- heading "Piano tuning" [level=1]
+- generic:
+  - combobox "Kind" [ref=e2]:
+    - option "Answer to Mia" [selected]
+  - textbox "Subject" [ref=e3]: Piano tuning
+  - textbox "Text" [ref=e4]: ${value}
+  - button "Update" [ref=e1]`)
+    const entries = [{ label: 'Text', value, ref: 'e4' }]
+    const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, entries }
+    return describeStep(asked, page).map(({ label }) => label)
+  }
+  expect(told('The tuner comes on Friday at ten')).toContain('Kind')
+  expect(told('Friday')).not.toContain('Kind')
+})

@@ -35,7 +35,7 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
   if (parent && isChip(parent) && !shownBy(pressed)) return parent
   return (
     repeatedRow(pressed) ??
-    around.find(each => isRow(each) && rowText(each, pressed) !== '') ??
+    around.find(each => isRow(each) && !hasMenuBelow(each, pressed) && rowText(each, pressed) !== '') ??
     (isCell(pressed)
       ? around.find(
           each => besides(each).filter(holdsCell).length >= MIN_ALIKE || isPressedAround(each, pressed),
@@ -43,6 +43,12 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
       : undefined) ??
     (FIELD_ROLES.has(pressed.role) && !isTicked(pressed) ? rowOfCells(pressed) : undefined)
   )
+}
+
+/** Whether a button stands in the bar of a page, and what is beside it there is only the menu that opens below it. */
+function hasMenuBelow({ role, content }: SnapshotElement, pressed: SnapshotElement): boolean {
+  const isMenuOf = (part: string | SnapshotElement) => typeof part !== 'string' && part.role === 'list'
+  return role === 'listitem' && content.every(part => part === pressed || isMenuOf(part))
 }
 
 /** Whether something can be pressed as a whole and says more than one of its cells, as the only row of a list may. */
