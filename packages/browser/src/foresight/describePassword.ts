@@ -5,7 +5,7 @@ import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts
 import { nameAmongAlike } from './alikeFields.ts'
 import { detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
-import { dialogTitle } from './pageTitle.ts'
+import { titleOf } from './pageTitle.ts'
 import type { Details } from './Scene.ts'
 import { isStanding } from './standingFields.ts'
 
@@ -14,7 +14,10 @@ export function describePassword(field: SnapshotElement, reading: PageReading): 
   const dialog = [...elementsAround(field)].find(isDialog)
   const own = nameAmongAlike(field, reading)
   const name = own ? undefined : (dialog ? elementsIn(dialog) : []).find(isName)
-  return [...detail('Which one', own || (name ? contentOf(name) : '')), ...detail('Page', dialogTitle(field))]
+  return [
+    ...detail('Which one', own || (name ? contentOf(name) : '')),
+    ...detail('Page', titleOf(field, reading.title)),
+  ]
 }
 
 /** The first text in the dialog of an account or a device is mostly what that is called. */

@@ -108,6 +108,19 @@ ${device('Organ PC', '"Password" [secret] [ref=e1]')}
   expect(only && describePassword(only, alone)).toEqual([{ label: 'Which one', value: 'Ben’s phone' }])
 })
 
+it('tells what a ticked “Delete” is for that stands in the head of one of its page’s parts', () => {
+  const form = `- main:
+  - heading "Rexi"
+  - form:
+    - textbox "Name": Rexi
+    - heading [level=3]:
+      - text: "Visit: 4 May"
+      - checkbox "Delete" [checked] [ref=e2]
+    - textbox "Reason": Vaccination
+    - button "Save" [ref=e1]`
+  expect(read(form).join()).toContain('icked: Visit: 4 May · Delete')
+})
+
 it('names what was typed on another tab of a dialog also where its title follows that', () => {
   const dialog = `- dialog:
   - heading "Edit device (Anna’s new phone)"

@@ -3,7 +3,7 @@ import { deedsOf } from '../consequence/commands.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
-import { isChanged, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isChanged, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isRow } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
@@ -73,7 +73,10 @@ function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) =>
     const name = names.get(box) ?? ''
     const isAlike = (each: SnapshotElement) => names.get(each) === name
     const isOneOfThem = all.some(each => each.ref !== box.ref && isAlike(each))
-    const group = foldAround(box) || (isOneOfThem ? groupOf(box, isAlike) : '')
+    // "Delete" in the head of a visit deletes that, and not what the page is about.
+    const isBare = !name.includes(' ') && GRAVE(normalizeLabel(name))
+    const isOther = isOneOfThem ? isAlike : isBare ? isField : undefined
+    const group = foldAround(box) || (isOther ? groupOf(box, isOther) : '')
     return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
   }
 }
@@ -97,6 +100,10 @@ export function isOfBoxes({ label }: ApprovalDetail): boolean {
 /** Whether it tells of those that stand as they were. */
 export function isOfStandingBoxes({ label }: ApprovalDetail): boolean {
   return KINDS.some(({ still }) => label === still)
+}
+
+function isField({ role }: SnapshotElement): boolean {
+  return FIELD_ROLES.has(role)
 }
 
 function isSwitch({ role }: SnapshotElement): boolean {
