@@ -26,6 +26,7 @@ import { RUN_SCRIPT } from './session/script.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { addressInData } from './tools/results.ts'
 import { Gatekeeper } from './trial/Gatekeeper.ts'
+import { RefusedBefore } from './trial/RefusedBefore.ts'
 import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
 
@@ -55,7 +56,8 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #stagingDir: string
   readonly #registryDir: string
   readonly #server: AutomationServer
-  readonly #gatekeeper = new Gatekeeper()
+  readonly #refusedBefore: RefusedBefore
+  readonly #gatekeeper: Gatekeeper
   readonly #pages: TaskPages<TaskPage>
   readonly userPages: BrowserPages
   /** The tools that work on an open page. */
@@ -77,6 +79,8 @@ export class BrowserToolProvider extends McpToolProvider {
     const { navigationTimeoutMs, headless, idleTimeoutMs } = settings
     const server = new AutomationServer(connection, idleTimeoutMs ?? (headless ? HOUR_MS : 0))
     this.#server = server
+    this.#refusedBefore = new RefusedBefore(settings.profileDir)
+    this.#gatekeeper = new Gatekeeper(this.#refusedBefore)
     const shared = {
       settings,
       server,
@@ -106,6 +110,7 @@ export class BrowserToolProvider extends McpToolProvider {
     const { profileDir, outputDir } = this.#settings
     if (this.connection.state === 'stopped' || this.connection.state === 'failed') {
       await prepareProfile(profileDir)
+      await this.#refusedBefore.read()
       await mkdir(outputDir, { recursive: true })
       await this.#removeLeftovers()
       await removeConsoleLogs(outputDir)
@@ -121,6 +126,7 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#closeBrowser()
     await super.stop()
     await this.#gatekeeper.close()
+    await this.#refusedBefore.saved
     await this.#removeLeftovers()
   }
 

@@ -1,6 +1,7 @@
-import { mkdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { parseRecord, recordIn, writeFileAtomic } from '@velmora/ground'
+import { writeFileAtomic } from '@velmora/ground'
+import { setPreferences } from './setPreferences.ts'
 
 /**
  * Most sites keep a sign-in in a cookie that ends with the browser's session, so each start goes on with the last one.
@@ -38,10 +39,7 @@ export function launchFile(profileDir: string): string {
 export async function prepareProfile(profileDir: string): Promise<void> {
   await mkdir(join(profileDir, 'Default'), { recursive: true })
   await writeFileAtomic(launchFile(profileDir), JSON.stringify(LAUNCH))
-  const settingsFile = join(profileDir, 'Default', 'Preferences')
-  const settings = parseRecord(await readFile(settingsFile, 'utf8').catch(() => '{}')) ?? {}
-  const net = { ...recordIn(settings, 'net'), ...NOTHING_AHEAD }
-  await writeFileAtomic(settingsFile, JSON.stringify({ ...settings, net }))
+  await setPreferences(profileDir, { net: NOTHING_AHEAD })
   await Promise.all(TAB_FOLDERS.map(name => blockFolder(join(profileDir, 'Default', name))))
 }
 

@@ -330,15 +330,16 @@ export class Door {
     const refused = [...wanted.filter(each => !dropped.includes(each)), ...dropped]
     const step = this.#stepOf(refused)
     const requests = refused.map(({ request }) => request)
-    this.#refusals.add(refused, step)
+    this.#refusals.addForGood(refused, step)
     this.#entered.noteRefused(requests)
     this.#distrusted = { step }
     this.#presses.noteRefused(this.#presses.ofStep(refused))
     return held?.hasSent ? 'refusedRest' : 'refused'
   }
 
-  /** The browser ends, and takes along what waits. */
+  /** The browser ends, and takes along what waits. Nobody has agreed to that, should its page try it again. */
   end(): void {
+    this.#refusals.addForGood([...(this.#held?.wanted ?? []), ...this.wanted], undefined)
     this.#waiting.refuse()
     this.#waiting.forget(() => true)
     this.#held = undefined

@@ -9,6 +9,7 @@ import { NEW, openingScript } from './gateScripts.ts'
 import { Habits } from './Habits.ts'
 import type { Trust } from './Press.ts'
 import { Refusals } from './Refusals.ts'
+import type { RefusedBefore } from './RefusedBefore.ts'
 import type { Decision, Later } from './WaitingRequests.ts'
 import type { Wish } from './Wish.ts'
 
@@ -27,10 +28,14 @@ export class Gatekeeper {
   readonly #line = new GateLine(said => this.#hear(said))
   readonly #habits = new Habits()
   /** A page may try again in another task what was refused in one, also when that is over. */
-  readonly #refusals = new Refusals()
+  readonly #refusals: Refusals
   /** By the name of the task's page. */
   readonly #doors = new Map<string, Door>()
   #decisions = new Map<number, Decision | Promise<Decision>>()
+
+  constructor(refusedBefore?: RefusedBefore) {
+    this.#refusals = new Refusals(refusedBefore)
+  }
 
   /** Makes the door of a task's page. */
   doorFor(owner: string, entered = new Entries()): Door {

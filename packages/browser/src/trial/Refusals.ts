@@ -1,5 +1,6 @@
 import { isMadeUp, isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
+import { RefusedBefore } from './RefusedBefore.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 
 /** What was pressed since, if a timer of the page doesn't send something for what was pressed before. */
@@ -31,6 +32,11 @@ const TRIED_AGAIN_MS = 40_000
 /** What the user refused. Pages try it again by themselves, also after they were opened anew. */
 export class Refusals {
   #refused: readonly Refused[] = []
+  readonly #before: RefusedBefore
+
+  constructor(before = new RefusedBefore()) {
+    this.#before = before
+  }
 
   add(requests: readonly JudgedRequest[], step: string | undefined): void {
     const since = Date.now()
@@ -45,6 +51,12 @@ export class Refusals {
     this.#refused = [...refused, ...this.#refused].slice(0, MAX_REMEMBERED)
   }
 
+  /** The user said no to them, which lasts longer than Velmora runs. */
+  addForGood(requests: readonly JudgedRequest[], step: string | undefined): void {
+    this.add(requests, step)
+    this.#before.add(requests.map(({ request }) => request))
+  }
+
   /** With a "yes", they went out in place of their page, which may try them again by itself. */
   addGone(requests: readonly JudgedRequest[], step: string | undefined): void {
     this.add(requests, step)
@@ -56,7 +68,8 @@ export class Refusals {
   }
 
   has(request: SentRequest): boolean {
-    return this.#of(request).some(({ goneAt }) => goneAt === undefined)
+    const known = this.#of(request)
+    return known.length > 0 ? known.some(({ goneAt }) => goneAt === undefined) : this.#before.has(request)
   }
 
   /** Whether it went out with a "yes", though its page may not know of that. */
@@ -92,6 +105,7 @@ export class Refusals {
 
   /** Who is asked about the same step once more, and agrees, means what they refused before. */
   settle(request: SentRequest, step: string | undefined): void {
+    this.#before.forget(request)
     const refused = this.#of(request)
     if (!refused.some(each => each.step === step)) return
     for (const each of refused) each.goneAt = Date.now()
@@ -101,6 +115,7 @@ export class Refusals {
 
   /** The user has agreed to the very same since. */
   forget(requests: readonly SentRequest[]): void {
+    for (const request of requests) this.#before.forget(request)
     const refused = requests.flatMap(request => this.#of(request))
     this.#refused = this.#refused.filter(each => !refused.includes(each))
   }

@@ -1,9 +1,8 @@
-import { mkdir, readFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { isRecord, parseRecord, sessionEnv, UserError, writeFileAtomic } from '@velmora/ground'
+import { sessionEnv, UserError } from '@velmora/ground'
 import { McpServerConnection } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { buildServerSpec } from '../launch/serverSpec.ts'
+import { setPreferences } from '../launch/setPreferences.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { BE_DONE, type LeftWindow, showToUser, UNTIL_CLOSED, type Visit, visitIn } from './visit.ts'
 
@@ -26,7 +25,7 @@ export class PageWindow {
   }
 
   static async open(settings: BrowserSettings, visit: Visit): Promise<PageWindow> {
-    await keepNoPasswords(settings.profileDir)
+    await setPreferences(settings.profileDir, NO_PASSWORDS)
     const session = Object.entries(sessionEnv(process.env)).map(([name, value = '']) => [name, value])
     const env = { ...Object.fromEntries(session), ...settings.env }
     const server = new McpServerConnection(
@@ -67,15 +66,4 @@ export class PageWindow {
 }
 
 /** The browser would offer to keep what is typed there, with which the agent could sign in and pay by itself. */
-async function keepNoPasswords(profileDir: string): Promise<void> {
-  const file = join(profileDir, 'Default', 'Preferences')
-  const preferences = parseRecord(await readFile(file, 'utf8').catch(() => '')) ?? {}
-  const { autofill } = preferences
-  const changed = {
-    ...preferences,
-    credentials_enable_service: false,
-    autofill: { ...(isRecord(autofill) ? autofill : {}), credit_card_enabled: false },
-  }
-  await mkdir(dirname(file), { recursive: true })
-  await writeFileAtomic(file, JSON.stringify(changed))
-}
+const NO_PASSWORDS = { credentials_enable_service: false, autofill: { credit_card_enabled: false } }

@@ -1,0 +1,50 @@
+import { join } from 'node:path'
+import { JsonFile } from '@velmora/ground'
+import { addsThing, saysItWrites } from '../consequence/saysItWrites.ts'
+import { outlineOf } from './isSameRequest.ts'
+import type { SentRequest } from './SentRequest.ts'
+
+const MAX_REMEMBERED = 200
+
+/**
+ * What the user refused before Velmora last began: many a page keeps what it couldn't send, and tries it again weeks later. Of what
+ * it said, only a digest is kept. What says nothing of a change may be all that another page is made of, and is forgotten.
+ */
+export class RefusedBefore {
+  readonly #file: JsonFile<readonly string[]> | undefined
+  #known: readonly string[] = []
+  /** Done once it is safely on the disk. On a full one, it lasts until Velmora ends. */
+  saved: Promise<void> = Promise.resolve()
+
+  constructor(profileDir?: string) {
+    this.#file =
+      profileDir === undefined ? undefined : new JsonFile(join(profileDir, 'refused.json'), textsIn)
+  }
+
+  async read(): Promise<void> {
+    this.#known = (await this.#file?.read().catch(() => undefined)) ?? []
+  }
+
+  has(request: SentRequest): boolean {
+    return this.#known.length > 0 && this.#known.includes(outlineOf(request))
+  }
+
+  add(requests: readonly SentRequest[]): void {
+    const changing = requests.filter(each => !each.isWork && (saysItWrites(each) || addsThing(each)))
+    if (changing.length > 0) this.#keep([...changing.map(outlineOf), ...this.#known])
+  }
+
+  /** The user has agreed to it since. */
+  forget(request: SentRequest): void {
+    if (this.has(request)) this.#keep(this.#known.filter(each => each !== outlineOf(request)))
+  }
+
+  #keep(known: readonly string[]): void {
+    this.#known = [...new Set(known)].slice(0, MAX_REMEMBERED)
+    this.saved = this.#file?.write(this.#known).catch(() => {}) ?? this.saved
+  }
+}
+
+function textsIn(content: unknown): readonly string[] | undefined {
+  return Array.isArray(content) ? content.filter(each => typeof each === 'string') : undefined
+}
