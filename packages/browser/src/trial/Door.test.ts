@@ -836,6 +836,17 @@ test('keeps to a "no" in another task on the same site, also after the first is 
   expect(sent).toEqual([])
 })
 
+test('keeps back what nobody had answered when the browser ended, until the user agrees to it', async () => {
+  const { gatekeeper, door, sent, send, press } = await begin()
+  const say = () => send('/messages', { body: '{"text":"Hello"}' })
+  await press('open', async () => expect(await say()).toBe('wait'))
+  gatekeeper.end()
+  door.beginAnew()
+  expect(await say()).toBe('refuse')
+  await press('agreed', async () => expect(await say()).toBe('go'))
+  expect(sent).toEqual(['/messages'])
+})
+
 test('asks for a press about what its program sends by the idle tab of another task', async () => {
   const { door, other, sent, send, press } = await begin()
   const book = () => send('/seats/7/book', { owner: 'other' })

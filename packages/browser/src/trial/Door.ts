@@ -339,7 +339,7 @@ export class Door {
 
   /** The browser ends, and takes along what waits. Nobody has agreed to that, should its page try it again. */
   end(): void {
-    this.#refusals.addForGood([...(this.#held?.wanted ?? []), ...this.wanted], undefined)
+    this.#refusals.noteUnanswered([...(this.#held?.wanted ?? []), ...this.wanted])
     this.#waiting.refuse()
     this.#waiting.forget(() => true)
     this.#held = undefined

@@ -54,6 +54,11 @@ export class Refusals {
   /** The user said no to them, which lasts longer than Velmora runs. */
   addForGood(requests: readonly JudgedRequest[], step: string | undefined): void {
     this.add(requests, step)
+    this.noteUnanswered(requests)
+  }
+
+  /** The user may still agree to them, but until then, their page isn't to send them by itself. */
+  noteUnanswered(requests: readonly JudgedRequest[]): void {
     this.#before.add(requests.map(({ request }) => request))
   }
 
