@@ -3179,6 +3179,28 @@ ${right('Writes', ' [checked] [ref=e7]')}
   expect(told.map(({ label }) => label)).not.toContain('Selected')
 })
 
+it('names the room of a lamp that another one is called like, and what a choice among buttons is for', () => {
+  const room = (name: string, refs: readonly [string, string]) => `  - generic:
+    - generic: ${name}
+    - generic:
+      - generic:
+        - generic: Ceiling light
+        - checkbox [ref=${refs[0]}]
+      - generic:
+        - generic: Fan mode
+        - generic:
+          - button "Off"
+          - button "Strong" [ref=${refs[1]}]`
+  const page = readingOf(`- main:\n${room('Kitchen', ['e1', 'e2'])}\n${room('Bathroom', ['e3', 'e4'])}`)
+  const told = (ref: string) =>
+    describeStep({ pressed: page.elements.get(ref), isPurchase: false, isKey: false }, page).map(
+      ({ value }) => value,
+    )
+  expect(told('e1')).toContain('Kitchen · Ceiling light')
+  expect(told('e3')).toContain('Bathroom · Ceiling light')
+  expect(told('e4').join()).toContain('Fan mode')
+})
+
 it('folds away what stands untouched in a form, where something was entered beside it', () => {
   const scene = `- generic:
   - generic:

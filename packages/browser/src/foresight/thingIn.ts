@@ -6,7 +6,7 @@ import { savesEntries } from '../consequence/isSaving.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
-import { FIELD_ROLES, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isOnOrOff, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
@@ -46,6 +46,7 @@ export function thingIn(scene: Scene): Details {
     ...selected,
     ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', place === title ? '' : place),
+    ...detail('Which one', captionOfChoices(scene)),
     ...detail(NEXT_TO, part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? '')),
     ...detail(OPEN_NOW, openNow(scene)),
     ...standingAround(scene),
@@ -55,7 +56,35 @@ export function thingIn(scene: Scene): Details {
 export function rowIn({ asked, part }: Scene): Details {
   const { thing, row } = part
   if (!thing) return []
-  return detail(labelOfThing(thing), (row && nameBefore(row, asked)) || shortened(part.lines))
+  const told = (row && nameBefore(row, asked)) || shortened(part.lines)
+  const group = groupOfNamesake(asked.pressed, thing, told)
+  return detail(labelOfThing(thing), [group, told].filter(Boolean).join(BETWEEN))
+}
+
+/** "Kitchen", where the living room has a "Ceiling light", too. */
+function groupOfNamesake(pressed: SnapshotElement, thing: SnapshotElement, name: string): string {
+  if (!isOnOrOff(pressed) && pressed.role !== 'button') return ''
+  const own = new Set(elementsIn(thing))
+  const isNamesake = (each: SnapshotElement) =>
+    !own.has(each) &&
+    each.content.includes(name) &&
+    elementsIn(each.parent ?? each).some(({ role }) => role === pressed.role)
+  const group = groupOf(pressed, isNamesake)
+  return isSaidBy(name, group) ? '' : group
+}
+
+/** What several buttons side by side are for, of which each is called by what it chooses: "Fan mode" before "Off" and "Quiet". */
+function captionOfChoices({ asked: { pressed }, part }: Scene): string {
+  const { parent } = pressed
+  if (pressed.role !== 'button' || part.kind === 'row' || part.kind === 'dialog' || !parent) return ''
+  const isButton = (each: string | SnapshotElement) =>
+    typeof each !== 'string' && each.role === 'button' && labelOf(each) !== ''
+  const beside = parent.parent?.content ?? []
+  const [before, ...others] = beside.slice(0, beside.indexOf(parent))
+  if (parent.content.length < 2 || !parent.content.every(isButton) || others.length > 0 || !before) return ''
+  const caption = typeof before === 'string' ? before : before.content.join(' ')
+  const isText = typeof before === 'string' || before.content.every(each => typeof each === 'string')
+  return isText && /\p{L}/u.test(caption) && caption.length <= MAX_STATE ? caption : ''
 }
 
 /** What a row was called before a press there turned it into fields. */
