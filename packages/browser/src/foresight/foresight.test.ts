@@ -292,6 +292,43 @@ it('takes the row of “Save” below a text for the foot of a form, and for no 
   expect(read(editor)[0]).toBe('Journal: Tyre 38.90')
 })
 
+it('forgets a choice that was refused once its list shows what it did before, and what only is read out of lists', () => {
+  const row = (name: string, ref: string) => `  - row:
+    - cell: Fri 01
+    - cell [ref=f${ref}]:
+      - log [box=0,0,1,1]: 14 results available for ${name}
+      - generic [ref=g${ref}]:
+        - text: Unknown type
+        - combobox [ref=${ref}]
+    - cell "${name}"`
+  const page = (options = '') =>
+    readingOf(`- table:\n${row('Kiosk', 'e1')}\n${row('Bakery', 'e2')}${options}`)
+  const chain = new PressChain()
+  const step = {
+    id: 'a',
+    tool: 'browser_click',
+    name: 'Card',
+    announced: HARMLESS,
+    action: browserDraft('input', '', []),
+  }
+  const open = page('\n- listbox:\n  - option "Card" [ref=e3]')
+  for (const [reading, ref] of [
+    [page(), 'e2'],
+    [open, 'e3'],
+  ] as const) {
+    chain.see(reading)
+    chain.press(reading.elements.get(ref), reading, { step })
+  }
+  expect(chain.entries()).toMatchObject([{ value: 'Card' }])
+  chain.refuse(step)
+  const reading = page()
+  chain.see(reading)
+  expect(chain.entries()).toEqual([])
+  const pressed = reading.elements.get('e1')
+  const told = describeStep({ pressed, isPurchase: false, isKey: false }, reading)
+  expect(told.map(({ value }) => value).join()).not.toContain('results available')
+})
+
 it('tells the sum that a dialog proposed and nobody changed, for what it leads to', () => {
   // What lay under the dialog comes back with other references.
   const page = (start: number, bar = '', dialog = '') =>

@@ -190,6 +190,8 @@ export function parsePage(
       ...(element.role === 'link' && tabs.includes(place) ? ['tab'] : []),
       ...(emptyBoxes.includes(place) ? ['tick-box'] : []),
     ]
+    // "19 results available" is only read out to those who can't see the list.
+    if (element.role === 'log' && isUnseen(element)) [element.text, element.content] = ['', []]
     if (drawn?.delete(place)) element.role = 'dialog'
     // Many a field for a date calls itself a button, since a click there opens a calendar.
     const isField = marks.includes('editable') || (value !== null && element.role === 'button')

@@ -20,8 +20,13 @@ export function goneSince(
     return entry => pages.some(page => shows(page, entry)) && !shows(now, entry)
   }
   // Many a page empties its form though nothing went out. Only a text is found again in what it sends later.
-  if (last.isRefused)
-    return entry => entry.refusedAt === undefined && shows(last.reading, entry) && !shows(now, entry)
+  if (last.isRefused) {
+    const isOwnChoice = ({ isChoice, step }: KnownEntry) => isChoice === true && step === last.step
+    return entry =>
+      entry.refusedAt === undefined &&
+      (isOwnChoice(entry) || shows(last.reading, entry)) &&
+      !shows(now, entry)
+  }
   if (last.element && isAction(last.element)) return undefined
   return entry => last.reading.elements.has(entry.ref) && isNotTaken(entry, presses, now)
 }
@@ -76,7 +81,9 @@ function isText(part: string | SnapshotElement): boolean {
 function shows(page: PageReading, entry: KnownEntry): boolean {
   const { ref, value, before = '', isChoice, box } = entry
   const field = page.elements.get(ref)
-  if (field) return isChoice || box !== undefined || (field.text !== '' && field.text !== before)
+  // What is chosen in a list that a page draws itself stands beside its field.
+  const isBeside = isChoice && field?.role === 'combobox' && field.text === ''
+  if (field && !isBeside) return isChoice || box !== undefined || (field.text !== '' && field.text !== before)
   const near = nearIn(page, entry)
   // A list may say more of what is chosen there: "Gift 25.49".
   const shown = isChoice ? value.replace(/[^\p{L}]+$/u, '') : value
