@@ -83,21 +83,25 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   return mostSevere([graveIn(saying, method), ...(isDeleting ? [verdictOf('delete')] : [])])
 }
 
-/** Whether "Refresh" has a page shown once more: a form that brings nothing is sent to where the page is. */
+/**
+ * Whether "Refresh" has a page shown once more: a form that brings nothing is sent to where the page is. "Show only new ones" may
+ * say so there, if that is also told by what to sort.
+ */
 function opensAnew(
   { addresses: [, ...brought], isForm }: RequestSaying,
   { url }: SentRequest,
   page: PageState,
   pressed = '',
 ): boolean {
-  const isNothing = (each: Parameter) => each[1] === '' || isAdded(each)
-  return (
-    isForm &&
-    page.kind === 'page' &&
-    withoutAdded(url) === withoutAdded(page.url) &&
-    brought.every(({ parameters }) => parameters.every(isNothing)) &&
-    isHarmlessCommand(wordsOf(pressed), {})
-  )
+  if (!isForm || page.kind !== 'page' || withoutAdded(url) !== withoutAdded(page.url)) return false
+  const parameters = brought.flatMap(each => each.parameters)
+  const told = parameters.filter(each => each[1] !== '' && !isAdded(each))
+  const words = wordsOf(pressed)
+  const isRefresh = isHarmlessCommand(words, {})
+  if (told.length === 0 && isRefresh) return true
+  const isShown = ([name, value = '']: Parameter) => /^show[A-Z_]\w*$/.test(name) && /^(?:on|1)$/.test(value)
+  const isSorted = parameters.some(([name]) => /^sort(?:_|$)/.test(name))
+  return isSorted && (isRefresh || words[0] === 'show') && told.every(isShown)
 }
 
 /** What is only being written is no command yet: "drop table members", which a page has checked. */

@@ -69,4 +69,8 @@ it('has a page shown once more by "Refresh", which brings nothing', () => {
   expect(refresh('Refresh', '/key', `order_by=&${token}`)).toBe(false)
   expect(refresh('Refresh', here, `state=on&${token}`)).toBe(false)
   expect(refresh('Open', here, token)).toBe(false)
+  expect(refresh('Show only active', here, `sort_order=&showActive=on&${token}`)).toBe(true)
+  expect(refresh('Refresh', here, `sort_order=&showActive=on&${token}`)).toBe(true)
+  expect(refresh('Show to everyone', here, `id=7&showActive=on&${token}`)).toBe(false)
+  expect(refresh('Show to everyone', here, `sort_order=&id=7&showActive=on&${token}`)).toBe(false)
 })

@@ -21,7 +21,7 @@ export function opensRecordForm(
   page: PageState,
   pressed = '',
 ): boolean {
-  const queries = queriesIn(body)
+  const queries = isForm ? queriesIn(body) : []
   const mayOpen = isForm && !rest && !/; filename="[^"]/.test(body) && queries.every(onlyReads)
   const parameters = addresses.flatMap(address => address.parameters)
   if (!mayOpen || page.kind !== 'page' || !isOfDatabase(parameters, page) || hasSetBox(page)) return false
