@@ -1,12 +1,12 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
-import { saysEmpty } from '../consequence/fields.ts'
+import { isEditable, saysEmpty } from '../consequence/fields.ts'
 import { FIELD_ROLES, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 
 export const MAX_LABEL = 80
 
 export function nameOf(element: SnapshotElement): string {
-  if (FIELD_ROLES.has(element.role) && saysEmpty(element)) return ''
+  if (isEditable(element) && saysEmpty(element)) return ''
   const name = withoutMark(withoutDrawnSigns(withoutIcons(withoutHelp(element))))
   // A list that a page draws itself may be called by what is chosen there, too: "Who can delete Anyone".
   const isCalledSo = element.role === 'combobox' && element.text !== '' && name.endsWith(` ${element.text}`)

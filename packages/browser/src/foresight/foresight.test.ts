@@ -4295,3 +4295,12 @@ it('takes a menu that hangs on a button for no name of it, and tells all of a me
   expect(told('The tuner comes on Friday at ten')).toContain('Kind')
   expect(told('Friday')).not.toContain('Kind')
 })
+
+it('keeps the name of a choice that is called “None”', () => {
+  const rights = `- dialog "Rights of Ann":
+  - textbox "Note": Until May
+  - radio "None" [checked]
+  - radio "Read"
+  - button "Save" [ref=e1]`
+  expect(read(rights)).toContain('Still ticked: None')
+})
