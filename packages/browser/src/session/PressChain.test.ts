@@ -659,3 +659,22 @@ it('keeps what still stands in a form that its page has drawn anew for a choice'
   chain.see(page(form('Mia Wolf'), '/', 'three'))
   expect(chain.entries()).toEqual([])
 })
+
+it('takes a box for untouched that its page unticks once the form is saved', () => {
+  const form = (flags: string) =>
+    `- main [ref=e1]:\n  - checkbox "Needs shade"${flags} [ref=e2]\n  - button "Plant it" [ref=e3]`
+  const chain = new PressChain()
+  const read = (flags: string) => {
+    const reading = { ...page(form(flags)), ...readingOf(form(flags), undefined, chain.boxesOn('one')) }
+    const now = { ...reading, address: '/', document: 'one' }
+    chain.see(now)
+    return now
+  }
+  read('')
+  const ticked = read(' [checked]')
+  chain.press(ticked.elements.get('e3'), ticked, { isConsequential: true })
+  chain.sent()
+  read('')
+  const box = read('').elements.get('e2')
+  expect(box && isChanged(box)).toBe(false)
+})

@@ -578,8 +578,18 @@ export class PressChain {
 
   /** What doesn't show for a while, as on another tab of a form, comes back as it was. */
   #noteBoxes({ elements }: PageReading, isSamePage: boolean): void {
-    const known = isSamePage ? this.#boxes : []
-    this.#boxes = new Map([...known, ...[...elements].filter(([, element]) => isOnOrOff(element))])
+    const known: ReadonlyMap<string, SnapshotElement> = isSamePage ? this.#boxes : new Map()
+    const last = this.last()
+    // Once it has saved a form, many a page empties it.
+    const isEmptied = ({ ref, flags }: SnapshotElement) =>
+      last?.isConsequential === true &&
+      !last.isRefused &&
+      ref !== last.element?.ref &&
+      known.get(ref)?.flags.includes('was-checked') === true &&
+      !flags.includes('checked')
+    const boxes = [...elements].filter(([, element]) => isOnOrOff(element))
+    const shown = boxes.map(([ref, box]) => [ref, isEmptied(box) ? asItStands(box) : box] as const)
+    this.#boxes = new Map([...known, ...shown])
   }
 
   forget(): void {
