@@ -14,6 +14,8 @@ const MAX_CAPTION = 100
 
 /** What stands above all fields of a form: "Copy table to". Without it, nobody would know what "Go" does there. */
 export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement): string {
+  const choice = captionOfChoice(pressed)
+  if (choice) return choice
   if (kind !== 'form' || !GOES_ON(normalizeLabel(labelOf(pressed)))) return ''
   const first = elements.find(each => FIELD_ROLES.has(each.role) && !isHidden(each))
   const inside = first ? [first, ...elementsAround(first)] : []
@@ -31,6 +33,18 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement)
     if (said && first && withoutMark(said) !== labelOfField(first)) return captionIn(said)
   }
   return ''
+}
+
+/** What stands right before several buttons of which one is chosen: "Budget month: Previous, Current, Following". */
+function captionOfChoice({ role, parent: group }: SnapshotElement): string {
+  const beside = group?.parent?.content ?? []
+  const before = group && beside[beside.indexOf(group) - 1]
+  const isChoice =
+    role === 'button' &&
+    group?.role === 'group' &&
+    group.content.length > 1 &&
+    group.content.every(part => typeof part !== 'string' && part.role === role && labelOf(part) !== '')
+  return isChoice && typeof before === 'string' ? captionIn(before) : ''
 }
 
 function holdsHead(part: SnapshotElement): boolean {

@@ -329,6 +329,17 @@ it('forgets a choice that was refused once its list shows what it did before, an
   expect(told.map(({ value }) => value).join()).not.toContain('results available')
 })
 
+it('tells what one of several buttons is chosen for', () => {
+  const details = `- main:
+  - heading "Bakery"
+  - generic:
+    - text: Budget month
+    - group:
+      - button "Previous"
+      - button "Following" [ref=e1]`
+  expect(read(details)).toContain('Section: Budget month')
+})
+
 it('tells the sum that a dialog proposed and nobody changed, for what it leads to', () => {
   // What lay under the dialog comes back with other references.
   const page = (start: number, bar = '', dialog = '') =>
