@@ -4315,3 +4315,32 @@ it('keeps the name of a choice that is called “None”', () => {
   - button "Save" [ref=e1]`
   expect(read(rights)).toContain('Still ticked: None')
 })
+
+it('tells the rows that all came ticked, and those left of them, also where more than one field is filled in below', () => {
+  const told = (unticked: boolean) => {
+    const row = (name: string, ref: string, isOff = false) => `  - row:
+    - cell:
+      - checkbox${isOff ? '' : ' [checked]'} [ref=${ref}]
+    - cell:
+      - link "${name}" [ref=${ref}0]:
+        - /url: /tickets/${ref}
+    - cell "new"`
+    const outline = (isOff: boolean) => `- table:
+${row('Hall on 12 March', 'e2')}
+${row('Hall on 19 March', 'e3', isOff)}
+${row('Piano tuning', 'e4')}
+- combobox "Kind" [ref=e5]:
+  - option "Comment" [selected]
+- textbox "Subject" [ref=e6]: Changes
+- textbox "Text" [ref=e7]: Dear all
+- button "Update" [ref=e1]`
+    const before = readingOf(outline(false))
+    const page = unticked ? readingOf(outline(true), undefined, before.elements) : before
+    const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false }
+    return describeStep(asked, page)
+      .filter(({ label }) => label === 'Selected')
+      .map(({ value }) => value.split('\n').map(line => line.split(' · ')[0]))
+  }
+  expect(told(false)).toEqual([['Hall on 12 March', 'Hall on 19 March', 'Piano tuning']])
+  expect(told(true)).toEqual([['Hall on 12 March', 'Piano tuning']])
+})

@@ -3,6 +3,7 @@ import {
   FIELD_ROLES,
   isAction,
   isChanged,
+  isOn,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -45,13 +46,19 @@ function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly 
   const isPart = oncePerElement(list => isPartOfRecord(list, element))
   const isMeant = (row: SnapshotElement) => {
     const [box, list] = [elementsIn(row).find(isTicked), tableAround(row)]
-    return !box || isChanged(box) || !list || !isPart(list)
+    return !box || isChanged(box) || !list || isChosenFrom(list) || !isPart(list)
   }
   const told = [...selectedOn(page)].filter(isMeant)
   return told.length > 0 || !countsLooks
     ? told
     : elementsIn(page).filter(each => looksSelected(each) && !isBranch(each) && isMeant(each))
 }
+
+/** Whether all rows of a list came ticked, but for those that were unticked since: it is done to the others. */
+const isChosenFrom = oncePerElement((list): boolean => {
+  const boxes = boxesIn(list)
+  return boxes.length > 1 && boxes.every(box => isOn(box) !== isChanged(box))
+})
 
 const MIN_OF_RECORD = 2
 

@@ -1,6 +1,7 @@
 import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import {
   FIELD_ROLES,
   isControl,
@@ -122,7 +123,18 @@ function holdsDeed(cell: SnapshotElement): boolean {
 }
 
 function saysSomething(cell: SnapshotElement): boolean {
-  return (cell.role === 'rowheader' || !elementsIn(cell).some(isControl)) && rowName(cell) !== ''
+  // "15 | Hall on 19 March | done" may lead to the ticket by each of the first two.
+  const isDeed = (each: SnapshotElement) => isControl(each) && !leadsToThing(each)
+  return (cell.role === 'rowheader' || !elementsIn(cell).some(isDeed)) && rowName(cell) !== ''
+}
+
+function leadsToThing(link: SnapshotElement): boolean {
+  return (
+    link.role === 'link' &&
+    link.url !== null &&
+    !link.flags.includes('acts') &&
+    !isHarmlessName(labelOf(link))
+  )
 }
 
 function namesSeveral({ parent }: SnapshotElement, name: string): boolean {
