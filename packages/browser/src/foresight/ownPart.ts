@@ -83,11 +83,6 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isCaption =
     (isEditable(pressed) && text.split(BETWEEN)[0] === labelOfField(pressed)) || /^[^:：]+[:：]$/.test(text)
   const said = text === labelOf(pressed) || isCaption ? '' : text
-  // "Yes" beside "delete for good" answers what is asked above them.
-  const boxes = row ? elementsIn(row).filter(isTicked).map(labelOf) : []
-  const isAnswer = boxes.length > 0 && said.split(BETWEEN).every(piece => boxes.includes(piece))
-  const answered = isAnswer ? askingPart(pressed) : undefined
-  if (answered) return answered
   if (
     row &&
     thing &&

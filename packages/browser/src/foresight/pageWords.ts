@@ -10,7 +10,7 @@ import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
 import { captionOf } from './captionOf.ts'
 import { aside, detail } from './detail.ts'
-import { contentOf, isFieldInList } from './fieldContent.ts'
+import { isFieldInList } from './fieldContent.ts'
 import { openBeside } from './openBeside.ts'
 import { deedOf, nameOfOpened, openerOf, SAYS, underneath } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
@@ -19,20 +19,17 @@ import type { Details, Scene } from './Scene.ts'
 import { atGlance, MAX_ASIDE, shortened } from './shortened.ts'
 import { nameInFields } from './standingFields.ts'
 import { hasSum, isTotal, lastTotals } from './sums.ts'
-import { openNow } from './thingIn.ts'
 import { isVague } from './unnamed.ts'
 
 /** Whether the page says anything there that has to do with the step, and isn't told yet. */
-export function saysMore(scene: Scene): boolean {
-  const { asked, part, selected, title, hasThing } = scene
+export function saysMore({ asked, part, selected, title, hasThing }: Scene): boolean {
   const { pressed, isPurchase, opensMenu } = asked
+  // Of a whole page, its title tells what a menu is for.
+  const isMenuOfPage = opensMenu === true && isSaidBy(part.lines[0] ?? '', title)
+  if (part.kind === 'row' || isMenuOfPage) return false
   // What was opened for a thing shows all that is known of it.
-  const isNamed = hasThing || (isEditable(pressed) && (labelOf(pressed) || contentOf(pressed)) !== '')
-  if (part.kind === 'section' && isNamed && !isPurchase) return false
-  if (part.kind === 'row' || labelOf(pressed).includes(shortened(part.lines))) return false
-  // Of a whole page, its title or what is open there tells what a menu is for.
-  if (opensMenu && (openNow(scene) !== '' || isSaidBy(part.lines[0] ?? '', title))) return false
-  return part.kind !== 'section' || selected.length === 0 || isPurchase
+  const isNamed = hasThing || selected.length > 0 || isEditable(pressed)
+  return part.kind !== 'section' || !isNamed || isPurchase
 }
 
 /** More lines aren't taken in at once. */

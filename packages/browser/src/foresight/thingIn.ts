@@ -215,7 +215,7 @@ function isOpenFile(element: SnapshotElement): boolean {
   return isOpen && elementsIn(element).some(({ role }) => role === 'button')
 }
 
-export function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {
+function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {
   if (hasThing || selected.length > 0) return ''
   // "Save" may stand below both the list and the form.
   const saves = savesEntries(normalizeLabel(labelOf(asked.pressed)))
