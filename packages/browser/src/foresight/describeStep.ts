@@ -50,7 +50,12 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const field = pressed.role === 'option' ? suggestingField(pressed) : undefined
   if (field) {
     const isInside = asked.opening && [...elementsAround(field)].includes(asked.opening.part)
-    return describeStep({ ...asked, pressed: field, opening: isInside ? asked.opening : undefined }, reading)
+    const told = describeStep(
+      { ...asked, pressed: field, opening: isInside ? asked.opening : undefined },
+      reading,
+    )
+    const isSaid = told.some(({ label, value }) => `${label} ${value}`.includes(field.name))
+    return [...detail('Place', isSaid ? '' : field.name), ...told]
   }
   const scene = sceneOf({ ...asked, pressed }, reading, describeStep)
   const { part, sent, led, selected, title } = scene

@@ -21,13 +21,16 @@ export function contentOf(field: SnapshotElement): string {
   const text = isWritten ? writtenIn(field) : chosen.join(', ')
   const value = withoutIcons(text).replace(/(?<!\s)\s*[,;]$/, '')
   if (value && isCredentialField(field)) return masked(value)
-  return value === nameOf(field) || isOnlyNamed(field, value) || OPENS_LIST.test(value) ? '' : value
+  return value === nameOf(field) || saysOnlyInner(field, value) || OPENS_LIST.test(value) ? '' : value
 }
 
-/** Whether a box around a field shows no more than what that is called. */
-function isOnlyNamed(field: SnapshotElement, value: string): boolean {
-  const names = elementsIn(field).flatMap(each => (FIELD_ROLES.has(each.role) && each.name) || [])
-  return names.some(name => value.replaceAll(name, '').trim() === '')
+/** Whether a box around a field shows no more than what that is called and holds. */
+function saysOnlyInner(field: SnapshotElement, value: string): boolean {
+  const isNamed = ({ role, name }: SnapshotElement) =>
+    FIELD_ROLES.has(role) && name !== '' && value.includes(name)
+  const inner = elementsIn(field).find(isNamed)
+  const texts = inner ? [inner.name, contentOf(inner)].filter(Boolean) : []
+  return texts.length > 0 && texts.reduce((left, text) => left.replaceAll(text, ''), value).trim() === ''
 }
 
 /** What an entry takes the place of: the text of a field, or what is chosen in a list. */

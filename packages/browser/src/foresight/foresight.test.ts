@@ -3249,6 +3249,15 @@ it('names the room of a lamp that another one is called like, and what a choice 
   expect(told('e4').join()).toContain('Fan mode')
 })
 
+it('tells nothing of a box around a list that only says what that is called and holds', () => {
+  const lamps = (chosen: string) => `- generic:
+  - combobox [ref=e2]:
+    - generic: Scene ${chosen}
+    - combobox "Scene" [ref=e3]: ${chosen}
+  - button "All off" [ref=e1]`
+  expect(read(lamps('Film night')).filter(line => line.includes('Film night'))).toEqual(['Scene: Film night'])
+})
+
 it('folds away what stands untouched in a form, where something was entered beside it', () => {
   const scene = `- generic:
   - generic:
