@@ -7,6 +7,7 @@ import { classifyChoice } from './classifyChoice.ts'
 import { classifyDrop } from './classifyDrop.ts'
 import { fieldVerdict, typingVerdict } from './classifyEntry.ts'
 import { classifyKey } from './classifyKey.ts'
+import { isCredentialField } from './fields.ts'
 import type { ConsequenceVerdict } from './verdict.ts'
 
 const PAGE = pageAt('https://shop.example/')
@@ -675,6 +676,15 @@ it('judges a key by where it goes', () => {
   expect(verdicts('- checkbox "Wrap it" [ref=e1]', ' ', 'Enter')).toEqual(['tried', 'tried'])
   const list = '- combobox "Topic" [ref=e1]:\n  - option "Choose" [selected]\n  - option "Delete topic"'
   expect(verdicts(list, 'ArrowDown', 'Tab')).toEqual(['delete', 'input'])
+})
+
+it('takes no choice from a list for a secret, whatever that is called', () => {
+  const options = ':\n  - option "Type one" [selected]\n  - option "No password"'
+  const isSecret = (more: string) => {
+    const list = element(`- combobox "Password" [ref=e1]${more}`)
+    return list && isCredentialField(list)
+  }
+  expect([isSecret(options), isSecret('')]).toEqual([false, true])
 })
 
 it('takes what is dropped for moved, whatever a click there would do', () => {

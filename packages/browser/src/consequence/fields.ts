@@ -17,7 +17,12 @@ const TEXT_ROLES: ReadonlySet<string> = new Set(['textbox', 'searchbox', 'combob
 export function takesText(element: SnapshotElement): boolean {
   const { role, flags } = element
   if (!TEXT_ROLES.has(role) || flags.includes('disabled')) return false
-  return role !== 'combobox' || !elementsIn(element).some(each => each.role === 'option')
+  return !hasOptions(element)
+}
+
+/** Whether an element is a list to choose from. */
+function hasOptions(element: SnapshotElement): boolean {
+  return element.role === 'combobox' && elementsIn(element).some(({ role }) => role === 'option')
 }
 
 /** Whether an element is a field that is only ticked. */
@@ -29,6 +34,8 @@ export function isTicked({ role }: Pick<SnapshotElement, 'role'>): boolean {
 export function isCredentialField(element: SnapshotElement): boolean {
   const { flags } = element
   if (flags.includes('secret')) return true
+  // "Password: No password" is chosen from what the page itself shows.
+  if (hasOptions(element)) return false
   const label = normalizeLabel(labelOf(element) || textBefore(element))
   return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label))) || repeatsSecret(element)
 }
