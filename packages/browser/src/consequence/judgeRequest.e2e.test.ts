@@ -77,6 +77,15 @@ test('asks for what a page of a small device doesn’t wait for, or would have l
   expect(received).toEqual(Array(5).fill('/rooms'))
 })
 
+test('shows the page of a form that waits to be sent', async () => {
+  const form = '<form method="post" action="/crew"><button>Row 1</button></form>'
+  const { step, opens, reads, ref } = await browse({}, { '/boats': () => ['Boats', form] })
+  await opens('/boats')
+  await reads()
+  const pressed = await step('click', { ref: ref('Row 1') })
+  expect((await pressed.again()).seen).toMatchObject({ picture: { mediaType: 'image/jpeg' } })
+})
+
 test('presses "Delete" without a question where the page asks by itself', async () => {
   const boats = `<p>Seagull <button onclick="really.showModal()">Delete</button></p>
     <p>Old oars <button onclick="fetch('/oars', { method: 'POST' })">Delete</button></p>

@@ -24,16 +24,24 @@ async function takePicture(
   const shown = await element?.evaluateHandle(markIn, undefined, limit).catch(() => undefined)
   const mask = secrets.map(ref => page.getByRef(ref))
   try {
+    if (secrets.length === 0) {
+      // The server's own way waits for a page whose form is held back.
+      const session = await page.context().newCDPSession(page)
+      const { data } = await session.send('Page.captureScreenshot', { format: 'jpeg', quality: 75 })
+      session.detach().catch(() => {})
+      return data
+    }
     const picture = await page.screenshot({
       type: 'jpeg',
       quality: 75,
       scale: 'css',
       mask,
       maskColor: '#8a8a85',
+      timeout: 3000,
     })
     return picture.toString('base64')
   } finally {
-    await shown?.evaluate(each => each.remove()).catch(() => {})
+    shown?.evaluate(each => each.remove()).catch(() => {})
   }
 }
 

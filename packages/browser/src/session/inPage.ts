@@ -10,6 +10,7 @@ export interface ServerPage {
   getByRef(ref: string): ServerLocator
   screenshot(wish: object): Promise<{ toString(encoding: 'base64'): string }>
   waitForTimeout(ms: number): Promise<void>
+  context(): { newCDPSession(page: ServerPage): Promise<PictureSession> }
   /** The latest hundred. */
   requests(): Promise<readonly ServerRequest[]>
   /** What came over open connections since `findSources` last looked. */
@@ -22,6 +23,12 @@ export interface ServerPage {
     readonly texts: Set<string>
     readonly words: Set<string>
   }
+}
+
+/** The browser's own way to take a picture. */
+interface PictureSession {
+  send(command: 'Page.captureScreenshot', wish: object): Promise<{ readonly data: string }>
+  detach(): Promise<void>
 }
 
 export interface ServerRequest {
