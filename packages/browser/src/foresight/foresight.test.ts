@@ -4353,3 +4353,17 @@ ${row('Piano tuning', 'e4')}
   expect(told(false)).toEqual([['Hall on 12 March', 'Hall on 19 March', 'Piano tuning']])
   expect(told(true)).toEqual([['Hall on 12 March', 'Piano tuning']])
 })
+
+it('takes a single box and its name above a form for no head of the fields below', () => {
+  const form = `- table:
+  - row:
+    - cell:
+      - checkbox [ref=e3]
+    - columnheader "All"
+  - row:
+    - rowheader "Customer"
+    - cell:
+      - textbox [ref=e2]: Tom Reede
+- button "Post" [ref=e1]`
+  expect(read(form)).toContain('Customer: Tom Reede')
+})

@@ -205,7 +205,8 @@ export function labelOfCell(cell: SnapshotElement): string {
 function isFormRow({ content }: SnapshotElement): boolean {
   const cells = content.filter(part => typeof part !== 'string').filter(isDataCell)
   const fields = cells.flatMap(cell => elementsIn(cell)).filter(({ role }) => FIELD_ROLES.has(role))
-  return fields.length > 1 || fields.some(({ role }) => role !== 'checkbox')
+  const isBoxAlone = fields.length === 1 && content.filter(isColumnHead).length === 1
+  return fields.length > 1 || isBoxAlone || fields.some(({ role }) => role !== 'checkbox')
 }
 
 function isHeadRow({ content }: SnapshotElement): boolean {
