@@ -37,14 +37,17 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement)
 
 /** What stands right before several buttons of which one is chosen: "Budget month: Previous, Current, Following". */
 function captionOfChoice({ role, parent: group }: SnapshotElement): string {
-  const beside = group?.parent?.content ?? []
-  const before = group && beside[beside.indexOf(group) - 1]
+  if (!group) return ''
+  const beside = group.parent?.content ?? []
+  const before = beside[beside.indexOf(group) - 1]
   const isChoice =
     role === 'button' &&
-    group?.role === 'group' &&
+    /^(?:group|generic)$/.test(group.role) &&
     group.content.length > 1 &&
     group.content.every(part => typeof part !== 'string' && part.role === role && labelOf(part) !== '')
-  return isChoice && typeof before === 'string' ? captionIn(before) : ''
+  // Its text may have a box of its own.
+  const [text, ...more] = typeof before === 'object' ? before.content : [before]
+  return isChoice && typeof text === 'string' && more.length === 0 ? captionIn(text) : ''
 }
 
 function holdsHead(part: SnapshotElement): boolean {

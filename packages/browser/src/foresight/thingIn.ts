@@ -46,7 +46,6 @@ export function thingIn(scene: Scene): Details {
     ...selected,
     ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', place === title ? '' : place),
-    ...detail('Which one', captionOfChoices(scene)),
     ...detail(NEXT_TO, part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? '')),
     ...detail(OPEN_NOW, openNow(scene)),
     ...standingAround(scene),
@@ -71,20 +70,6 @@ function groupOfNamesake(pressed: SnapshotElement, thing: SnapshotElement, name:
     elementsIn(each.parent ?? each).some(({ role }) => role === pressed.role)
   const group = groupOf(pressed, isNamesake)
   return isSaidBy(name, group) ? '' : group
-}
-
-/** What several buttons side by side are for, of which each is called by what it chooses: "Fan mode" before "Off" and "Quiet". */
-function captionOfChoices({ asked: { pressed }, part }: Scene): string {
-  const { parent } = pressed
-  if (pressed.role !== 'button' || part.kind === 'row' || part.kind === 'dialog' || !parent) return ''
-  const isButton = (each: string | SnapshotElement) =>
-    typeof each !== 'string' && each.role === 'button' && labelOf(each) !== ''
-  const beside = parent.parent?.content ?? []
-  const [before, ...others] = beside.slice(0, beside.indexOf(parent))
-  if (parent.content.length < 2 || !parent.content.every(isButton) || others.length > 0 || !before) return ''
-  const caption = typeof before === 'string' ? before : before.content.join(' ')
-  const isText = typeof before === 'string' || before.content.every(each => typeof each === 'string')
-  return isText && /\p{L}/u.test(caption) && caption.length <= MAX_STATE ? caption : ''
 }
 
 /** What a row was called before a press there turned it into fields. */
