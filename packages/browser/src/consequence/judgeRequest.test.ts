@@ -531,3 +531,11 @@ it('lets a page have checked what is being written, whatever that says', () => {
     judgeRequest(request, SHOP, { isFilling, isTyped: true, entered: [text] }) === HARMLESS
   expect([judge(true), judge(false)]).toEqual([true, false])
 })
+
+it('asks before code has its site add what was typed, and not before it brings the form for that', () => {
+  const url = `${new URL('/content?type=add_object&title=Concerts', 'https://media.example').href}`
+  const request = { method: 'GET', url, kind: 'xhr', body: '' }
+  const isAsked = (isTyped: boolean) =>
+    judgeRequest(request, { kind: 'blank' }, { ...PRESS, isTyped, entered: ['Concerts'] }) !== HARMLESS
+  expect([true, false].map(isAsked)).toEqual([true, false])
+})

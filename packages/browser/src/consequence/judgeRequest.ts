@@ -123,7 +123,7 @@ const PARTS = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
 function judgeAsked(
   request: SentRequest,
   page: PageState,
-  { isText = false, tells }: RequestCause,
+  { isText = false, isTyped, entered = [], tells }: RequestCause,
 ): ConsequenceVerdict {
   const { url, kind, isInside = false } = request
   if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
@@ -137,6 +137,15 @@ function judgeAsked(
     const isConnection = kind === 'websocket'
     return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet, isText, isConnection })
   }
+  // Without what was typed, "type=add&title=Concerts" would only bring the form for that.
+  const isAdded = () =>
+    isTyped &&
+    !isText &&
+    addressOf(url).parameters.some(
+      ([, value = '']) =>
+        !entered.includes(value) && deedsOf(wordsOf(value)[0] ?? '').some(({ asLink }) => asLink === 'adds'),
+    )
+  if (kind !== 'document' && isAdded()) return mostSevere([UNSURE, fetched()])
   if (kind !== 'document') return showsNothing(request) ? mostSevere([UNSURE, fetched()]) : fetched()
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url)
