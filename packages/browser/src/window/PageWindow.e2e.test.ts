@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { pause } from '@velmora/ground'
+import { Deferred, pause } from '@velmora/ground'
 import { expect, onTestFinished, test } from 'vitest'
 import { startDesktop } from '../../../../test/support/desktop.ts'
 import { resolveBrowserOptions } from '../launch/BrowserOptions.ts'
@@ -12,9 +12,10 @@ import { PageWindow } from './PageWindow.ts'
 
 test('sends nothing to a search engine that is typed before the page is there', async () => {
   const desktop = await startDesktop()
+  const shown = new Deferred<void>()
   const site = createServer(async (_, response) => {
     await pause(5_000)
-    response.end('Sign in')
+    response.end('Sign in', () => shown.resolve())
   })
   onTestFinished(async () => {
     site.close()
@@ -28,7 +29,8 @@ test('sends nothing to a search engine that is typed before the page is there', 
   await mkdir(settings.outputDir, { recursive: true })
   const window = await PageWindow.open(settings, { url, cookies: [], logins: [], stored: {} })
   execFileSync('xdotool', ['type', 'my secret\n'], { env: desktop.env })
-  await pause(6_000)
+  await shown.promise
+  await pause(2_000)
   await window.close()
   expect((await window.closed)?.url).toBe(url)
 })
