@@ -13,12 +13,12 @@ import {
   type Words,
   wordsOf,
 } from './linkAddress.ts'
-import type { ConsequenceClass } from './verdict.ts'
+import { type ConsequenceVerdict, mostSevere, verdictOf } from './verdict.ts'
 
 /** What an address is known to tell its site. */
 export interface AddressMeaning {
   /** The gravest that it asks for by name. */
-  readonly grave: ConsequenceClass | undefined
+  readonly grave: ConsequenceVerdict | undefined
   /** It signs out, marks as read or the like, and nothing else. */
   readonly isSmall: boolean
   /** It acts, as its site has to know that the link is its own. */
@@ -59,10 +59,8 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
   const isSmall = called.some(words => does(words.join(' '), 'does little'))
   return {
-    grave:
-      GRAVITY.find(cls => cls === gravePart || cls === graveWord) ??
-      (switchesOne(path) ? 'communicate' : undefined),
-    isSmall: isSmall && !gravePart && (!graveWord || graveWord === 'communicate'),
+    grave: gravest([gravePart, graveWord]) ?? (switchesOne(path) ? verdictOf('communicate') : undefined),
+    isSmall: isSmall && !gravePart && (!graveWord || graveWord.cls === 'communicate'),
     hasToken:
       !isIdle &&
       ![...path, ...parameters.flat()].some(part => FEED.test(part ?? '')) &&
@@ -85,7 +83,7 @@ const SWITCHES =
   /^(?:on|off|toggle|open|close|up|down|left|right|arm|disarm|trigger|unlock|stop|reboot|restart)$/
 const ALONE = /^(?:on|off|toggle)$/
 
-function gravePartIn(address: LinkAddress, actions: readonly Words[]): ConsequenceClass | undefined {
+function gravePartIn(address: LinkAddress, actions: readonly Words[]): ConsequenceVerdict | undefined {
   const { path, parameters } = address
   // Programs call the parameter in many ways: "what=approve&id=7".
   const values = isAboutOne(address)
@@ -95,8 +93,8 @@ function gravePartIn(address: LinkAddress, actions: readonly Words[]): Consequen
   return (
     graveIn([...actions, ...values.filter(isShort)], 'does') ??
     // "/delete/garden-party". What stands below "/install" explains it.
-    (above.length === 1 && !above.some(isThing) && graveIn([above], 'does') === 'delete'
-      ? 'delete'
+    (above.length === 1 && !above.some(isThing) && graveIn([above], 'does')?.cls === 'delete'
+      ? verdictOf('delete')
       : undefined)
   )
 }
@@ -105,7 +103,7 @@ function graveWordIn(
   address: LinkAddress,
   ended: readonly Words[],
   told: readonly Words[],
-): ConsequenceClass | undefined {
+): ConsequenceVerdict | undefined {
   const { path, parameters } = address
   const isLong = ended.some(words => words.length > 1)
   // "/join" leads to a form, "/mail/trash" to a folder, and "/clear-cache" may explain it. "/groups/7/join" and
@@ -240,13 +238,11 @@ function arranges(words: string): boolean {
   return deedsOf(words).some(({ sent }) => sent === 'arranges')
 }
 
-const GRAVITY: readonly ConsequenceClass[] = ['purchase', 'delete', 'publish', 'communicate']
-
 /**
  * The gravest of the actions. What is only opened isn't grave, as in "new_order", nor is "approved", "assignee" or the order of
  * what a menu shows.
  */
-function graveIn(actions: readonly Words[], asLink: Deed['asLink']): ConsequenceClass | undefined {
+function graveIn(actions: readonly Words[], asLink: Deed['asLink']): ConsequenceVerdict | undefined {
   const commands = actions.flatMap(words => {
     const opened = words.findIndex(opens)
     const isDone = (word: string, index: number) =>
@@ -254,7 +250,12 @@ function graveIn(actions: readonly Words[], asLink: Deed['asLink']): Consequence
     return words.slice(0, opened < 0 ? words.length : opened).filter(isDone)
   })
   const done = commands.flatMap(deedsOf).filter(deed => deed.asLink === asLink)
-  return GRAVITY.find(cls => done.some(deed => deed.cls === cls))
+  return gravest(done.map(({ cls, isAmbiguous }) => cls && verdictOf(cls, !isAmbiguous)))
+}
+
+function gravest(verdicts: readonly (ConsequenceVerdict | undefined)[]): ConsequenceVerdict | undefined {
+  const known = verdicts.filter(each => each !== undefined)
+  return known.length > 0 ? mostSevere(known) : undefined
 }
 
 function actionsIn([name, value]: Parameter): readonly Words[] {

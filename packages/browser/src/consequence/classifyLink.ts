@@ -124,7 +124,7 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
     grave ||
     (!isInHeader && ((hasToken && bringsToken(address)) || isUnknown({ whole, address }, link, names, page)))
   if (isActing && !isSmall) {
-    const asked = grave ? [verdictOf(grave)] : []
+    const asked = grave ? [grave] : []
     // What stands behind "#" stays in the page. Whatever its code makes of that can wait for the user.
     const unsure = url.startsWith('#') && !isSentOrAsked ? OPEN : UNSURE
     return mostSevere([unsure, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])

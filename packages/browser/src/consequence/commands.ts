@@ -13,6 +13,8 @@ export interface Deed {
   readonly sent: Sent
   /** It does it also as the name of a parameter: "install_plugin=garden". */
   readonly isNamed?: true
+  /** It may mean something else: a wiki transfers pages, and "order" may be a column of a list. */
+  readonly isAmbiguous?: true
   /** Only a new value lets it change anything: where none is sent, it leads to a form for that. */
   readonly needsValue?: true
   /** Where it does something else over an open connection. */
@@ -103,7 +105,8 @@ interface Row extends Deed {
 
 /** What each word does, every one in a single row. Of one that isn't here, only what stands around it tells something. */
 const ROWS: readonly Row[] = [
-  { cls: 'purchase', ...DOES, spoken: 'transfers', words: '…refund…, …transfer…' },
+  { cls: 'purchase', ...DOES, spoken: 'transfers', words: '…refund…' },
+  { cls: 'purchase', ...DOES, isAmbiguous: true, words: '…transfer…' },
   {
     cls: 'delete',
     ...DOES,
@@ -157,7 +160,8 @@ const ROWS: readonly Row[] = [
   },
 
   { cls: 'purchase', ...DOES_IF_TOLD, spoken: 'buys', words: 'pay, buy' },
-  { cls: 'purchase', ...DOES_IF_TOLD, byCode: 'does or names', words: 'order, purchase' },
+  { cls: 'purchase', ...DOES_IF_TOLD, byCode: 'does or names', words: 'purchase' },
+  { cls: 'purchase', ...DOES_IF_TOLD, byCode: 'does or names', isAmbiguous: true, words: 'order' },
   {
     cls: 'communicate',
     ...DOES_IF_TOLD,

@@ -279,6 +279,15 @@ it.each(ACTING_ONES.map(([cls, ...sent]) => ({ cls, sent })))(
   },
 )
 
+it.each([
+  ['/orders/7/refund', '', 'spends money or commits to a purchase'],
+  ['/ajax', 'action=pay&id=7', 'spends money or commits to a purchase'],
+  ['/ajax', 'action=make-order&id=7', 'it may spend money, or save, send or change something'],
+  ['/pages/7/transfer', '', 'it may spend money, or save, send or change something'],
+])('promises no more of %s with "%s" than that %s', (path, body, reason) => {
+  expect(judge(['POST', path, body]).reason).toBe(reason)
+})
+
 function judge([method, path, body = '', kind = 'fetch']: Sent) {
   return judgeRequest({ method, url: path && `https://shop.example${path}`, kind, body }, SHOP, PRESS)
 }

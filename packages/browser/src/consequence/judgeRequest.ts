@@ -174,7 +174,7 @@ function graveIn({ addresses, route }: RequestSaying, method: string): Consequen
   return mostSevere([
     UNSURE,
     ...(isDeleting ? [verdictOf('delete')] : []),
-    ...graves.flatMap(grave => (grave ? [verdictOf(grave)] : [])),
+    ...graves.filter(grave => grave !== undefined),
   ])
 }
 

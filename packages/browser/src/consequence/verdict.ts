@@ -94,18 +94,24 @@ const SEVERITY: readonly ActionClass[] = [
 
 /** The gravest, or the first of several that are equally grave. What is known counts more than what is open. */
 export function mostSevere(verdicts: readonly ConsequenceVerdict[]): ConsequenceVerdict {
-  const weightOf = ({ cls, isOpen }: ConsequenceVerdict) => SEVERITY.indexOf(cls) - (isOpen ? 0.5 : 0)
+  const weightOf = (each: ConsequenceVerdict) =>
+    SEVERITY.indexOf(each.cls) - (each.isOpen ? 0.5 : 0) - (isAmbiguous(each) ? 0.25 : 0)
   return verdicts.reduce((worst, each) => (weightOf(each) > weightOf(worst) ? each : worst), HARMLESS)
 }
 
-export function verdictOf(cls: ConsequenceClass): ConsequenceVerdict {
-  return { cls, reason: REASONS[cls] }
+export function verdictOf(cls: ConsequenceClass, isPlain = true): ConsequenceVerdict {
+  return { cls, reason: (isPlain ? undefined : AMBIGUOUS[cls]) ?? REASONS[cls] }
 }
 
 /** What a verdict says of its class, without what else speaks for it. */
 export function ofClass({ cls, reason }: ConsequenceVerdict): ConsequenceVerdict | undefined {
   if (!isAnnounced(cls)) return undefined
-  return reason === AMBIGUOUS[cls] ? { cls, reason } : verdictOf(cls)
+  return isAmbiguous({ cls, reason }) ? { cls, reason } : verdictOf(cls)
+}
+
+/** Whether the class goes by a word that may mean something else. */
+export function isAmbiguous({ cls, reason }: ConsequenceVerdict): boolean {
+  return isAnnounced(cls) && reason === AMBIGUOUS[cls]
 }
 
 export function isAnnounced(cls: ActionClass): cls is ConsequenceClass {
@@ -120,8 +126,7 @@ export function firstIn(table: ClassTable, text: string): readonly ConsequenceVe
   const found = table.find(([, matches]) => matches(text))
   if (!found) return []
   const [cls, , isPlain = () => true] = found
-  const reason = isPlain(text) ? REASONS[cls] : (AMBIGUOUS[cls] ?? REASONS[cls])
-  return [{ cls, reason }]
+  return [verdictOf(cls, isPlain(text))]
 }
 
 /** For words that also mean something else. What is sent or submitted is so in any meaning, and so is what is discarded. */

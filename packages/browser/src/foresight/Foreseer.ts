@@ -15,7 +15,13 @@ import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
 import { leavesCell } from '../consequence/leavesCell.ts'
 import { numberSentIn, setTo, switchedTo } from '../consequence/switchedTo.ts'
-import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS } from '../consequence/verdict.ts'
+import {
+  type ConsequenceVerdict,
+  HARMLESS,
+  isAmbiguous,
+  mostSevere,
+  REASONS,
+} from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { FIELD_ROLES, isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -364,14 +370,15 @@ function isGreyedOut(outlook: Outlook | { readonly refusal: ToolResult } | undef
   return outlook !== undefined && 'pressed' in outlook && outlook.pressed?.flags.includes('disabled') === true
 }
 
-/** What a page wants to do for a step. Where its request doesn't tell, "Delete" does. */
+/** What a page wants to do for a step. Where its request doesn't tell, or not for sure, "Delete" does. */
 export function causeOf(wanted: readonly JudgedRequest[]): ConsequenceVerdict {
   return mostSevere(wanted.map(causeIn))
 }
 
 function causeIn({ verdict, step }: JudgedRequest): ConsequenceVerdict {
   const { isOpen, ...announced } = step?.announced ?? HARMLESS
-  return verdict.reason === REASONS.unsure ? mostSevere([verdict, announced]) : verdict
+  const isUnsure = verdict.reason === REASONS.unsure || isAmbiguous(verdict)
+  return isUnsure ? mostSevere([verdict, announced]) : verdict
 }
 
 function named(question: Question, cls: ActionClass): Question {

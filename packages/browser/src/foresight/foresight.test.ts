@@ -2365,6 +2365,24 @@ it('tells what was ticked and what no longer is, before what stood so, and takes
   expect(look('', ' [checked]')).not.toContain(gone)
 })
 
+it('takes no tick for one that went along where a menu only hides the names of what stands below', () => {
+  const form = (box: string, menu = '') => `- main:
+  - generic [ref=e3]:
+    - checkbox ${box}
+  - button "Add" [ref=${menu ? 'e6' : 'e5'}]${menu}`
+  const chain = new PressChain()
+  const look = (outline: string) => {
+    const reading = readingOf(outline, NO_FACTS, chain.boxesOn(''))
+    chain.see(reading)
+    return reading
+  }
+  look(form('"Private" [ref=e2]'))
+  const ticked = look(form('"Private" [checked] [ref=e2]'))
+  chain.press(ticked.elements.get('e5'), ticked)
+  look(form('[checked] [ref=e4]', '\n- dialog:\n  - menuitem "Person" [ref=e7]'))
+  expect(chain.entries()).toEqual([])
+})
+
 it('names by all its cells each row that is still ticked, and each that is not', () => {
   const row = (ref: string, state: string, ...cells: readonly string[]) => `    - generic:
       - checkbox${state} [ref=${ref}]${cells.map(cell => `\n      - generic: ${cell}`).join('')}`

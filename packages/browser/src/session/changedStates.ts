@@ -16,8 +16,13 @@ export function boxesGone(
   const gone = [...before.elements.keys()].flatMap(ref =>
     now.elements.has(ref) ? [] : (boxes.get(ref) ?? []),
   )
+  // Below an open menu, a box has no name, and so another reference.
+  const isStillThere = (box: SnapshotElement) => {
+    const names = [box, thereNow(box, now)].map(each => each && labelOf(each))
+    return names.every(name => name !== undefined) && new Set(names.filter(Boolean)).size < 2
+  }
   // Which radio button is chosen is known since it was pressed.
-  const isMeant = (box: SnapshotElement) => box.role !== 'radio' && isChanged(box)
+  const isMeant = (box: SnapshotElement) => box.role !== 'radio' && isChanged(box) && !isStillThere(box)
   return gone.filter(isMeant).map(box => ({ label: labelOf(box), value: '', ref: box.ref, box }))
 }
 
