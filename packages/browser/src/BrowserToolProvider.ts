@@ -223,6 +223,7 @@ export class BrowserToolProvider extends McpToolProvider {
 
   async #closeBrowser(): Promise<void> {
     if (this.#gatekeeper.tabs.isEmpty) return
+    for (const page of this.#pages.all) await page.refuseAll()
     // What waits could still go out while its page closes.
     this.#gatekeeper.end()
     await this.#server.closeBrowser()

@@ -31,13 +31,31 @@ export class LateDeeds {
   async await(next: BrowserMapping | undefined, input: ToolInput, signal: AbortSignal): Promise<void> {
     const { door, server, news } = this.#page
     this.#asked = []
-    if (door.held) await this.#refuse(door.held.wanted, signal)
+    await this.refuseHeld(signal)
     for (const step of door.takeGivenUp()) news.add('gaveUpUnasked', step)
     if (next?.readOnly || this.#isUndoing(next, input)) return
     // A page that doesn't answer sends nothing either, and the step finds out.
     const rest = (code: string) =>
       server.ask(RUN_SCRIPT, { code }, { signal, timeoutMs: LAST_PATIENCE_MS + LOOK.timeoutMs })
     await door.rest(rest, leavesPage(next)).catch(() => {})
+  }
+
+  /** Something else comes next than the step that was asked about, to which the user said no. */
+  async refuseHeld(signal: AbortSignal): Promise<void> {
+    const { held } = this.#page.door
+    if (held) await this.#refuse(held.wanted, signal)
+  }
+
+  /** The page closes. What nobody has agreed to mustn't stay in the browser, from where it would go out at the next start. */
+  async refuseAll(signal: AbortSignal): Promise<void> {
+    await this.refuseHeld(signal)
+    const { wanted, quiet } = this.#page.door
+    const waiting = [...wanted, ...quiet]
+    for (const step of new Set(waiting.map(each => each.step)))
+      await this.#refuse(
+        waiting.filter(each => each.step === step),
+        signal,
+      )
   }
 
   /** What the user has to decide about before the next step, or before the end. A question that shows it is enough. */

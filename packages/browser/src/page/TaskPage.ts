@@ -60,6 +60,9 @@ const CUT_OFF_AGAIN = advised(
   'Do not open it again for this. Tell the user, who can go on there themselves.',
 )
 
+/** Nobody waits longer for a page that hangs. */
+const REFUSING_MS = 5_000
+
 const RELOAD = 'page => page.reload({ waitUntil: "domcontentloaded" }).then(() => {})'
 
 const SIGN_IN_FORGOTTEN =
@@ -178,8 +181,26 @@ export class TaskPage {
     await this.#recovery.findPage()
   }
 
+  /** The user said no to what the last step wanted to send, and sees the page next. */
+  async refuseHeld(): Promise<void> {
+    if (this.#door.held) await this.#refuse(signal => this.#late.refuseHeld(signal))
+  }
+
+  /** The browser closes, and takes along what waits. */
+  async refuseAll(): Promise<void> {
+    if (this.#door.held || !this.#door.isEmpty) await this.#refuse(signal => this.#late.refuseAll(signal))
+  }
+
+  async #refuse(refuse: (signal: AbortSignal) => Promise<void>): Promise<void> {
+    if (!this.hasTab) return
+    const signal = AbortSignal.timeout(REFUSING_MS)
+    await this.#server.toFront({ signal, ...LOOK }).catch(() => {})
+    await refuse(signal)
+  }
+
   /** Closes its tabs. What is left is the address. */
   async close(): Promise<void> {
+    await this.refuseAll()
     // What waits could still go out while its page closes.
     this.#door.end()
     await this.#server.leave({ timeoutMs: LOOK.timeoutMs }).catch(() => {})

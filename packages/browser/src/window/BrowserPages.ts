@@ -143,6 +143,7 @@ export class BrowserPages implements UserPages {
 
   async #keepPlace(page: TaskPage): Promise<void> {
     if (!page.isShown()) return
+    await page.refuseHeld()
     const answer = await page.run(READ_VISIT, this.#browser.timeoutMs).catch(() => undefined)
     const visit = answer && visitIn(answer)
     if (!visit) return

@@ -7,6 +7,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startDesktop } from '../../../../test/support/desktop.ts'
 import { resolveBrowserOptions } from '../launch/BrowserOptions.ts'
 import { prepareProfile } from '../launch/prepareProfile.ts'
+import { browse } from '../testing/browse.ts'
 import { realBrowser } from '../testing/realBrowser.ts'
 import { PageWindow } from './PageWindow.ts'
 
@@ -33,4 +34,27 @@ test('sends nothing to a search engine that is typed before the page is there', 
   await pause(2_000)
   await window.close()
   expect((await window.closed)?.url).toBe(url)
+})
+
+/** It sends what it has kept in the browser, also when it is opened anew. */
+const OUTBOX = `<button onclick="localStorage.box = 'milk'; send()">Put on the list</button><script>
+  const send = () => localStorage.box && fetch('/list', { method: 'POST', body: localStorage.box })
+  send()
+</script>`
+
+test('sends nothing that the user refused the agent, though its page kept it in the browser', async () => {
+  const desktop = await startDesktop()
+  const env = { DISPLAY: `${desktop.env.DISPLAY}`, HOME: desktop.home }
+  const { site, provider, opens, reads, ref, step } = await browse({ env }, { '/': () => ['List', OUTBOX] })
+  onTestFinished(() => desktop.stop())
+  await opens('/')
+  await reads()
+  expect(await step('click', { ref: ref('Put on'), element: 'Put on the list' })).toMatchObject({
+    judgeAgain: true,
+  })
+  const window = await provider.userPages.open('task', `${site.origin}/`)
+  await pause(2_000)
+  window.close()
+  await window.closed
+  expect(site.received).toEqual([])
 })
