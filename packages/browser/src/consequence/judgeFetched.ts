@@ -10,9 +10,11 @@ import {
   holdsAction,
   isAboutOne,
   isAboutThing,
+  isAdded,
   isFile,
   isId,
   type LinkAddress,
+  type Parameter,
   PROGRAM,
   ROOT,
   SETTING,
@@ -33,6 +35,10 @@ interface FetchedFrom {
   readonly maySet: boolean
   /** Somebody only types. */
   readonly isText: boolean
+  /** The page wants a part of itself to show, as it does for a form. */
+  readonly isForPart: boolean
+  /** All that was entered and stands in the address. */
+  readonly entered: readonly string[]
   /** It opens a connection, which mostly begins with a proof of who does, and says by numbers what it is for. */
   readonly isConnection: boolean
 }
@@ -44,7 +50,7 @@ interface FetchedFrom {
  */
 export function judgeFetched(
   url: string,
-  { asked, isLink, maySet, isText, isConnection }: FetchedFrom,
+  { asked, isLink, maySet, isText, isForPart, entered, isConnection }: FetchedFrom,
 ): ConsequenceVerdict {
   if (asked.includes(url)) return HARMLESS
   const known = isConnection ? [...asked, url] : asked
@@ -78,12 +84,34 @@ export function judgeFetched(
   const isDone =
     (bringsToken(address) && !isLookedUp && !isGetting) ||
     isSetting ||
+    (!isLink && !isText && !isForPart && !isConnection && addsTold(address, entered)) ||
     (!opens && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
 
 /** All that a connection does by itself: "/rooms/7/join". */
 const JOINING = /\/(?:connect|join|listen|subscribe|follow)(?=$|[/?])/g
+
+/**
+ * Whether an address has something added that it also tells: "type=add&object=7". "/tasks/add" alone leads to a form for that, as
+ * does "add_task" beside a word for its kind.
+ */
+function addsTold({ path, parameters }: LinkAddress, entered: readonly string[]): boolean {
+  const isCommand = (text: string) => {
+    const words = wordsOf(text.replace(PROGRAM, ''))
+    const isAdding = words.some(word => deedsOf(word).some(({ asLink }) => asLink === 'adds'))
+    return isAdding && words.length <= MAX_WORDS && /^[\w.-]+$/.test(text)
+  }
+  const isTold = ([name, value = '']: Parameter) =>
+    !entered.includes(value) && isCommand(value) && !wordsOf(name).some(word => SORTS.test(word))
+  const commands = parameters.filter(isTold)
+  if (commands.length === 0 && !isCommand(path.findLast(part => !isId(part)) ?? '')) return false
+  const rest = parameters.filter(each => !commands.includes(each) && !isAdded(each))
+  return isAboutThing({ path, parameters: rest }) || rest.some(([, value = '']) => /[^a-z_.-]/.test(value))
+}
+
+/** "order=create_time" */
+const SORTS = /^(?:sort|order|by)$/
 
 /** "/recent-documents?action=publish" lists what was published. */
 function tellsWhatWasDone(address: LinkAddress): boolean {

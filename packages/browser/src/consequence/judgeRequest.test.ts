@@ -541,10 +541,19 @@ it('lets a page have checked what is being written, whatever that says', () => {
   expect([judge(true), judge(false)]).toEqual([true, false])
 })
 
-it('asks before code has its site add what was typed, and not before it brings the form for that', () => {
-  const url = `${new URL('/content?type=add_object&title=Concerts', 'https://media.example').href}`
-  const request = { method: 'GET', url, kind: 'xhr', body: '' }
-  const isAsked = (isTyped: boolean) =>
-    judgeRequest(request, { kind: 'blank' }, { ...PRESS, isTyped, entered: ['Concerts'] }) !== HARMLESS
-  expect([true, false].map(isAsked)).toEqual([true, false])
+it('asks before code has its site add something, and not before it brings the form for that', () => {
+  const isAsked = (url: string, isForPart = false, isTyped = false) => {
+    const request = { method: 'GET', url: `https://media.example/${url}`, kind: 'xhr', body: '', isForPart }
+    return judgeRequest(request, { kind: 'blank' }, { ...PRESS, isTyped, entered: ['Concerts'] }) !== HARMLESS
+  }
+  const adding = ['content?type=add&object=7', 'songs/add/7', 'queue/add?from=Concerts', 'add.php?file=a.mp4']
+  const opening = [
+    'songs/add',
+    'content?type=add&kind=song',
+    'songs?order=create_time&album=7',
+    'search?q=add+7',
+  ]
+  expect(adding.map(url => isAsked(url))).toEqual(adding.map(() => true))
+  expect(opening.map(url => isAsked(url))).toEqual(opening.map(() => false))
+  expect([false, true].map(isTyped => isAsked('songs/add?album=7', true, isTyped))).toEqual([false, true])
 })

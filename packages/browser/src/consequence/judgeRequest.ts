@@ -125,7 +125,7 @@ function judgeAsked(
   page: PageState,
   { isText = false, isTyped, entered = [], tells }: RequestCause,
 ): ConsequenceVerdict {
-  const { url, kind, isInside = false } = request
+  const { url, kind, isInside = false, isForPart = false } = request
   if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
   const reading = page.kind === 'page' ? page.reading : undefined
   const links = reading && linksOn(reading.root)
@@ -135,17 +135,10 @@ function judgeAsked(
     const isLink = links?.links.some(link => leadsThere(link.url)) === true
     const maySet = !isText && tells === undefined && /^(?:fetch|xhr|eventsource)$/.test(kind)
     const isConnection = kind === 'websocket'
-    return judgeFetched(url, { asked: reading?.asked ?? [], isLink, maySet, isText, isConnection })
+    const asked = reading?.asked ?? []
+    const from = { asked, isLink, maySet, isText, isForPart: isForPart && !isTyped, entered, isConnection }
+    return judgeFetched(url, from)
   }
-  // Without what was typed, "type=add&title=Concerts" would only bring the form for that.
-  const isAdded = () =>
-    isTyped &&
-    !isText &&
-    addressOf(url).parameters.some(
-      ([, value = '']) =>
-        !entered.includes(value) && deedsOf(wordsOf(value)[0] ?? '').some(({ asLink }) => asLink === 'adds'),
-    )
-  if (kind !== 'document' && isAdded()) return mostSevere([UNSURE, fetched()])
   if (kind !== 'document') return showsNothing(request) ? mostSevere([UNSURE, fetched()]) : fetched()
   // The address may hold what was entered on the page.
   const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url)

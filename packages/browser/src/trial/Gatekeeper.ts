@@ -172,6 +172,7 @@ function wishIn(said: JsonRecord): Wish {
       rest: textIn(request, 'rest'),
       isPlain: request.isPlain === true,
       isInside: request.isInside === true,
+      isForPart: request.isForPart === true,
       isUnheeded: request.isUnheeded === true,
       isWork: request.isWork === true,
     },

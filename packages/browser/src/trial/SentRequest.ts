@@ -16,6 +16,8 @@ export interface SentRequest {
   readonly isPlain?: boolean
   /** It fills a frame of its page, which may be hidden: many a small device is set so. */
   readonly isInside?: boolean
+  /** The page's code wants a part of a page for it, and so has something to show. */
+  readonly isForPart?: boolean
   /** The page doesn't wait for the answer, and so can't show it. */
   readonly isUnheeded?: boolean
   /** It is said to a worker of the page's own, and so leaves the browser only later, if ever. */

@@ -58,7 +58,9 @@ export function mayAct(
 
 /** What can make an address act: wherever it stands in a word of it, as a word of its own, or in the name of a parameter. */
 export const ACTING = {
-  ...wordsThat(({ cls, byCode }) => cls !== undefined && byCode.startsWith('does')),
+  ...wordsThat(
+    ({ cls, asLink, byCode }) => cls !== undefined && (byCode.startsWith('does') || asLink === 'adds'),
+  ),
   actions: [...ACTION_NAMES],
   token: TOKEN_NAME.source,
   setting: SETTING.source,

@@ -138,6 +138,13 @@ export async function holdRequests(
     return { decision: 'refuse' }
   }
 
+  /** Whether the answer is to be a part of a page, as with "text/html". */
+  const wantsPart = ({ headers }: PausedRequest['request']) =>
+    Object.entries(headers).some(
+      ([name, value]) =>
+        /^hx-request$/i.test(name) || (/^accept$/i.test(name) && value.startsWith('text/html')),
+    )
+
   const judge = async (paused: PausedRequest) => {
     const resent = resender.take(paused)
     if (resent) return sendInstead(paused, resent)
@@ -151,7 +158,9 @@ export async function holdRequests(
     const kind = resourceType.toLowerCase()
     const isInside = resourceType === 'Document' && tabs.isPart(frameId)
     const isPlain = !isActing(paused)
-    const wish = { method, url, kind, body: begin, rest, isPlain, isInside, isUnheeded: isUnheeded(url) }
+    const isForPart = !isInside && wantsPart(request)
+    const how = { isPlain, isInside, isForPart, isUnheeded: isUnheeded(url) }
+    const wish = { method, url, kind, body: begin, rest, ...how }
     await findUnheard()
     const first = await door.ask({ ...origin, isByClock: takeClock(origin.owner), request: wish })
     const isWaiting = first.decision === 'wait'
