@@ -62,8 +62,12 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   if (onto) return describeMove(pressed, onto, rowIn(scene))
   const { openedThing } = asked
   const { whole, above, opened, isInPath } = nameOfPage(scene)
+  const things = thingIn(scene)
+  // What gives the page's own thing another name leaves no doubt.
+  const isNameOfPage = things.some(({ label, value }) => label === INSTEAD && value === whole)
   // Where the path above a page names it, a list beside that may as well hold its menu.
-  const own = thingIn(scene).filter(({ label }) => !isInPath || label !== OPEN_NOW)
+  const needless = [isInPath && OPEN_NOW, isNameOfPage && NEXT_TO]
+  const own = things.filter(({ label }) => !needless.includes(label))
   // What is deleted is mostly called like its page.
   const given = givenIn(scene).filter(({ value }) => !(scene.isDeleting && value === title))
   const words = saysMore(scene) ? notIn(own, wordsOf(scene)) : []
@@ -88,7 +92,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const left = sent.others.filter(
     entry => (entry.ref !== pressed.ref || !isEntering(scene.asked)) && !isFilledIn(entry, [...inFields]),
   )
-  const entries = earlierEntries(left, reading, others, originsOf(scene))
+  const entries = earlierEntries(left, reading, others, originsOf(scene, whole))
   const earlier = scene.isForOther ? aside(entries) : entries
 
   const isNamed = opened !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)

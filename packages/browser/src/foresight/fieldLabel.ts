@@ -113,8 +113,12 @@ export function labelOfField(field: SnapshotElement): string {
     // What stands before both, such as the title of the page, is the name of neither.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
   }
-  return clipText(withoutIcons(label || name || labelOfPair(field)), MAX_LABEL)
+  // Where several sentences lead to a field, the last one tells what is to be entered there.
+  const max = /[.!?]\s+\p{Lu}[^.!?]*$/u.test(label) ? MAX_SENTENCES : MAX_LABEL
+  return clipText(withoutIcons(label || name || labelOfPair(field)), max)
 }
+
+const MAX_SENTENCES = 160
 
 /** Whether some words or a sum in a text stand out: "a balance of **154.02**". */
 function isWithBold({ name, content }: SnapshotElement): boolean {

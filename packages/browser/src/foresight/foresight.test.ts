@@ -2295,6 +2295,64 @@ it('tells the minus that a button before a sum shows, and none that only counts 
   expect(read(form('Calculate'))).toContain('Amount: 215.50')
 })
 
+it('tells a sum that takes the place of another with the sign of both', () => {
+  const form = (sum: string) => `- main:
+  - generic:
+    - button "Make positive"
+    - textbox "Amount" [ref=e2]: "${sum}"
+  - button "Save" [ref=e1]`
+  const unsent = [readingOf(form('34.90'))]
+  expect(read(form('39.90'), { unsent })).toContain('Amount: −39.90 (instead of −34.90)')
+})
+
+it('tells a month by its name, where its sums stand in one column and what they are in another', () => {
+  const months = ['January', 'February'].map(
+    (month, index) => `  - generic:
+    - generic:
+      - text: ${month}
+      - button "Menu"${index === 0 ? ' [ref=e1]' : ''}
+    - generic:
+      - generic:
+        - generic: "1,047.85"
+        - generic: "-0.00"
+        - generic: "-686.90"
+      - generic:
+        - generic: Available funds
+        - generic: Overspent
+        - generic: Budgeted
+    - generic:
+      - text: "To Budget:"
+      - button "360.95"`,
+  )
+  expect(read(`- main:\n${months.join('\n')}`, { opensMenu: true })).toEqual(['Which one: January'])
+})
+
+it('tells in whole sentences what a dialog says, and names its field so, too', () => {
+  const closing = `- dialog "Close account":
+  - heading "Close account" [level=1]
+  - generic:
+    - text: Are you sure you want to close
+    - strong: Owen
+    - text: "?"
+  - generic:
+    - generic:
+      - text: This account has a balance of
+      - strong: "380.30"
+      - text: ". To close this account, select a different account to transfer this balance to:"
+    - textbox "Select account...": Nora
+  - generic:
+    - text: You can also
+    - button "force close"
+    - text: the account which will delete it permanently.
+  - button "Cancel"
+  - button "Close account" [ref=e1]`
+  const told = read(closing)
+  expect(told[0]).toBe(
+    'This account has a balance of 380.30 . To close this account, select a different account to transfer this balance to: Nora',
+  )
+  expect(told.join()).toContain('You can also force close the account which will delete it permanently.')
+})
+
 it('tells a new price without what is chosen in the fields beside it', () => {
   const reading = readingOf(`- main:
   - heading "Teapot" [level=1]

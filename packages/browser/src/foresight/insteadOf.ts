@@ -5,7 +5,7 @@ import { MAX_LABEL } from './fieldName.ts'
 export function insteadOf(before: string, now: string): string {
   const isShort = before.length <= MAX_LABEL && !before.includes('\n')
   // "0.00" stands in the empty field of a sum.
-  const isEmpty = /^(?:0[.,]0+)?$/.test(before)
+  const isEmpty = /^−?(?:0[.,]0+)?$/.test(before)
   return isShort && !isEmpty && before !== now ? ` (instead of ${before})` : ''
 }
 

@@ -10,7 +10,7 @@ import type { Scene } from './Scene.ts'
 import { atGlance } from './shortened.ts'
 
 /** Where the things were entered that are told with a step: on the way to it, or for something else. */
-export function originsOf({ asked, describe, part, title }: Scene): Origins {
+export function originsOf({ asked, describe, part, title }: Scene, pageName: string): Origins {
   const { pressed, pressOf } = asked
   const way = [pressed, ...openersOf(asked).flatMap(({ element }) => element ?? [])]
   const isOnWay = (entry: KnownEntry) => way.some(each => isOfSameDialog(entry, each))
@@ -36,7 +36,7 @@ export function originsOf({ asked, describe, part, title }: Scene): Origins {
       // What it said of the field is no longer so.
       const isLasting = (piece: string) => !asked.entries?.some(({ label }) => piece.startsWith(`${label}: `))
       const thing = atGlance(line.split(BETWEEN).filter(isLasting).join(BETWEEN))
-      return thing === title ? '' : thing
+      return thing === title || thing === pageName ? '' : thing
     },
   }
 }

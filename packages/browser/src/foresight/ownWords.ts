@@ -1,5 +1,5 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
-import { isSearchField, isTicked } from '../consequence/fields.ts'
+import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import {
   FIELD_ROLES,
@@ -78,7 +78,8 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   }
   for (const [index, part] of content.entries()) {
     const isText = typeof part === 'string'
-    const said = (isText ? textLines(part) : linesIn(part, leftOut)).filter(line => !leftOut.isTold(line))
+    const own = isText ? textLines(part) : isWithinText(content, index) ? [labelOf(part)] : linesIn(part, leftOut)
+    const said = own.filter(line => !leftOut.isTold(line))
     const isJoined = said.length > 1 || said[0]?.includes(BETWEEN)
     const isInLine = !isJoined && (isText || INLINE.has(part.role))
     // Two texts that follow each other stand in lines of their own.
@@ -115,6 +116,13 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   if (isPlain && isPicture(element)) return []
   if (isCommand(element) || (isAction(element) && saysHeading(element, all))) return []
   return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
+}
+
+/** Without the button in its middle, "You can also force close the account" would say something else. */
+function isWithinText(content: SnapshotElement['content'], index: number): boolean {
+  const [before, part, behind] = [content[index - 1], content[index], content[index + 1]]
+  const isButton = typeof part === 'object' && part.role === 'button'
+  return isButton && typeof before === 'string' && typeof behind === 'string' && /^\p{Ll}/u.test(behind)
 }
 
 /** "Toggle panel: Categories", beside the heading "Categories", which is told by itself. */

@@ -101,11 +101,13 @@ export function sentFields(
     const before = field.role === 'combobox' ? known || stoodIn(field) : (known ?? stoodIn(field))
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
-    const replaced = isKnownBy || opening?.isForNew ? '' : replacedIn(field, before)
+    const sign = signOf(field)
+    const stood = before && signOf(firstOf(field) ?? field) + before
+    const replaced = isKnownBy || opening?.isForNew ? '' : replacedIn(field, sign, stood)
     const unit = unitOf(field) || unitShown(opening?.press.element, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
     const content = written || (isKey && takenBy(field)) || contentOf(field)
-    const whole = detail(label, signOf(field) + content + unit + replaced)
+    const whole = detail(label, sign + content + unit + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
@@ -224,11 +226,11 @@ function toldOnce(
 }
 
 /** A name, a date or a sum that an entry took the place of. Where one writes longer texts, a hint may have stood. */
-function replacedIn(field: SnapshotElement, before = ''): string {
+function replacedIn(field: SnapshotElement, sign: string, before = ''): string {
   const isText = ['editable', 'code'].some(kind => field.flags.includes(kind))
   const isLine = isEditable(field) && !isText
   const isInvited = field.role === 'combobox' && isInvitation(before)
-  return isLine && !isInvited && !isCredentialField(field) ? insteadOf(before, contentOf(field)) : ''
+  return isLine && !isInvited && !isCredentialField(field) ? insteadOf(before, sign + contentOf(field)) : ''
 }
 
 export const CHANGED_LINES = 'Changed lines'

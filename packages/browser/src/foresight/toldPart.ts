@@ -117,5 +117,5 @@ export function toldByFields(elements: readonly SnapshotElement[]): (text: strin
       return [label, content, counted, ...content.split(/[,;]/).map(part => part.trim())]
     }),
   )
-  return text => told.has(clipText(withoutMark(text), MAX_LABEL)) || told.has(text)
+  return text => [text, withoutMark(text), clipText(withoutMark(text), MAX_LABEL)].some(each => told.has(each))
 }

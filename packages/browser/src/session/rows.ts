@@ -282,7 +282,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   }
   const own = inside && [...elementsAround(inside)].find(({ parent }) => parent === row)
   const visit = (part: string | SnapshotElement) => {
-    if (part === pressed || (own && isLikeBeside(part, own)) || isRowCommand(part)) return
+    if (part === pressed || (own && isLikeBeside(part, own)) || isRowCommand(part) || isColumn(part)) return
     if (typeof part === 'string') add(part)
     else if (isHintShown(part)) return
     else if (isUnseen(part)) unseen.push(...textsIn(part))
@@ -293,6 +293,8 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     else if (part.role === 'generic' && isName(part)) part.content.forEach(visit)
   }
   row.content.forEach(visit)
+  // What stood behind it can be pressed, and isn't told.
+  if (texts.length > 1 && /\p{L}[:：]$/u.test(texts.at(-1) ?? '')) texts.pop()
   // The name in a column without room tells more than a part of it, a code, "heating", and than what others are called, too.
   const [first = ''] = texts
   const isVague = first !== '' && unseen.length > 0 && (CODE.test(first) || countBeside(row, first) > 1)
@@ -308,6 +310,22 @@ function isRowCommand(part: string | SnapshotElement): boolean {
   const text = part.name || part.text
   return opensForm(normalizeLabel(text)) && countBeside(part.parent, text) > 1
 }
+
+/** Whether it is one of two columns side by side, of which one holds sums and the other what they are. In one line, nobody knows which is which. */
+function isColumn(part: string | SnapshotElement): boolean {
+  if (typeof part === 'string' || part.content.length < MIN_SUMS) return false
+  const own = textsIn(part)
+  const isSum = (text: string) => SUM.test(text)
+  const others = besides(part).map(textsIn)
+  return others.some(
+    other =>
+      other.length === own.length &&
+      [own, other].some(texts => texts.every(isSum)) &&
+      [own, other].some(texts => !texts.some(isSum)),
+  )
+}
+
+const MIN_SUMS = 3
 
 /** Whether a part of a row has the same cells as another beside it, such as those of the next month. */
 function isLikeBeside(part: string | SnapshotElement, own: SnapshotElement): boolean {
