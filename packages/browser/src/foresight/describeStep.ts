@@ -119,7 +119,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...given.filter(each => isPlain(each) || !isChange || !isOfStandingBoxes(each)),
   ]
   // A total may have been added up anew.
-  const said = words.filter(({ value }) => !isChange || isTotal(value))
+  const said = notIn(entered, words).filter(({ value }) => !isChange || isTotal(value))
   return [
     ...deedIn(scene),
     ...headIn(scene),

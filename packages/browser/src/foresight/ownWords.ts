@@ -78,7 +78,11 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   }
   for (const [index, part] of content.entries()) {
     const isText = typeof part === 'string'
-    const own = isText ? textLines(part) : isWithinText(content, index) ? [labelOf(part)] : linesIn(part, leftOut)
+    const own = isText
+      ? textLines(part)
+      : isWithinText(content, index)
+        ? [labelOf(part)]
+        : linesIn(part, leftOut)
     const said = own.filter(line => !leftOut.isTold(line))
     const isJoined = said.length > 1 || said[0]?.includes(BETWEEN)
     const isInLine = !isJoined && (isText || INLINE.has(part.role))

@@ -117,5 +117,6 @@ export function toldByFields(elements: readonly SnapshotElement[]): (text: strin
       return [label, content, counted, ...content.split(/[,;]/).map(part => part.trim())]
     }),
   )
-  return text => [text, withoutMark(text), clipText(withoutMark(text), MAX_LABEL)].some(each => told.has(each))
+  return text =>
+    [text, withoutMark(text), clipText(withoutMark(text), MAX_LABEL)].some(each => told.has(each))
 }
