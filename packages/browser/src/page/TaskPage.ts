@@ -367,7 +367,7 @@ export class TaskPage {
       // What a part of the same page still fetches then is no matter of what was pressed before.
       if (result.ok && !this.session.modalState()) await this.#rest()
       return result
-    })
+    }, ctx.approved !== undefined)
   }
 
   /** Many a page that opened has yet to fetch what it shows, and the agent would only read that it loads. */

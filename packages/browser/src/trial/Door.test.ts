@@ -880,6 +880,16 @@ test('forgets a "no" once the user has agreed to the same', async () => {
   expect(await book()).toBe('go')
 })
 
+test('opens an address that was refused before once the user has agreed to it, but not when its page asks for that', async () => {
+  const { door, other, send, press } = await begin()
+  const remove = (owner?: string) =>
+    send('/remove?id=7', { method: 'GET', kind: 'document', ...(owner && { owner }) })
+  await press('open', () => remove())
+  door.refuse()
+  expect(await other.open(() => remove('other'))).toBe('refuse')
+  expect(await other.open(() => remove('other'), true)).toBe('go')
+})
+
 test('asks about a draft that a page keeps when it is left, but not about its report of a fault', async () => {
   const entries = new Entries()
   const door = new Door(entries)

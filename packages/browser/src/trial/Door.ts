@@ -42,6 +42,8 @@ export class Door {
   #waiting = new WaitingRequests()
   #pressedAt = 0
   #openedAt = 0
+  /** The user has agreed to the address that a step is about to ask for. */
+  #isAddressAgreed = false
   #doing: 'press' | 'open' | undefined
   /** Since the last press, nobody has waited for what pages put off. */
   #mayPutOff = false
@@ -190,9 +192,10 @@ export class Door {
     return this.#judge.hasRefused(request)
   }
 
-  /** Lets a step open another page. */
-  async open<Result>(step: () => Promise<Result>): Promise<Result> {
+  /** Lets a step open another page, perhaps by an address that the user agreed to. */
+  async open<Result>(step: () => Promise<Result>, isAgreed = false): Promise<Result> {
     this.#doing = 'open'
+    this.#isAddressAgreed = isAgreed
     this.#openedAt = Date.now()
     this.#trustAgain()
     try {
@@ -400,6 +403,12 @@ export class Door {
 
   decide(id: number, wish: Wish, others?: Caution): Decision | Later {
     const wanted = [...this.#waiting.all, ...(this.#held?.wanted ?? [])]
+    const { request } = wish
+    const isAddress = request.kind === 'document' && request.method === 'GET' && !request.isInside
+    if (isAddress && this.#doing === 'open' && this.#isAddressAgreed) {
+      this.#isAddressAgreed = false
+      this.#refusals.forget([request])
+    }
     const ruling = this.#judge.judge(wish, {
       doing: this.#doing,
       pressedAt: this.#pressedAt,

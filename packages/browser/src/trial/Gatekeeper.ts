@@ -34,7 +34,7 @@ export class Gatekeeper {
   #decisions = new Map<number, Decision | Promise<Decision>>()
 
   constructor(refusedBefore?: RefusedBefore) {
-    this.#refusals = new Refusals(refusedBefore)
+    this.#refusals = new Refusals(refusedBefore, this.#habits)
   }
 
   /** Makes the door of a task's page. */

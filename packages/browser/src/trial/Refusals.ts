@@ -1,3 +1,4 @@
+import { Habits } from './Habits.ts'
 import { isMadeUp, isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { RefusedBefore } from './RefusedBefore.ts'
@@ -33,9 +34,11 @@ const TRIED_AGAIN_MS = 40_000
 export class Refusals {
   #refused: readonly Refused[] = []
   readonly #before: RefusedBefore
+  readonly #habits: Habits
 
-  constructor(before = new RefusedBefore()) {
+  constructor(before = new RefusedBefore(), habits = new Habits()) {
     this.#before = before
+    this.#habits = habits
   }
 
   add(requests: readonly JudgedRequest[], step: string | undefined): void {
@@ -59,7 +62,10 @@ export class Refusals {
 
   /** The user may still agree to them, but until then, their page isn't to send them by itself. */
   noteUnanswered(requests: readonly JudgedRequest[]): void {
-    this.#before.add(requests.map(({ request }) => request))
+    this.#before.add(
+      requests.map(({ request }) => request),
+      request => this.#habits.isFreeOfOthers(request),
+    )
   }
 
   /** With a "yes", they went out in place of their page, which may try them again by itself. */

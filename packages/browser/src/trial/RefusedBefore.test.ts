@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, test } from 'vitest'
 import { HARMLESS } from '../consequence/verdict.ts'
+import { Habits } from './Habits.ts'
 import { Refusals } from './Refusals.ts'
 import { RefusedBefore } from './RefusedBefore.ts'
 
@@ -31,4 +32,18 @@ test('knows after a restart what was refused, but for what only reads, until the
   expect([again, other, list].map(each => refusals.has(each))).toEqual([true, false, false])
   refusals.forget([again])
   expect(refusals.has(again)).toBe(false)
+})
+
+test('lets a page go on with its own saving after a "no" to another number, but not with that one', async () => {
+  const folder = temporaryFolder()
+  const save = (volume: number) => post('/settings/save', { volume, theme: 'dark' })
+  const habits = new Habits()
+  habits.note(save(40), false, true)
+  const last = new RefusedBefore(folder)
+  new Refusals(last, habits).addForGood([{ request: save(55), verdict: HARMLESS }], 'step')
+  await last.saved
+
+  const before = new RefusedBefore(folder)
+  await before.read()
+  expect([save(40), save(55)].map(each => before.has(each))).toEqual([false, true])
 })

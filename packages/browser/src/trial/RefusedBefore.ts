@@ -1,14 +1,15 @@
 import { join } from 'node:path'
 import { JsonFile } from '@velmora/ground'
 import { addsThing, saysItWrites } from '../consequence/saysItWrites.ts'
-import { outlineOf } from './isSameRequest.ts'
+import { exactOutlineOf, outlineOf } from './isSameRequest.ts'
 import type { SentRequest } from './SentRequest.ts'
 
 const MAX_REMEMBERED = 200
 
 /**
  * What the user refused before Velmora last began: many a page keeps what it couldn't send, and tries it again weeks later. Of what
- * it said, only a digest is kept. What says nothing of a change may be all that another page is made of, and is forgotten.
+ * it said, only a digest is kept. What says nothing of a change may be all that another page is made of, and is forgotten. Where
+ * pages save the like by themselves, another number means another thing.
  */
 export class RefusedBefore {
   readonly #file: JsonFile<readonly string[]> | undefined
@@ -26,23 +27,29 @@ export class RefusedBefore {
   }
 
   has(request: SentRequest): boolean {
-    return this.#known.length > 0 && this.#known.includes(outlineOf(request))
+    return this.#known.length > 0 && outlinesOf(request).some(outline => this.#known.includes(outline))
   }
 
-  add(requests: readonly SentRequest[]): void {
+  add(requests: readonly SentRequest[], isUsual: (request: SentRequest) => boolean = () => false): void {
     const changing = requests.filter(each => !each.isWork && (saysItWrites(each) || addsThing(each)))
-    if (changing.length > 0) this.#keep([...changing.map(outlineOf), ...this.#known])
+    const outlines = changing.map(each => (isUsual(each) ? exactOutlineOf(each) : outlineOf(each)))
+    if (changing.length > 0) this.#keep([...outlines, ...this.#known])
   }
 
   /** The user has agreed to it since. */
   forget(request: SentRequest): void {
-    if (this.has(request)) this.#keep(this.#known.filter(each => each !== outlineOf(request)))
+    const outlines = outlinesOf(request)
+    if (this.has(request)) this.#keep(this.#known.filter(each => !outlines.includes(each)))
   }
 
   #keep(known: readonly string[]): void {
     this.#known = [...new Set(known)].slice(0, MAX_REMEMBERED)
     this.saved = this.#file?.write(this.#known).catch(() => {}) ?? this.saved
   }
+}
+
+function outlinesOf(request: SentRequest): readonly string[] {
+  return [outlineOf(request), exactOutlineOf(request)]
 }
 
 function textsIn(content: unknown): readonly string[] | undefined {

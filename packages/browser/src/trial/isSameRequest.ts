@@ -55,10 +55,17 @@ export function outlineOf(request: SentRequest): string {
   return known
 }
 
-/** Without numbers, and what is made anew. */
-function withoutValues(text: string): string {
+/** Tells apart also those that differ in a number alone, unless that is a time. */
+export function exactOutlineOf(request: SentRequest): string {
+  return digestOf(`exact ${withoutValues(textOf(request), part => /^\d{10,}$/.test(part))}`)
+}
+
+/** Without what is made anew, and other values, such as numbers. */
+function withoutValues(
+  text: string,
+  isValue = (part: string) => !Number.isNaN(Number(part)) || DRAWN.test(part),
+): string {
   const parts = partsOf(text)
-  const isValue = (part: string) => !Number.isNaN(Number(part)) || DRAWN.test(part)
   const mayDiffer = (part: string, place: number) =>
     place % 2 === 0 && (isValue(part) || MADE_ANEW.test(parts[place - 2] ?? ''))
   return parts.map((part, place) => (mayDiffer(part, place) ? '' : part)).join('')
