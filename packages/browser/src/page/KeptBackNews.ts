@@ -1,5 +1,6 @@
 import { summaryAlone } from '@velmora/core/tools'
 import type { KnownEntry, ToldStep } from '../session/Entries.ts'
+import type { Entry } from '../session/Entry.ts'
 import { clipText } from '../tools/browserTool.ts'
 import type { KeptBack } from '../trial/HeldStep.ts'
 
@@ -18,9 +19,14 @@ export class KeptBackNews {
     this.#news = [...this.#news, { kind, step, entered }]
   }
 
-  /** Asked once more, the user agreed to what they had refused. */
-  withdraw({ id }: ToldStep): void {
-    this.#news = this.#news.filter(({ kind, step }) => kind !== 'refused' || step?.id !== id)
+  /** The user agreed to what they had refused, or to something else in its place. */
+  withdraw({ id }: ToldStep, written: readonly Entry[]): void {
+    const isWrittenOver = ({ ref }: Entry) => written.some(entry => entry.ref === ref)
+    this.#news = this.#news.filter(({ kind, step, entered = [] }) => {
+      const own = entered.filter(isOwnOf(step))
+      const isSettled = step?.id === id || (own.length > 0 && own.every(isWrittenOver))
+      return kind !== 'refused' || !isSettled
+    })
   }
 
   /** What never happened, though nobody said no to it. The rest doesn't matter at the end. */
@@ -41,7 +47,7 @@ function textOf({ kind, step, entered = [] }: News): string {
   const named = step ? ` (${summaryAlone(step.action)})` : ''
   switch (kind) {
     case 'refused':
-      return `Nothing of the step that the user did not agree to${named} was sent, so whatever it was to change or delete is as before. The page may show it as done all the same: open it anew with browser_navigate before you go on.${toEnterAgain(entered)}`
+      return `Nothing of the step that the user did not agree to${named} was sent, so whatever it was to change or delete is as before. The page may show it as done all the same: open it anew with browser_navigate before you go on.${toEnterAgain(entered.filter(entry => !isOwnOf(step)(entry)))}`
     case 'refusedRest':
       return `Of an earlier step${named}, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.`
     case 'gaveUp':
@@ -53,6 +59,11 @@ function textOf({ kind, step, entered = [] }: News): string {
     case 'gaveUpUnasked':
       return `What the page wanted to send for an earlier step${named} had to wait for the user, and the page gave it up before they had decided. It was not sent, though the page may show it as done: open it anew with browser_navigate, and repeat that step if it is still needed.`
   }
+}
+
+/** Whether a step entered something itself: of a refused one, the user doesn't want just that. */
+function isOwnOf(step: ToldStep | undefined): (entry: KnownEntry) => boolean {
+  return entry => step !== undefined && entry.step === step
 }
 
 /** Many a page closes its dialog, though nothing was saved, and the user mostly wants a part of it otherwise. */

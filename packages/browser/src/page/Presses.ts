@@ -100,7 +100,8 @@ export class Presses {
     this.#last = told
     const { chain } = this.#session
     if (!held) this.#session.forgetTried(told.id)
-    if (!held) chain.enter(tool.enters?.(input, view) ?? [], told)
+    const entered = tool.enters?.(input, view) ?? []
+    if (!held) chain.enter(entered, told)
     // By an answer to this step, or to all of its kind.
     const isAgreed = ctx.approved !== undefined || consequential
     const before = this.#session.page()
@@ -123,7 +124,7 @@ export class Presses {
     if (isAskedAgain) chain.endAgreement()
     if (own.judgeAgain || own.unread) return own
     if (!own.ok && own.sideEffect === 'none' && !held) chain.takeBack(told)
-    if (own.ok && isAgreed) this.#page.news.withdraw(told)
+    if (own.ok && isAgreed) this.#page.news.withdraw(told, entered)
     // Pressed once more, "Start/stop" does the opposite.
     if (own.ok && isAgreed) this.#session.forgetTried()
     // What a page says of a choice is rarely what it calls it.

@@ -2,16 +2,18 @@ import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { pageOutline } from '../tools/pageOutline.ts'
+import { newParts } from './newParts.ts'
 
-/** What a step has brought onto its page, such as "Saved", that somebody has been signed out, a question or a menu. */
+/** What a step has brought onto its page, such as "Saved", that somebody has been signed out, a question or an opened fold. */
 export interface ShownSince {
   /** As a page's outline shows it. */
   readonly outline: string
-  /** Without menus, and in short. */
+  /** What the page says by messages and dialogs, in short. */
   readonly words: string
 }
 
-const MAX_OUTLINE = 4_000
+/** Of a longer change, the agent reads the page itself. */
+const MAX_OUTLINE = 6_000
 const MAX_WORDS = 300
 
 export function shownSince(before: PageReading | null | undefined, now: PageReading): ShownSince {
@@ -21,8 +23,11 @@ export function shownSince(before: PageReading | null | undefined, now: PageRead
   const isNew = (part: SnapshotElement) => !['', ...known].includes(shownText(part)) && !isOldList(part)
   const parts = partsOn(now).filter(part => part.ref && isNew(part))
   const said = parts.filter(({ role }) => !LISTS.has(role))
+  const outlinesOf = (shown: readonly SnapshotElement[]) =>
+    shown.map(({ ref }) => pageOutline(now, { ref }, MAX_OUTLINE)).join('\n')
+  const all = outlinesOf(newParts(before ?? undefined, now, isPart).filter(part => !isOldList(part)))
   return {
-    outline: parts.map(({ ref }) => pageOutline(now, { ref }, MAX_OUTLINE)).join('\n'),
+    outline: all.length <= MAX_OUTLINE ? all : outlinesOf(parts),
     words: said.map(part => shownText(part, MAX_WORDS)).join('\n'),
   }
 }
@@ -30,7 +35,10 @@ export function shownSince(before: PageReading | null | undefined, now: PageRead
 const MESSAGES: ReadonlySet<string> = new Set(['alert', 'status'])
 const LISTS: ReadonlySet<string> = new Set(['menu', 'listbox'])
 
+function isPart(each: SnapshotElement): boolean {
+  return isDialog(each) || MESSAGES.has(each.role) || LISTS.has(each.role)
+}
+
 function partsOn({ root }: PageReading): readonly SnapshotElement[] {
-  const isPart = (each: SnapshotElement) => isDialog(each) || MESSAGES.has(each.role) || LISTS.has(each.role)
   return elementsIn(root).filter(each => isPart(each) && ![...elementsAround(each)].some(isPart))
 }
