@@ -17,6 +17,7 @@ test.each([
   [false, { name: 'payments-update', args: { updated: [{ amount: 5 }], deleted: [] } }],
   [false, { name: 'payments-reset', args: {} }],
   [true, { id: ID, name: 'rules-run', args: { payment: { id: 'temp', amount: null } } }],
+  [true, { id: ID, name: 'rules-run', args: { payment: { id: `preview/${ID}/2027-01-09`, amount: -8 } } }],
   [false, { id: ID, name: 'rules-run', args: { payment: { id: ID, amount: null } } }],
   [false, { id: ID, name: 'payment-add', args: { payment: { id: 'temp', amount: 5 } } }],
   [true, { name: 'save-prefs', args: { categoriesExpanded: 1 } }],

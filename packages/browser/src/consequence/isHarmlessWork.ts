@@ -64,7 +64,7 @@ function isAboutDraft(said: Json | undefined): boolean {
   if (typeof said !== 'object' || said === null) return false
   const parts = Object.values(said)
   return isRecord(said) && typeof said.id === 'string' && !DRAWN.test(said.id)
-    ? /^temp\b/.test(said.id)
+    ? /^(?:temp|preview)\b/.test(said.id)
     : parts.some(isAboutDraft)
 }
 

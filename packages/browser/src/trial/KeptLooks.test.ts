@@ -20,3 +20,18 @@ test.each([
   looks.note({ ...request, body: HIDE, isWork: true }, '')
   expect(looks.areAllIn(request)).toBe(isPassedOn)
 })
+
+test.each([
+  [
+    true,
+    '\n.2027-01-02T13:44:49.364Z-8da20985\u001a\u0005notes\u0012\u000ebudget-2027-01\u001a\u0004note"\u0002S:',
+  ],
+  [false, '\u0005notes\u0012\u000ebudget-2027-01\u001a\u0004note"\u0002S:\u0008payments\u0005amount'],
+])('%s: a worker only passes on a note that is as it was: %j', (isPassedOn, body) => {
+  const looks = new KeptLooks()
+  const request = { method: 'POST', kind: 'xhr', url: 'https://a.example/sync', body }
+  expect(looks.areAllIn(request)).toBe(false)
+  const kept = JSON.stringify({ name: 'notes-save', args: { id: 'budget-2027-01', note: '' } })
+  looks.noteAsItWas({ ...request, body: kept, isWork: true })
+  expect(looks.areAllIn(request)).toBe(isPassedOn)
+})

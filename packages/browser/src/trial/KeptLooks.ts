@@ -3,7 +3,10 @@ import { looksKeptBy } from '../consequence/isHarmlessWork.ts'
 import { addressOf, wordsOf } from '../consequence/linkAddress.ts'
 import type { SentRequest } from './SentRequest.ts'
 
-/** How a page is shown, as its workers were let keep it. Many a program has them pass that on to its site by themselves. */
+/**
+ * What a page's workers were let keep as it changes nothing: how the page is shown, and texts that are as they were. Many a program
+ * has them pass that on to its site by themselves.
+ */
 export class KeptLooks {
   readonly #names = new Set<string>()
   /** All that was said with them. */
@@ -15,6 +18,13 @@ export class KeptLooks {
     if (names.length === 0) return
     for (const name of names.flatMap(wordsIn)) this.#names.add(name)
     for (const word of wordsIn(body)) this.#words.add(word)
+  }
+
+  noteAsItWas({ body }: SentRequest): void {
+    for (const word of wordsIn(body)) {
+      this.#names.add(word)
+      this.#words.add(word)
+    }
   }
 
   /** Whether a request tells of that, and of nothing else. */

@@ -68,7 +68,9 @@ export class WishJudge {
     if (!cause) return this.#judgeFree(request, moment)
     if (moment.doing === 'open' && request.kind === 'document' && request.method === 'GET')
       return this.#letGo(request, moment)
-    if (request.isWork && this.#isOwnWork(cause, request, isAtWork))
+    const isAsItWas = request.isWork === true && keepsAsItWas(cause, request)
+    if (isAsItWas) this.#known.habits.looks.noteAsItWas(request)
+    if (isAsItWas || (request.isWork && this.#isOwnWork(cause, request, isAtWork)))
       return this.#letGo(request, moment, onlyOpens(cause))
     const mayAct = isAtWork && press.trust !== 'harmless'
     return this.#isTriedInVain(wish, moment, mayAct)
@@ -86,7 +88,6 @@ export class WishJudge {
   #isOwnWork(cause: KnownPress, request: SentRequest, isAtWork: boolean): boolean {
     const reading = cause.page.kind === 'page' ? cause.page.reading : undefined
     if (!reading || !savesIn(reading)) return true
-    if (cause.leftAsItWas !== undefined && saysOnlyAgain(request.body, cause.leftAsItWas)) return true
     return onlyOpens(cause) || this.#known.habits.isFree(request) || !(isAtWork || saysItWrites(request))
   }
 
@@ -210,6 +211,11 @@ function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolea
   const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
   if (isAgreed) press?.sentAgreed.push(request)
   return isAgreed
+}
+
+/** Whether a page has a text kept again that nobody has changed. */
+function keepsAsItWas({ leftAsItWas }: KnownPress, { body }: SentRequest): boolean {
+  return leftAsItWas !== undefined && saysOnlyAgain(body, leftAsItWas)
 }
 
 /** Whether a press only follows a link. Its page then does what pages do that are opened by their address. */
