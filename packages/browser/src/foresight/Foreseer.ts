@@ -31,7 +31,7 @@ import { isSavedByButton } from '../session/openCell.ts'
 import { focusIn, type PageReading, type PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { isCell } from '../session/rows.ts'
-import { elementsAround, enclosingAction, partsAround } from '../session/surroundings.ts'
+import { actionsInMiddle, elementsAround, enclosingAction, partsAround } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
 import { LEAVE_LIST } from '../tools/writingScript.ts'
@@ -278,7 +278,8 @@ export class Foreseer {
         ? this.#refuse('The focus has moved', 'no key was pressed')
         : this.#refuse('The element has changed', 'the step was not run')
     }
-    const pressed = usesFocus ? view.focused() : buttonOf(view.element(refs.at(-1) ?? ''))
+    const meant = usesFocus ? view.focused() : buttonOf(view.element(refs.at(-1) ?? ''))
+    const pressed = meant && mapping.name === 'browser_click' ? hitIn(meant) : meant
     // The press would leave a field of which only its list knows what it takes: perhaps not what was typed.
     const list = hasLeft || !pressed ? undefined : listLeftBy(pressed, reading, this.#session.chain)
     if (list) {
@@ -362,6 +363,12 @@ function listLeftBy(
 /** Whoever presses the picture in a button presses the button. */
 function buttonOf(element: SnapshotElement | undefined): SnapshotElement | undefined {
   return element?.role === 'img' && !isAction(element) ? (enclosingAction(element) ?? element) : element
+}
+
+/** A click on a row that does nothing itself hits the button that stands in its middle. */
+function hitIn(element: SnapshotElement): SnapshotElement {
+  const [hit, ...more] = isAction(element) || isEditable(element) ? [] : actionsInMiddle(element)
+  return hit && more.length === 0 ? hit : element
 }
 
 const GREYED_OUT_MS = 700

@@ -14,7 +14,7 @@ const MAX_CAPTION = 100
 
 /** What stands above all fields of a form: "Copy table to". Without it, nobody would know what "Go" does there. */
 export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement): string {
-  const choice = captionOfChoice(pressed)
+  const choice = kind === 'row' ? '' : captionOfChoice(pressed)
   if (choice) return choice
   if (kind !== 'form' || !GOES_ON(normalizeLabel(labelOf(pressed)))) return ''
   const first = elements.find(each => FIELD_ROLES.has(each.role) && !isHidden(each))

@@ -65,7 +65,15 @@ function fitsSome(element: SnapshotElement, heads: readonly SnapshotElement[]): 
 function headsAbove(row: SnapshotElement, box: Box): SnapshotElement | undefined {
   return partsBefore(row)
     .flatMap(part => [part, ...partsOf(part)])
-    .find(each => isHeadRow(each, box))
+    .find(each => isHeadRow(each, box) && !hasButtonsOf(row, each))
+}
+
+/** Each row of a table has the same buttons, and none of them is above the others. */
+function hasButtonsOf(row: SnapshotElement, other: SnapshotElement): boolean {
+  const namesIn = (each: SnapshotElement) =>
+    elementsIn(each).flatMap(({ role, name }) => (role === 'button' && name ? name : []))
+  const names = new Set(namesIn(other))
+  return namesIn(row).some(name => names.has(name))
 }
 
 /** What stands before a row or what holds it: the nearest and the first. */

@@ -16,7 +16,7 @@ import { contentOf } from './fieldContent.ts'
 import { givenIn } from './givenIn.ts'
 import { iconOf } from './iconOf.ts'
 import { nameOfPage } from './nameOfPage.ts'
-import { ALSO_SELECTED, isThing, NEXT_TO, SAYS } from './openedFrom.ts'
+import { ALSO_SELECTED, holdsRows, isThing, NEXT_TO, SAYS } from './openedFrom.ts'
 import { originsOf } from './originsOf.ts'
 import type { OwnPart } from './ownPart.ts'
 import {
@@ -59,7 +59,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   }
   const scene = sceneOf({ ...asked, pressed }, reading, describeStep)
   const { part, sent, led, selected, title } = scene
-  if (onto) return describeMove(pressed, onto, rowIn(scene))
+  // What is moved in a list of such things is told by itself.
+  const isInList = part.thing !== undefined && holdsRows(part.thing, pressed)
+  if (onto) return describeMove(pressed, onto, isInList ? [] : rowIn(scene))
   const { openedThing } = asked
   const { whole, above, opened, isInPath } = nameOfPage(scene)
   const things = thingIn(scene)

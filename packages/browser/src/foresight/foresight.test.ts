@@ -4443,3 +4443,70 @@ it('takes a single box and its name above a form for no head of the fields below
 - button "Post" [ref=e1]`
   expect(read(form)).toContain('Customer: Tom Reede')
 })
+
+it('tells for which row a dialog sets what that belongs to, and what it no longer does', () => {
+  const chain = new PressChain()
+  const row = (name: string, group: string, value: string, ref: string, y: number) => `
+  - generic [ref=${ref}] [cursor=pointer] [box=0,${y},600,32]:
+    - generic [box=0,${y},80,32]: ${name}
+    - gridcell "${group}" [ref=${ref}1] [box=190,${y},100,32]
+    - gridcell "${value}" [ref=${ref}2] [box=300,${y},100,32]
+    - generic [box=420,${y},60,32]: state
+    - button "delete" [box=500,${y},40,32]`
+  const list = `- generic [ref=e9]:${row('oven', 'Heating', '20 °C', 'e2', 0)}${row('sauna', 'Warm rooms', '0 °C', 'e3', 32)}`
+  const dialog = (heating: string, bill: string) => `${list}
+- dialog "Define functions" [ref=e4]:
+  - heading "Define functions" [ref=e5]
+  - list [ref=e6]:
+    - listitem [ref=e7]:
+      - checkbox "Warm rooms"${heating} [ref=e10]
+      - text: Warm rooms
+    - listitem [ref=e8]:
+      - checkbox "On the bill"${bill} [ref=e11]
+      - text: On the bill
+  - button "Apply" [ref=e1]`
+  const read = (outline: string) => {
+    const reading = readingOf(outline, NO_FACTS, chain.boxesOn(''))
+    chain.see(reading)
+    return reading
+  }
+  const before = read(list)
+  chain.press(before.elements.get('e31'), before, { isPlainClick: true })
+  read(dialog(' [checked]', ''))
+  const now = read(dialog('', ' [checked]'))
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  const card = describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)
+  expect(card.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Which one: sauna · Warm rooms · 0 °C · state',
+    'Ticked: On the bill',
+    'No longer ticked: Warm rooms',
+    'Page: Define functions',
+  ])
+})
+
+it('tells of a card that is moved none of the others in its list', () => {
+  const card = (name: string, ref: string) => `
+      - generic [ref=${ref}]:
+        - generic:
+          - button
+          - button
+        - generic:
+          - text: ${name}
+          - text: "[${ref}]"`
+  const list = (name: string, cards: readonly string[]) => `
+  - generic:
+    - generic:
+      - button
+      - heading "${name}"
+    - generic:${cards.join('')}`
+  const groups = list('Groups', [card('Family', 'e6'), card('Staff', 'e2')])
+  const users = list('Users', [card('Ines', 'e1'), card('Piotr', 'e4'), card('Laundry', 'e5')])
+  const reading = readingOf(`- generic:${groups}${users}`)
+  const { elements } = reading
+  const asked = { pressed: elements.get('e1'), onto: elements.get('e2'), isPurchase: false, isKey: false }
+  expect(describeStep(asked, reading)).toEqual([
+    { label: 'What is moved', value: 'Ines [e1]' },
+    { label: 'Where to', value: 'Staff [e2]' },
+  ])
+})

@@ -14,7 +14,7 @@ import { isInSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/Opening.ts'
-import { BETWEEN, isRow, isSaidBy, menuIn, rowAround, rowText, textOfThing } from '../session/rows.ts'
+import { BETWEEN, isCell, isRow, isSaidBy, menuIn, rowAround, rowText, textOfThing } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { columnAbove } from './columnAbove.ts'
@@ -27,7 +27,7 @@ import { hasOwnButtons } from './hasOwnButtons.ts'
 import { nameOfHead } from './nameOfHead.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'
-import { isBarFor, selectedAround, selectedBeside } from './selectedRows.ts'
+import { isBarFor, isSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
 import { hasSum } from './sums.ts'
 
 /**
@@ -56,7 +56,7 @@ export function leadingTo(
     return told.map(each => (isShort(each) ? { label: each.label, value: each.value } : each))
   }
   // A bar that comes with what is selected works on all of it.
-  const selectedNow = maySelect ? selectedAround(part, true) : ''
+  const selectedNow = maySelect && !elementsIn(part).some(isSelectedRow) ? selectedAround(part, true) : ''
   const selects = isTicked(element) || (selectedNow !== '' && selectedNow !== selectedAround(element, true))
   // What was chosen in a list that opened is told as such.
   const isChoice = element.role === 'option' && opening !== undefined
@@ -207,10 +207,13 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const row = around && (calendarEntry(element, around) ?? around)
   // "+" above the users is about none of them.
   if (row && holdsRows(row, element)) return undefined
-  const said = row ? textOfThing(row, menuIn(row, element) ?? element) : ''
+  // What a cell says stands among what its row says.
+  const isPart = row !== undefined && isCell(element) && isName(element)
+  const said = row ? textOfThing(row, isPart ? undefined : (menuIn(row, element) ?? element)) : ''
   // A row that only holds a field is called like it.
   const text = FIELD_ROLES.has(element.role) && labelOfField(element) === said ? '' : said
-  const name = isName(element) && !(text && isInEachRow(element, around)) ? nameOfHead(element) : ''
+  const isNamed = isName(element) && !isPart && !(text && isInEachRow(element, around))
+  const name = isNamed ? nameOfHead(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
   const label = !row && empties(value) ? PRESSED : labelOfThing(row)
   return value ? { details: [{ label, value }], row } : undefined
@@ -220,7 +223,7 @@ function thingOf(element: SnapshotElement): Thing | undefined {
  * Whether what a button stands in is itself a list of things, each with several buttons of its own. Members have only one, and
  * one such part alone is the head of a card.
  */
-function holdsRows(row: SnapshotElement, element: SnapshotElement): boolean {
+export function holdsRows(row: SnapshotElement, element: SnapshotElement): boolean {
   const around = new Set([element, ...elementsAround(element)])
   const says = (each: SnapshotElement) => shownText(each, 1, isAction) !== ''
   const isOther = (each: SnapshotElement) =>

@@ -10,7 +10,7 @@ import {
 } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { isRow, ROW_ROLES, repeatedRow, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf, isChecked } from './fieldContent.ts'
 
@@ -127,11 +127,23 @@ const selectedOn = oncePerElement((page): ReadonlySet<SnapshotElement> => {
   )
   const selected = elements.flatMap(each => {
     if (isRow(each) && each.flags.includes('selected')) return each
-    if (!isChecked(each) || isSetting) return []
+    if (!isChecked(each) || isSetting || isOfMembers(each)) return []
     const table = tableAround(each)
     return rowOfBox(each) ?? (table && lists.has(table) ? (rowOfOnly(each) ?? []) : [])
   })
   return new Set(selected)
+})
+
+/** A dialog that opened with only some of its boxes ticked asks what something belongs to, which may end, too. */
+function isOfMembers(box: SnapshotElement): boolean {
+  const dialog = [...elementsAround(box)].find(isDialog)
+  return dialog !== undefined && cameTickedInPart(dialog)
+}
+
+const cameTickedInPart = oncePerElement((dialog): boolean => {
+  const boxes = boxesIn(dialog)
+  const came = boxes.filter(box => isOn(box) !== isChanged(box))
+  return came.length > 0 && came.length < boxes.length
 })
 
 function tableAround(element: SnapshotElement): SnapshotElement | undefined {
