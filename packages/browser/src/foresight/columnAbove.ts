@@ -63,7 +63,15 @@ function fitsSome(element: SnapshotElement, heads: readonly SnapshotElement[]): 
 }
 
 function headsAbove(row: SnapshotElement, box: Box): SnapshotElement | undefined {
+  // Below a table, another heading begins something else.
+  const isBetween = (part: SnapshotElement) => {
+    const beside = partsOf(part.parent)
+    return beside
+      .slice(beside.indexOf(part) + 1)
+      .some(each => each.role === 'heading' && each.box !== null && each.box.y < box.y)
+  }
   return partsBefore(row)
+    .filter(part => !isBetween(part))
     .flatMap(part => [part, ...partsOf(part)])
     .find(each => isHeadRow(each, box) && !hasButtonsOf(row, each))
 }

@@ -87,7 +87,9 @@ export function labelOfField(field: SnapshotElement): string {
     const before = content.slice(0, content.indexOf(each))
     // What stands before another field or several buttons is about those.
     const isAnothers = (part: SnapshotElement) =>
-      (holdsField(part) && !isSliderOf(part, field)) || countActions(part) >= MIN_TOOLS
+      (holdsField(part) && !isSliderOf(part, field)) ||
+      // In a heading, they lead to explanations.
+      (part.role !== 'heading' && countActions(part) >= MIN_TOOLS)
     const last = before.findLastIndex(part => typeof part !== 'string' && isAnothers(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
@@ -137,7 +139,8 @@ function labelOfPair(field: SnapshotElement): string {
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const pair = [...elementsAround(field)].find(each => elementsIn(each).filter(isField).length > 1)
   const [first, second, ...more] = pair ? elementsIn(pair).filter(isField) : []
-  const isLong = field.flags.includes('editable') || field.text.includes('\n')
+  const isTall = (field.box?.height ?? 0) > 2 * (first?.box?.height ?? Number.POSITIVE_INFINITY)
+  const isLong = isTall || field.flags.includes('editable') || field.text.includes('\n')
   if (!pair || !first || isTicked(first) || second !== field || more.length > 0 || isLong) return ''
   const texts = elementsIn(pair.parent ?? pair).flatMap(each => [each.text, ...each.content])
   const name = nameOf(first)

@@ -759,6 +759,39 @@ ${['Food', 'Rent', 'Gift', 'Water']
   },
 )
 
+it('calls a field below a table by none of its columns, and a long text not by the field before it', () => {
+  const at = (x: number, y: number, width: number, height = 30) => `[box=${x},${y},${width},${height}]`
+  const heads = ['Author', 'Subject', 'Date', 'Size'].map(
+    (head, index) => `    - generic ${at(index * 100, 0, 100)}: ${head}`,
+  )
+  const page = `- main ${at(0, 0, 400, 400)}:
+  - generic ${at(0, 0, 400)}:
+${heads.join('\n')}
+  - heading "Several at once" ${at(0, 60, 400)}
+  - generic ${at(0, 100, 400)}:
+    - button "Reject" [ref=e1] ${at(0, 100, 90)}
+    - combobox ${at(10, 100, 80)}: No notice
+  - generic:
+    - textbox "Subject" ${at(0, 200, 200, 20)}: Concert
+    - textbox ${at(0, 230, 200, 90)}: Doors open at six`
+  const told = read(page)
+  expect(told.join()).not.toContain('Author')
+  expect(told).not.toContain('Subject: Doors open at six')
+})
+
+it('calls a field by the heading above it, also where that leads to explanations', () => {
+  const form = `- generic:
+  - generic:
+    - heading [level=4]:
+      - text: Visibility
+      - link "source" [url=/source]
+      - link "Help" [url=/help]
+    - generic:
+      - combobox: secret
+  - button "Save" [ref=e1]`
+  expect(read(form)).toContain('Visibility: secret')
+})
+
 it('calls a field by all that is said before it, also by what stands out there', () => {
   const transfer = `- dialog "Close":
   - generic:

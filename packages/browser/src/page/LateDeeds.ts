@@ -3,6 +3,7 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { labelOf } from '../consequence/fields.ts'
 import { undoesLastStep } from '../consequence/undoesLastStep.ts'
 import { causeOf } from '../foresight/Foreseer.ts'
+import { thingsIn } from '../foresight/thingsIn.ts'
 import type { ToldStep } from '../session/Entries.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { type BrowserMapping, judgedDraft } from '../tools/browserTool.ts'
@@ -119,8 +120,9 @@ export class LateDeeds {
     const isOther = door.takeOutlived(wanted)
     if (!isAwaited) news.add(isSent ? 'sentInstead' : isOther ? 'gaveUpSignedInAnew' : 'gaveUp', step)
     if (!isSent) return
-    session.chain.askedAbout()
     const told = (step && questions.get(step)?.details) ?? []
+    // The page may ask once more for the same.
+    session.chain.askedAbout({ things: thingsIn(told), sent: wanted.map(({ request }) => request) })
     session.chain.sent(isToldBy(told), isBoxToldBy(told))
     await this.#runs(signal)(REST_A_MOMENT)
     await readAgain(this.#page, signal)

@@ -330,6 +330,29 @@ it.each([
 )
 
 it.each([
+  ['as it stood', '', true],
+  ['ticked since', ' [checked]', false],
+])(
+  'asks once where the next page shows a box again that stood beside the button, %s',
+  (_, ticked, isAgain) => {
+    const session = new BrowserSession()
+    const box = (ref: string, state = '') => `- checkbox "Without a welcome mail"${state} [ref=${ref}]`
+    const form = `- heading "Add Subscribers"\n- textbox "Email" [ref=e1]: tom@mail.example\n${box('e3')}\n- button "Add" [ref=e2]`
+    const before = readingOf(form, { ...NO_FACTS, document: '1' })
+    session.show(before)
+    const agreed = { name: 'Add', things: ['tom@mail.example'] }
+    session.chain.press(before.elements.get('e2'), before, { agreed })
+    session.chain.goesOut({ url: '', body: '' })
+    const question = 'Do you really want to add tom@mail.example?'
+    const part = `- text: ${question}\n${box('f1e1', ticked)}\n- button "Confirm" [ref=f1e2]`
+    const asked = `- heading "Add subscribers"\n- generic:\n${part.replace(/^/gm, '  ')}`
+    session.show(readingOf(asked, { ...NO_FACTS, document: '2' }))
+    const yes = session.element('f1e2')
+    expect(yes && session.isAskedAgain(yes)).toBe(isAgain)
+  },
+)
+
+it.each([
   ['nothing but those', 'Medicines: 2', '', true],
   ['what else goes along', 'Medicines: 2', '    - listitem:\n      - text: "Visit: 5 May"\n', false],
   ['others that it doesn’t name', 'Medicines: 3', '', false],

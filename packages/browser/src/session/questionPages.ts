@@ -1,6 +1,6 @@
 import { headingsIn, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import { isOn, isOnOrOff, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import { isWayOut } from './callsOff.ts'
 import type { PageReading } from './PageReading.ts'
 import { isSaidBy } from './rows.ts'
@@ -83,9 +83,16 @@ export function announcedIn(lines: readonly string[], elements: readonly Snapsho
 /** All that a page says and didn't say before it asked, with the fields that it hadn't, or that stand in the question. */
 export function newOn(now: PageReading, before: PageReading, asking: PagePart) {
   const [known, part] = [partOf(before.root), partOf(now.root)]
-  const isKnown = (field: SnapshotElement) => known.fields.some(each => labelOf(each) === labelOf(field))
-  const fields = part.fields.filter(field => asking.fields.includes(field) || !isKnown(field))
-  const said = new Set([...saidIn(known), ...fields.map(labelOf)].map(wordsIn))
+  const knownLike = (field: SnapshotElement) => known.fields.find(each => labelOf(each) === labelOf(field))
+  // A box that stands as it did beside the button goes along with that: "Without a welcome mail".
+  const isSame = (field: SnapshotElement) => {
+    const before = knownLike(field)
+    return before !== undefined && isOnOrOff(field) && isOn(field) === isOn(before)
+  }
+  const isNew = (field: SnapshotElement) =>
+    !knownLike(field) || (asking.fields.includes(field) && !isSame(field))
+  const fields = part.fields.filter(isNew)
+  const said = new Set([...saidIn(known), ...part.fields.map(labelOf)].map(wordsIn))
   // The path to a page asks nothing: "Home › Bookings › Delete".
   const paths = elementsIn(now.root).filter(({ role }) => role === 'navigation')
   const inPaths = paths.map(path => wordsIn(shownText(path, Number.POSITIVE_INFINITY)))
@@ -95,7 +102,10 @@ export function newOn(now: PageReading, before: PageReading, asking: PagePart) {
 
 /** The text beside a box may be "(delete permanently)". */
 function wordsIn(text: string): string {
-  return text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
+  return text
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+    .toLowerCase()
 }
 
 /** What the thing is called whose number stands in an address: "booking" in "/bookings/7/delete". */

@@ -2,10 +2,11 @@ import { failure, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { classifyChoice } from '../consequence/classifyChoice.ts'
 import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
-import { isCredentialField, isSearchField, takesText } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField, labelOf, takesText } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
 import { heldBy } from '../foresight/fieldContent.ts'
 import { labelOfField } from '../foresight/fieldLabel.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { choiceScript, typingScript } from './actScripts.ts'
@@ -61,7 +62,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): ActingTool {
       const isSecret = verdict.cls === 'credential'
       const shown = isSecret ? 'hidden text' : `"${clipText(text, 60)}"`
       const enter = submit ? ' and press Enter' : ''
-      const summary = `Type ${shown} into ${describeElement(element, ref)} ${where(page)}${enter}`
+      const summary = `Type ${shown} into ${describeField(element, ref)} ${where(page)}${enter}`
       const entered = textTarget(isSecret ? masked(text) : text)
       const targets = [...pageTargets(page), elementTarget(element, ref), entered]
       return { summary, targets, reversible: !submit && verdict.cls !== 'communicate' }
@@ -181,7 +182,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
       const values = textsIn(input, 'values')
       const element = view.element(ref)
       const chosen = values.join(', ')
-      const summary = `Choose "${clipText(chosen, 80)}" in ${describeElement(element, ref)} ${where(page)}`
+      const summary = `Choose "${clipText(chosen, 80)}" in ${describeField(element, ref)} ${where(page)}`
       const targets = [...pageTargets(page), elementTarget(element, ref, ` = ${chosen}`)]
       return { summary, targets, reversible: true }
     },
@@ -194,6 +195,12 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
       return act(choiceScript({ target, values: textsIn(input, 'values'), timeout: actionTimeoutMs }))
     },
   }
+}
+
+/** Many a field has its name only as a text before it. */
+function describeField(field: SnapshotElement | undefined, ref: string): string {
+  const label = field && !labelOf(field) ? labelOfField(field) : ''
+  return label ? `${field?.role} "${label}"` : describeElement(field, ref)
 }
 
 function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {

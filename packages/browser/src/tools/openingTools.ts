@@ -3,7 +3,7 @@ import { maskedAddress, numberIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { classifyLink, readLinks } from '../consequence/classifyLink.ts'
 import { judgeDevice } from '../consequence/judgeDevice.ts'
-import { mostSevere } from '../consequence/verdict.ts'
+import { HARMLESS, mostSevere } from '../consequence/verdict.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -202,7 +202,11 @@ function openingDraft(view: PageView, url: string, summary: string) {
     url,
     links.map(link => link.url),
   )
-  const verdict = mostSevere([classifyLink({ url, labels }, readLinks(links)), onDevice])
+  const around = readLinks(links)
+  // "Add or delete members" leads to their list, if most links to that are called otherwise.
+  const told = labels.filter(label => classifyLink({ url, labels: [label] }, around) !== HARMLESS)
+  const names = told.length * 2 < labels.length ? [] : labels
+  const verdict = mostSevere([classifyLink({ url, labels: names }, around), onDevice])
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: maskedAddress(url) },
   ])

@@ -136,6 +136,23 @@ it('tries a button though its site has left a database behind, with which nobody
   expect([judge('opener'), judge('nobody')]).toEqual(['communicate', 'input'])
 })
 
+it('opens an address that only one of several links to it calls a deletion', () => {
+  const { session, classify } = open()
+  const link = (name: string) => `- link "${name}" [url=https://shop.example/review/choir]`
+  const judge = (...names: readonly string[]) => {
+    session.show(readingOf(names.map(link).join('\n')))
+    return classify('navigate', { url: 'https://shop.example/review/choir' }).cls
+  }
+  expect([judge('Delete members'), judge('7 members', 'All members')]).toEqual(['delete', 'navigate'])
+})
+
+it('calls a field by the text before it', () => {
+  const { session, classify } = open()
+  session.show(readingOf('- generic:\n  - text: "Subject:"\n  - textbox [ref=e1]'))
+  const { summary } = classify('type', { ref: 'e1', text: 'Tea' })
+  expect(summary).toContain('into textbox "Subject" on')
+})
+
 it('offers seventeen tools, each with the time that its step may need', () => {
   const seconds = open().mappings.map(({ timeoutMs }) => timeoutMs / 1_000)
   expect(seconds).toEqual([50, 50, 20, 30, 15, 65, 50, 35, 40, 60, 35, 25, 35, 35, 35, 35, 60])
