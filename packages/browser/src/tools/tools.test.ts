@@ -138,7 +138,8 @@ it('tries a button though its site has left a database behind, with which nobody
 
 it('opens an address that only one of several links to it calls a deletion', () => {
   const { session, classify } = open()
-  const link = (name: string) => `- link "${name}" [url=https://shop.example/review/choir]`
+  const link = (name: string, at: number) =>
+    `- link "${name}" [ref=e${at}]:\n  - /url: https://shop.example/review/choir`
   const judge = (...names: readonly string[]) => {
     session.show(readingOf(names.map(link).join('\n')))
     return classify('navigate', { url: 'https://shop.example/review/choir' }).cls
