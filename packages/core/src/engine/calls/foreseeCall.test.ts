@@ -1,16 +1,21 @@
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import { expect, it, vi } from 'vitest'
 import { answer, TestTools, testTool } from '../../testing/testTools.ts'
-import type { ToolProvider } from '../../tools/contract.ts'
+import type { ToolDescriptor, ToolProvider } from '../../tools/contract.ts'
 import { call } from '../testing/openEngine.ts'
 import { testEngine } from '../testing/testEngine.ts'
 
 type Foresee = NonNullable<ToolProvider['foresee']>
 
 /** A task whose model wants to send something, with a tool that looks ahead. */
-async function sendWith(foresee: Foresee, clock: Clock = systemClock) {
+async function sendWith(foresee: Foresee, clock: Clock = systemClock, place = () => 'here') {
   const run = vi.fn(() => answer('ok'))
-  const tools = new TestTools([testTool('send', { class: 'communicate', run })])
+  const send = testTool('send', { class: 'communicate', run })
+  const classify: ToolDescriptor['classify'] = (input, ctx) => {
+    const targets = [{ kind: 'text', value: place() }] as const
+    return { ...send.descriptor.classify(input, ctx), summary: `Send it ${place()}`, targets }
+  }
+  const tools = new TestTools([{ ...send, descriptor: { ...send.descriptor, classify } }])
   const sender = Object.assign(tools, { id: 'sender', foresee })
   const { engine } = await testEngine({
     script: [call('send'), { text: 'Stop.' }],
@@ -56,6 +61,17 @@ it('never asks for what cannot work', async () => {
   expect(engine.listPendingApprovals()).toEqual([])
   expect(detail()?.approvals).toEqual([])
   expect(detail()?.toolCalls[0]).toMatchObject({ state: 'failed', error: 'There is no recipient.' })
+})
+
+it('tells a step whose page has gone in the words that the user agreed to', async () => {
+  let place = 'to Bob'
+  const result = answer('', { ok: false, error: 'The page was closed.' })
+  const foresee: Foresee = async () => (place === 'to Bob' ? { possible: true } : { possible: false, result })
+  const { decide, detail } = await sendWith(foresee, systemClock, () => place)
+  place = 'on a blank tab'
+  await decide()
+  const action = { summary: 'Send it to Bob' }
+  expect(detail()?.toolCalls[0]).toMatchObject({ state: 'failed', error: 'The page was closed.', action })
 })
 
 it('asks all the same when the tool cannot look ahead', async () => {

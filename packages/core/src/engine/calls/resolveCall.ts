@@ -99,6 +99,9 @@ export function askForeseen(
     const details = [...(answer === 'changed' ? [IS_OTHER] : []), ...(foresight.details ?? [])]
     return ask(engine, judged, { ...foresight, details }, { places, alike })
   }
+  // Where its page is gone, the step can't be told any more but in the words that the user agreed to.
+  const asked = judged.call.approvalId && engine.store.getApproval(judged.call.approvalId)
+  if (asked) engine.updateCall(judged.call.id, { action: asked.action })
   recordResult(
     engine,
     judged,
