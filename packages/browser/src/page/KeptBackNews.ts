@@ -19,8 +19,8 @@ export class KeptBackNews {
     this.#news = [...this.#news, { kind, step, entered }]
   }
 
-  /** The user agreed to what they had refused, or to something else in its place. */
-  withdraw({ id }: ToldStep, written: readonly Entry[]): void {
+  /** The user agreed to what they had refused, or to something else in its place, or did it themselves. */
+  withdraw({ id }: Pick<ToldStep, 'id'>, written: readonly Entry[] = []): void {
     const isWrittenOver = ({ ref }: Entry) => written.some(entry => entry.ref === ref)
     this.#news = this.#news.filter(({ kind, step, entered = [] }) => {
       const own = entered.filter(isOwnOf(step))

@@ -25,6 +25,7 @@ import type { Door } from '../trial/Door.ts'
 import type { Gatekeeper } from '../trial/Gatekeeper.ts'
 import { REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { HeldStep } from '../trial/HeldStep.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
 import { KeptBackNews } from './KeptBackNews.ts'
 import { LateDeeds, withoutAlong } from './LateDeeds.ts'
 import { PageServer } from './PageServer.ts'
@@ -179,6 +180,16 @@ export class TaskPage {
     await this.run(script(url), timeoutMs).catch(() => {})
     await this.#rest()
     await this.#recovery.findPage()
+  }
+
+  /** Where what the user refused would have gone. */
+  get refusedPlaces(): readonly string[] {
+    return this.#door.refusedPlaces
+  }
+
+  /** The user had the page for themselves, and this went out there. */
+  noteDoneByUser(requests: readonly SentRequest[]): void {
+    for (const id of this.#door.noteDoneByUser(requests)) this.#news.withdraw({ id })
   }
 
   /** The user said no to what the last step wanted to send, and sees the page next. */

@@ -880,6 +880,24 @@ test('forgets a "no" once the user has agreed to the same', async () => {
   expect(await book()).toBe('go')
 })
 
+test('lets a page send what the user refused once they did it themselves, and nothing else', async () => {
+  const { door, entered, send, press } = await begin()
+  const save = (volume: number) => send('/settings/save', { body: JSON.stringify({ volume }) })
+  entered.add([{ label: 'Volume', value: '55', ref: 'e1', step: TYPING }])
+  await press('open', () => save(55))
+  door.refuse()
+  door.beginAnew()
+  const request = (volume: number) => {
+    const body = JSON.stringify({ volume })
+    return { method: 'POST', url: `${SITE}/settings/save`, kind: 'xhr', body }
+  }
+  expect(door.refusedPlaces).toEqual([`POST ${SITE}/settings/save`])
+  expect(door.noteDoneByUser([request(70)])).toEqual([])
+  expect(await save(55)).toBe('refuse')
+  expect(door.noteDoneByUser([request(55)])).toEqual(['Row 7'])
+  expect(await save(55)).toBe('go')
+})
+
 test('opens an address that was refused before once the user has agreed to it, but not when its page asks for that', async () => {
   const { door, other, send, press } = await begin()
   const remove = (owner?: string) =>

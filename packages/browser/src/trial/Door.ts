@@ -192,6 +192,19 @@ export class Door {
     return this.#judge.hasRefused(request)
   }
 
+  get refusedPlaces(): readonly string[] {
+    return this.#refusals.places
+  }
+
+  /** What the user refused is no longer kept back once they did it themselves. Gives the steps that it was for. */
+  noteDoneByUser(requests: readonly SentRequest[]): readonly string[] {
+    const steps = this.#refusals.stepsOf(requests)
+    const done = requests.filter(each => this.#refusals.has(each))
+    this.#refusals.forget(done)
+    for (const request of done) this.#entered.noteSent(request)
+    return steps
+  }
+
   /** Lets a step open another page, perhaps by an address that the user agreed to. */
   async open<Result>(step: () => Promise<Result>, isAgreed = false): Promise<Result> {
     this.#doing = 'open'

@@ -10,6 +10,7 @@ import { Habits } from './Habits.ts'
 import type { Trust } from './Press.ts'
 import { Refusals } from './Refusals.ts'
 import type { RefusedBefore } from './RefusedBefore.ts'
+import type { SentRequest } from './SentRequest.ts'
 import type { Decision, Later } from './WaitingRequests.ts'
 import type { Wish } from './Wish.ts'
 
@@ -159,22 +160,23 @@ function originIn(said: JsonRecord): Pick<Wish, 'pages' | 'isLeaving'> {
 }
 
 function wishIn(said: JsonRecord): Wish {
-  const request = recordIn(said, 'request')
+  const request = requestIn(recordIn(said, 'request'))
+  return { ...originIn(said), isByClock: said.isByClock === true, request }
+}
+
+/** As the automation server's scripts tell it. */
+export function requestIn(said: JsonRecord): SentRequest {
   return {
-    ...originIn(said),
-    isByClock: said.isByClock === true,
-    request: {
-      method: textIn(request, 'method'),
-      url: textIn(request, 'url'),
-      kind: textIn(request, 'kind'),
-      body: textIn(request, 'body'),
-      to: textIn(request, 'to'),
-      rest: textIn(request, 'rest'),
-      isPlain: request.isPlain === true,
-      isInside: request.isInside === true,
-      isForPart: request.isForPart === true,
-      isUnheeded: request.isUnheeded === true,
-      isWork: request.isWork === true,
-    },
+    method: textIn(said, 'method'),
+    url: textIn(said, 'url'),
+    kind: textIn(said, 'kind'),
+    body: textIn(said, 'body'),
+    to: textIn(said, 'to'),
+    rest: textIn(said, 'rest'),
+    isPlain: said.isPlain === true,
+    isInside: said.isInside === true,
+    isForPart: said.isForPart === true,
+    isUnheeded: said.isUnheeded === true,
+    isWork: said.isWork === true,
   }
 }

@@ -1,4 +1,4 @@
-import { Habits } from './Habits.ts'
+import { Habits, placeOf } from './Habits.ts'
 import { isMadeUp, isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { RefusedBefore } from './RefusedBefore.ts'
@@ -129,6 +129,14 @@ export class Refusals {
     for (const request of requests) this.#before.forget(request)
     const refused = requests.flatMap(request => this.#of(request))
     this.#refused = this.#refused.filter(each => !refused.includes(each))
+  }
+
+  get places(): readonly string[] {
+    return [...new Set(this.#refused.map(({ request }) => placeOf(request)))]
+  }
+
+  stepsOf(requests: readonly SentRequest[]): readonly string[] {
+    return requests.flatMap(request => this.#of(request).flatMap(({ step }) => step ?? []))
   }
 
   /** The user has agreed since to all that was entered there. */

@@ -6,6 +6,7 @@ import { hostnameOf } from '../session/addresses.ts'
 import { scriptResult } from '../session/script.ts'
 import { BROWSER_RESOURCE } from '../tools/browserTool.ts'
 import { addressInData } from '../tools/results.ts'
+import { requestIn } from '../trial/Gatekeeper.ts'
 import { NameBoundSites } from './NameBoundSites.ts'
 import { PageWindow } from './PageWindow.ts'
 import { SignedInSites } from './SignedInSites.ts'
@@ -72,7 +73,7 @@ export class BrowserPages implements UserPages {
       await this.#browser.close()
       return { visit, userAgent }
     })
-    const window = await PageWindow.open({ ...this.#settings, userAgent }, visit)
+    const window = await PageWindow.open({ ...this.#settings, userAgent }, visit, own.refusedPlaces)
     this.#window = window
     await this.#signedIn.begin(visit.url)
     const closed = window.closed.then(async (left): Promise<PageEnding> => {
@@ -80,6 +81,7 @@ export class BrowserPages implements UserPages {
       // Not when everything stops.
       if (this.#window !== window) return 'lost'
       this.#window = undefined
+      if (left) own.noteDoneByUser(left.sent.map(requestIn))
       this.#left = left ?? visit
       this.#signedInAt =
         left && !left.asksPassword ? { url: left.url, isAgentsName: userAgent !== undefined } : undefined

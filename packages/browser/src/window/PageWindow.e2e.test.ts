@@ -42,7 +42,7 @@ const OUTBOX = `<button onclick="localStorage.box = 'milk'; send()">Put on the l
   send()
 </script>`
 
-test('sends nothing that the user refused the agent, though its page kept it in the browser', async () => {
+test('sends nothing that the user refused the agent until they do it themselves, and lets its page go on with that', async () => {
   const desktop = await startDesktop()
   const env = { DISPLAY: `${desktop.env.DISPLAY}`, HOME: desktop.home }
   const { site, provider, opens, reads, ref, step } = await browse({ env }, { '/': () => ['List', OUTBOX] })
@@ -54,7 +54,12 @@ test('sends nothing that the user refused the agent, though its page kept it in 
   })
   const window = await provider.userPages.open('task', `${site.origin}/`)
   await pause(2_000)
+  expect(site.received).toEqual([])
+  execFileSync('xdotool', ['key', 'Tab', 'Return'], { env: desktop.env })
+  await pause(1_000)
+  expect(site.received).toEqual(['/list milk'])
   window.close()
   await window.closed
-  expect(site.received).toEqual([])
+  expect(await reads()).not.toContain('did not agree')
+  expect(site.received).toEqual(['/list milk', '/list milk'])
 })

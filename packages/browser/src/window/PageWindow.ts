@@ -11,8 +11,8 @@ const OPENING_MS = 60_000
 const ANY_TIME_MS = 2 ** 31 - 1
 
 /**
- * The agent's browser in a window, for the user alone: of what happens there, only how it was left is learnt. No
- * other browser may run on the same profile meanwhile.
+ * The agent's browser in a window, for the user alone: of what happens there, only how it was left is learnt, and what was sent to
+ * places where they had refused something. No other browser may run on the same profile meanwhile.
  */
 export class PageWindow {
   /** How it was left, once it is closed; nothing when the browser broke off. */
@@ -24,7 +24,11 @@ export class PageWindow {
     this.closed = this.#untilClosed()
   }
 
-  static async open(settings: BrowserSettings, visit: Visit): Promise<PageWindow> {
+  static async open(
+    settings: BrowserSettings,
+    visit: Visit,
+    refusedPlaces: readonly string[] = [],
+  ): Promise<PageWindow> {
     await setPreferences(settings.profileDir, NO_PASSWORDS)
     const session = Object.entries(sessionEnv(process.env)).map(([name, value = '']) => [name, value])
     const env = { ...Object.fromEntries(session), ...settings.env }
@@ -32,7 +36,7 @@ export class PageWindow {
       buildServerSpec({ ...settings, env, headless: false, idleTimeoutMs: 0 }),
     )
     const answer = await server
-      .callTool(RUN_SCRIPT, { code: showToUser(visit) }, { timeoutMs: OPENING_MS })
+      .callTool(RUN_SCRIPT, { code: showToUser(visit, refusedPlaces) }, { timeoutMs: OPENING_MS })
       .catch(() => undefined)
     if (answer && !answer.isError) return new PageWindow(server)
     await server.stop()

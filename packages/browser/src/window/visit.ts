@@ -46,9 +46,9 @@ export function returnTo(visit: Visit): string {
   }`
 }
 
-/** Opens a page for the user alone. */
-export function showToUser(visit: Visit): string {
-  return `page => (${show})(page, ${JSON.stringify(visit)}, ${RECALL}, ${open})`
+/** Opens a page for the user alone, and notes what they do there of what they refused the agent. */
+export function showToUser(visit: Visit, refusedPlaces: readonly string[]): string {
+  return `page => (${show})(page, ${JSON.stringify(visit)}, ${RECALL}, ${open}, ${JSON.stringify(refusedPlaces)})`
 }
 
 /** What the browser keeps for sites, by its names alone. */
@@ -67,6 +67,8 @@ export interface LeftWindow extends Visit {
   readonly asksPassword: boolean
   /** What the browser got for the sites where they were, by its names alone. */
   readonly left: readonly JsonRecord[]
+  /** What went out to places where the user had refused something, as `SentRequest`s. */
+  readonly sent: readonly JsonRecord[]
 }
 
 /** What a script above gave. */
@@ -81,5 +83,6 @@ export function visitIn(answer: McpToolResult): LeftWindow | undefined {
     isChanged: value.isChanged === true,
     asksPassword: value.asksPassword === true,
     left: recordsIn(value, 'left'),
+    sent: recordsIn(value, 'sent'),
   }
 }

@@ -29,6 +29,8 @@ interface VisitedBrowser {
   /** Once the first page has loaded. */
   opened?: Promise<void>
   isDone?: boolean
+  /** What went out to places where the user had refused something, as `SentRequest`s. */
+  sent?: readonly JsonRecord[]
   /** The cookies that it had before the user saw a page. */
   first?: readonly JsonRecord[]
   pages(): readonly VisitedPage[]
@@ -44,6 +46,9 @@ interface VisitedBrowser {
 
 interface SiteRequest {
   url(): string
+  method(): string
+  postData(): string | null
+  resourceType(): string
   isNavigationRequest(): boolean
   allHeaders(): Promise<Readonly<Record<string, string>>>
 }
@@ -156,6 +161,7 @@ export async function show(
   visit: Visit,
   recall: (page: VisitedPage, visit: Visit) => Promise<void>,
   load: typeof open,
+  refusedPlaces: readonly string[],
 ): Promise<void> {
   const leaveAlone = (each: VisitedPage) => {
     for (const event of ['console', 'pageerror', 'filechooser', 'dialog'])
@@ -179,6 +185,14 @@ export async function show(
     const [kind, basic] = authorization.split(' ')
     const url = request.url()
     if (kind === 'Basic') browser.logins = [...without(url), { url, basic }]
+  })
+  browser.on('request', (request: SiteRequest) => {
+    const [method, url] = [request.method(), request.url()]
+    if (!refusedPlaces.includes(`${method} ${url.replace(/[?#].*/s, '')}`)) return
+    // Where requests wait, the browser calls both so.
+    const kind = request.resourceType().replace('fetch', 'xhr')
+    const sent = { method, url, kind, body: (request.postData() ?? '').slice(0, 50_000) }
+    browser.sent = [...(browser.sent ?? []), sent].slice(-200)
   })
   browser.on('response', (response: SiteResponse) => {
     const isRefused = response.status() === 401 && response.request().isNavigationRequest()
@@ -277,5 +291,6 @@ export async function untilClosed(
   // In order, so that it keeps what sites stored.
   await browser.close().catch(() => {})
   const hasMoved = first !== undefined && first !== JSON.stringify(last)
-  return { ...last, left, asksPassword, isChanged: hasMoved || logins !== JSON.stringify(last.logins) }
+  const isChanged = hasMoved || logins !== JSON.stringify(last.logins)
+  return { ...last, left, asksPassword, isChanged, sent: browser.sent ?? [] }
 }
