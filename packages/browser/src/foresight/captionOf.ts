@@ -6,6 +6,7 @@ import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.
 import { isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { isHelp, withoutMark } from './fieldName.ts'
+import { isOfOtherForm } from './formAround.ts'
 import type { OwnPart } from './ownPart.ts'
 import { holdsField } from './tablePlace.ts'
 
@@ -17,7 +18,8 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement)
   const choice = kind === 'row' ? '' : captionOfChoice(pressed)
   if (choice) return choice
   if (kind !== 'form' || !GOES_ON(normalizeLabel(labelOf(pressed)))) return ''
-  const first = elements.find(each => FIELD_ROLES.has(each.role) && !isHidden(each))
+  const fields = elements.filter(each => FIELD_ROLES.has(each.role) && !isHidden(each))
+  const [first] = fields
   const inside = first ? [first, ...elementsAround(first)] : []
   const around = new Set(elementsAround(pressed))
   const known = new Set([elements[0]?.parent, ...elements])
@@ -32,7 +34,22 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement)
     const said = shownText({ ...each, content: before }, MAX_CAPTION + 1, isOut)
     if (said && first && withoutMark(said) !== labelOfField(first)) return captionIn(said)
   }
-  return ''
+  // The button may stand below the group of all fields.
+  const holdsAll = (part: SnapshotElement) => {
+    const held = new Set(elementsIn(part))
+    return fields.every(field => held.has(field))
+  }
+  const whole = inside.find(part => part.role === 'group' && part.name && known.has(part) && holdsAll(part))
+  return whole ? captionIn(whole.name) : ''
+}
+
+/** What stands above the fields right beside a button that asks before it does anything, such as "Remove selected accounts". */
+export function captionBeside(button: SnapshotElement): string {
+  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
+  const beside = [...elementsAround(button)].find(each => elementsIn(each).some(isField))
+  const elements = beside ? elementsIn(beside) : []
+  const isOfForm = !elements.some(each => isField(each) && isOfOtherForm(each, button))
+  return isOfForm ? captionOf({ kind: 'form', lines: [], elements }, button) : ''
 }
 
 /** What stands right before several buttons of which one is chosen: "Budget month: Previous, Current, Following". */

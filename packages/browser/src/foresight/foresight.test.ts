@@ -4185,6 +4185,57 @@ it('tells of which part that folds within another a field or a box is', () => {
   expect(read(page)).toEqual(expect.arrayContaining(['Still ticked: Fees · Paused']))
 })
 
+it('says by what stands above a button like “Go” what it asks about', () => {
+  const page = `- table:
+  - row:
+    - checkbox [checked] [form=1]
+    - cell "trainee"
+    - cell "localhost"
+  - row:
+    - checkbox [form=1]
+    - cell "reception"
+    - cell "localhost"
+- generic:
+  - generic:
+    - img "Remove selected user accounts"
+    - text: Remove selected user accounts
+  - generic:
+    - paragraph: Revoke all active privileges from the users and delete them afterwards.
+    - checkbox "Drop the databases that have the same names as the users."
+  - button "Go" [form=1] [ref=e2]`
+  const chain = new PressChain()
+  const before = readingOf(page)
+  chain.press(before.elements.get('e2'), before)
+  const dialog = `${page}
+- dialog "Confirm" [ref=e6]:
+  - text: Do you really want to revoke the selected user(s) ?
+  - button "OK" [ref=e1]
+  - button "Cancel"`
+  const now = readingOf(dialog)
+  const pressed = now.elements.get('e1')
+  const asked = read(dialog, { opening: pressed && chain.openingOf(pressed, now) })
+  expect(asked.slice(0, 2)).toEqual([
+    'Section: Remove selected user accounts',
+    'Selected: trainee · localhost',
+  ])
+})
+
+it('says by what stands above the group of all fields what “Go” does below it', () => {
+  const page = `- heading "Edit user 'trainee'" [level=2]
+- generic:
+  - group "Change password":
+    - table:
+      - row:
+        - radio "No password" [form=1]
+      - row:
+        - radio "Password:" [checked] [form=1]
+        - textbox "Enter:" [form=1] [ref=e2]: Holm
+  - group:
+    - button "Go" [form=1] [ref=e1]`
+  const entries = [{ label: 'Enter:', value: 'Holm', ref: 'e2' }]
+  expect(read(page, { entries })[0]).toBe('Section: Change password')
+})
+
 it('says by what stands above a form what “Go” does there, and tells what one looks for to replace it', () => {
   const page = `- heading "Table: members" [level=1]
 - generic:

@@ -8,7 +8,7 @@ import { FIELD_ROLES } from '../session/ariaSnapshot.ts'
 import { announcedIn } from '../session/questionPages.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
-import { captionOf } from './captionOf.ts'
+import { captionBeside, captionOf } from './captionOf.ts'
 import { aside, detail } from './detail.ts'
 import { isFieldInList } from './fieldContent.ts'
 import { openBeside } from './openBeside.ts'
@@ -103,8 +103,9 @@ export function deedIn({ asked, part, led }: Scene): Details {
 const OPENS_MORE = /(?:…|\.{3})$/
 
 /** What a dialog or form is called, of which the card only names the page. "OK" and "Go" alone say nothing. */
-export function headIn({ asked: { pressed }, part, title }: Scene): Details {
-  const caption = captionOf(part, pressed)
+export function headIn({ asked: { pressed, opening }, part, title }: Scene): Details {
+  const opener = asksIn(part) ? opening?.press.element : undefined
+  const caption = opener ? captionBeside(opener) : captionOf(part, pressed)
   if (caption && !isSaidBy(title, caption)) return detail('Section', caption)
   if (part.kind !== 'dialog' || asksIn(part)) return []
   const name = dialogTitle(pressed)
