@@ -779,6 +779,24 @@ ${heads.join('\n')}
   expect(told).not.toContain('Subject: Doors open at six')
 })
 
+it('tells a choice by its name, and not by the list that explains it', () => {
+  const kind = (name: string, state: string, ...rules: readonly string[]) => `    - listitem:
+      - radio "${name}"${state}
+      - generic: ${name}
+      - list:
+${rules.map(rule => `        - listitem: ${rule}`).join('\n')}`
+  const form = `- main:
+  - textbox "Name": chess
+  - text: "Kind:"
+  - list:
+${kind('Private group', ' [checked]', 'only members can write', 'private archives')}
+${kind('Forum', '', 'everybody can write', 'public archives')}
+  - button "Create" [ref=e1]`
+  const told = read(form).join('\n')
+  expect(told).toContain('Private group')
+  expect(told).not.toContain('Selected: only members')
+})
+
 it('calls a field by the heading above it, also where that leads to explanations', () => {
   const form = `- generic:
   - generic:

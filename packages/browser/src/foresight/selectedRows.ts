@@ -158,8 +158,10 @@ function isColumnHead({ role }: SnapshotElement): boolean {
 function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
   for (const each of elementsAround(box)) {
     if (boxesIn(each).length > 1) return undefined
+    // Below "Private group", a list may say what that means.
+    const isExplained = box.role === 'radio' && labelOf(box) !== '' && each.role === 'listitem'
     if (ROW_ROLES.has(each.role))
-      return isChoosable(each, box) && !isNamedBefore(box, each) ? each : undefined
+      return isChoosable(each, box) && !isNamedBefore(box, each) && !isExplained ? each : undefined
     if (isCard(each, box)) return each
   }
   return undefined
