@@ -172,7 +172,7 @@ function isSubmit(name: string): boolean {
 }
 
 /** "Cancel" is no way out of "Cancel this order?". */
-function isAskedBy(question: string, name: string): boolean {
+export function isAskedBy(question: string, name: string): boolean {
   return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
 }
 

@@ -304,6 +304,22 @@ it.each([
   expect(judgeRequest(request, { ...SHOP, reading: readingOf(outline) }, PRESS).cls).toBe(cls)
 })
 
+it.each([
+  ['Back', 'Remove the list?', 'list=choir&action=remove&no=Back', 'input'],
+  ['Back', 'The list is removed.', 'list=choir&action=remove&no=Back', 'delete'],
+  ['Back', 'Remove the list?', 'list=choir&action=remove', 'delete'],
+  ['Back', 'Remove the list?', 'list=choir&action=remove&no=Back&yes=Confirm', 'delete'],
+  ['Cancel', 'Cancel the booking?', 'id=7&do=Cancel', 'delete'],
+  ['Next', 'Remove the list?', 'list=choir&action=remove&do=Next', 'delete'],
+  ['Confirm', 'Remove the list?', 'list=choir&action=remove&yes=Confirm', 'delete'],
+])('knows whether “%s” below “%s” leaves all as it is: %s', (pressed, question, body, cls) => {
+  const names = [...new Set(['Confirm', pressed])]
+  const buttons = names.map((name, at) => `  - button "${name}" [ref=e${at}]`).join('\n')
+  const reading = readingOf(`- generic:\n  - text: ${question}\n${buttons}`)
+  const request = { method: 'POST', url: 'https://shop.example/lists', kind: 'document', body }
+  expect(judgeRequest(request, { ...SHOP, reading }, { ...PRESS, pressed }).cls).toBe(cls)
+})
+
 it('asks only for a device of one’s own network because of bare names', () => {
   const request = { method: 'GET', kind: 'fetch', body: '' }
   const of = (url: string) => judgeRequest({ ...request, url }, { ...SHOP, url }, PRESS).cls

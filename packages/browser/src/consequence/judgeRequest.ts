@@ -32,6 +32,7 @@ import {
   wordsOf,
 } from './linkAddress.ts'
 import { opensRecordForm, placesOn } from './opensRecordForm.ts'
+import { takesBack } from './takesBack.ts'
 import { isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
@@ -73,6 +74,7 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     arrangesPage(request) ||
     asksForList(saying) ||
     drawsFormAnew(request, page) ||
+    takesBack(request, page, cause.pressed) ||
     asksDatabase(saying, request, page, cause) ||
     (!cause.isTyped &&
       (opensAnew(saying, request, page, cause.pressed) ||
