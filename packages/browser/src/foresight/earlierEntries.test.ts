@@ -87,3 +87,14 @@ it.each([
   const card = withSentShown([name, { ...entered, folds: true }], entries, [request])
   expect(card).toEqual(folds ? [name, { ...entered, folds }] : [entered, name])
 })
+
+it('tells once what was refused and entered anew', () => {
+  const note = { label: 'Note', value: 'Pots', ref: 'e1' }
+  const entries = [
+    { ...note, answer: 'no' as const, refusedAt: 'POST /save' },
+    { ...note, ref: 'e2' },
+  ]
+  expect(earlierEntries(entries, { elements: new Map() }, [])).toEqual([
+    { label: 'Entered before', value: 'Note: Pots' },
+  ])
+})

@@ -44,7 +44,11 @@ export function earlierEntries(
     const about = label && value.length < MIN_TELLING ? lines.filter(line => line.includes(label)) : lines
     return isAmong([...about, ...about.flatMap(line => line.split(/ · |, |: /))], value)
   }
-  const left = entries.filter(entry => !isTold(entry))
+  // What was refused may have been entered once more.
+  const isAnew = ({ refusedAt, label, value }: KnownEntry) =>
+    refusedAt !== undefined &&
+    entries.some(each => each.refusedAt === undefined && each.label === label && each.value === value)
+  const left = entries.filter(entry => !isTold(entry) && !isAnew(entry))
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick or a
   // choice that the user refused in a form which has closed since.
   const isBeside = (entry: KnownEntry) =>

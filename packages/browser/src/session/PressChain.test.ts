@@ -105,6 +105,27 @@ it('knows what its page took for the beginning of a name', () => {
   expect(chain.entries()).toMatchObject([{ value: 'House', shownAs: 'House Savings' }])
 })
 
+it('keeps what was entered in a new row also where the page had filled in the same', () => {
+  const list = (row: string) =>
+    page(`- main [ref=e1]:\n  - button "Add New" [ref=e2]\n  - generic [ref=e3]:\n    - text: Payments${row}`)
+  const row = (first: string, category: string) =>
+    list(`\n    - generic [ref=e4]:\n      - ${first}\n      - ${category}\n      - button "Add" [ref=e5]`)
+  const pages = [
+    row('textbox [ref=e6]: Florist', 'gridcell "Plants" [ref=e7]'),
+    row('gridcell "Florist" [ref=e8]', 'textbox [ref=e9]: Plants'),
+    row('gridcell "Florist" [ref=e8]', 'gridcell "Plants" [ref=e10]'),
+  ]
+  const chain = new PressChain()
+  const start = list('')
+  chain.press(start.elements.get('e2'), start)
+  for (const [index, shown] of pages.entries()) {
+    chain.see(shown)
+    if (index === 1) chain.enter([{ label: 'Category', value: 'Plan', ref: 'e9', before: 'Plants' }])
+    chain.press(undefined, shown)
+  }
+  expect(chain.entries()).toMatchObject([{ value: 'Plan', shownAs: 'Plants', isForNew: true }])
+})
+
 it('forgets what was entered where the Escape key closes it', () => {
   const chain = entered()
   chain.press(undefined, page(FORM), { isEscape: true })

@@ -60,6 +60,9 @@ interface PressKind {
 /** As many presses lie between a thing and the last word on it. */
 const MAX_PRESSES = 12
 
+/** As far as a row reaches around the field in one of its cells. */
+const MAX_IN_ROW = 4
+
 /**
  * The presses that led to what the page shows. What a press opens belongs to what was pressed, until something that the user
  * agreed to was sent, or another document is opened.
@@ -279,8 +282,12 @@ export class PressChain {
     const placeOf = ({ ref }: Entry) => {
       const [seen, field] = [this.#seen, this.#seen?.elements.get(ref)]
       if (!seen || !field) return { around: [] }
-      const around = [...elementsAround(field)].flatMap(each => each.ref || [])
-      return { around, isForNew: this.openingOf(field, seen)?.isForNew }
+      const outer = [...elementsAround(field)].filter(({ ref }) => ref !== '')
+      // Many a cell of a new row is a field only while one writes there.
+      const isForNew = [field, ...outer.slice(0, MAX_IN_ROW)].some(
+        each => this.openingOf(each, seen)?.isForNew,
+      )
+      return { around: outer.map(({ ref }) => ref), isForNew }
     }
     const known = added.map(entry => ({
       ...entry,

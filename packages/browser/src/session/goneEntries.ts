@@ -95,10 +95,12 @@ function shows(page: PageReading, entry: KnownEntry): boolean {
  * many a calendar only a day that one clicks.
  */
 function isNotTaken(entry: KnownEntry, presses: readonly Press[], now: PageReading): boolean {
-  const { ref, value, before: first = '' } = entry
+  const { ref, value, shownAs = value, before: first = '', isForNew } = entry
+  // What the page had filled in for a new thing goes out with that.
+  if (isForNew && first === shownAs) return false
   if (!entry.box && !entry.isChoice && first && first !== value && now.elements.get(ref)?.text === first)
     return true
-  const near = now.elements.has(entry.ref) ? undefined : nearIn(now, entry)
+  const near = now.elements.has(ref) ? undefined : nearIn(now, entry)
   const isBefore = ({ reading: { elements } }: Press) =>
     !elements.has(entry.ref) && elements.has(near?.ref ?? '')
   const before = near && presses.findLast(isBefore)?.reading.elements.get(near.ref)
