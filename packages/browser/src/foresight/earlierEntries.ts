@@ -3,7 +3,7 @@ import { takesText } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
-import { carriedBy, givesValue, isShort } from '../trial/carriedBy.ts'
+import { carriedBy, givesValue, isShort, standsIn } from '../trial/carriedBy.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { aside, detail } from './detail.ts'
 import { MAX_LABEL } from './fieldName.ts'
@@ -52,6 +52,7 @@ export function earlierEntries(
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick or a
   // choice that the user refused in a form which has closed since.
   const isBeside = (entry: KnownEntry) =>
+    entry.isForView === true ||
     (!entry.isPassed &&
       (elements.has(entry.ref)
         ? !isTakenIn(entry, { elements }) && !(entry.isChoice && isOnWay(entry))
@@ -105,12 +106,16 @@ export function withSentShown(
   const lines = card.filter(isAside).flatMap(({ value }) => value.split('\n'))
   const sent = entries.filter(entry => requests.some(request => isSentIn(request, entry)))
   const own = linesOf(sent).flatMap(text => text.split('\n'))
-  const isOwn = (line: string) => own.some(each => line === each || line.endsWith(BETWEEN + each))
+  const isOwn = (line: string) =>
+    own.some(each => line === each || line.endsWith(BETWEEN + each)) ||
+    entries.some(entry => requests.some(request => isSentFor(request, entry, line)))
   if (!lines.some(isOwn)) return card
   const others = card.filter(each => !isAside(each))
+  const told = others.find(({ label }) => label === EARLIER)
+  const shown = [...(told ? [told.value] : []), ...lines.filter(isOwn)]
   return [
-    ...others.filter(({ folds }) => !folds),
-    ...detail(EARLIER, lines.filter(isOwn).join('\n')),
+    ...others.filter(each => !each.folds && each !== told),
+    ...detail(EARLIER, shown.join('\n')),
     ...others.filter(({ folds }) => folds),
     ...aside(detail(EARLIER, lines.filter(line => !isOwn(line)).join('\n'))),
   ]
@@ -121,6 +126,19 @@ function isSentIn(request: SentRequest, entry: KnownEntry): boolean {
   if (!isShort(entry)) return carriedBy(request, [entry]).length > 0
   const { value, before } = entry
   return Boolean(before) && !request.rest && givesValue(request, value) && !givesValue(request, before ?? '')
+}
+
+/** Whether a request gives an entry, however short, and names the thing that it was made for as its line does. */
+function isSentFor(request: SentRequest, { value }: KnownEntry, line: string): boolean {
+  const [thing = ''] = line.split(BETWEEN)
+  return (
+    value !== '' &&
+    thing.length >= MIN_PART &&
+    line.endsWith(`: ${value}`) &&
+    standsIn(request, thing) &&
+    // "TRUE" may stand for true.
+    [value, value.toLowerCase()].some(text => givesValue(request, text))
+  )
 }
 
 /** Before it, the line may name the thing that it was entered for. */

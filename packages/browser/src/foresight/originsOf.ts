@@ -2,7 +2,8 @@ import { isTicked } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN, rowText } from '../session/rows.ts'
+import { enclosingAction } from '../session/surroundings.ts'
 import type { Origins } from './earlierEntries.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { isThing, leadingTo } from './openedFrom.ts'
@@ -10,7 +11,7 @@ import type { Scene } from './Scene.ts'
 import { atGlance } from './shortened.ts'
 
 /** Where the things were entered that are told with a step: on the way to it, or for something else. */
-export function originsOf({ asked, describe, part, title }: Scene, pageName: string): Origins {
+export function originsOf({ asked, reading, describe, part, title }: Scene, pageName: string): Origins {
   const { pressed, pressOf } = asked
   const way = [pressed, ...openersOf(asked).flatMap(({ element }) => element ?? [])]
   const isOnWay = (entry: KnownEntry) => way.some(each => isOfSameDialog(entry, each))
@@ -20,6 +21,13 @@ export function originsOf({ asked, describe, part, title }: Scene, pageName: str
     const opener = openingOf(entry)?.press.element
     if (!opener || (part.kind !== 'row' && part.kind !== 'dialog')) return false
     return ![...way.slice(1), ...part.elements].some(({ ref }) => ref === opener.ref)
+  }
+  /** What the card is called that a field stands in, where the page shows several that can be pressed as a whole. */
+  const cardAround = ({ ref, box }: KnownEntry) => {
+    const field = box || part.elements.some(each => each.ref === ref) ? undefined : reading.elements.get(ref)
+    const card = field && enclosingAction(field)
+    const pieces = card ? rowText(card, field).split(BETWEEN) : []
+    return pieces.find(piece => /\p{L}{2}/u.test(piece)) ?? ''
   }
   return {
     isOnWay,
@@ -35,7 +43,7 @@ export function originsOf({ asked, describe, part, title }: Scene, pageName: str
       const [line = ''] = told?.value.split('\n') ?? []
       // What it said of the field is no longer so.
       const isLasting = (piece: string) => !asked.entries?.some(({ label }) => piece.startsWith(`${label}: `))
-      const thing = atGlance(line.split(BETWEEN).filter(isLasting).join(BETWEEN))
+      const thing = atGlance((line || cardAround(entry)).split(BETWEEN).filter(isLasting).join(BETWEEN))
       return thing === title || thing === pageName ? '' : thing
     },
   }

@@ -25,6 +25,8 @@ export interface KnownEntry extends Entry {
   readonly answer?: 'yes' | 'no'
   /** It went out itself, as the user agreed to. */
   readonly isSent?: true
+  /** It chose what a list on its page shows. */
+  readonly isForView?: true
   /** It went out for a press that only leads on, so that the site knows it. */
   readonly isGiven?: true
   /** Where it would have gone when the user refused it. */
@@ -118,6 +120,10 @@ export class Entries {
 
   noteGiven(isMeant: (entry: KnownEntry) => boolean): void {
     this.#change(isMeant, { isGiven: true })
+  }
+
+  noteView(isMeant: (entry: KnownEntry) => boolean): void {
+    this.#change(isMeant, { isForView: true })
   }
 
   #change(isMeant: (entry: KnownEntry) => boolean, change: Partial<KnownEntry>): void {

@@ -66,6 +66,26 @@ it('remembers no filter of a list, and nothing of a page that was left by its ad
   expect(chain.putOff()).toEqual([])
 })
 
+it('knows what only chose the rows that a list shows, and not what was entered where something else has gone', () => {
+  const list = (typed: string, rows: readonly string[], note = '') =>
+    page(`- main [ref=e1]:
+  - textbox "ID" [ref=e2]: "${typed}"
+${note}  - generic [ref=e3]:
+${rows.map(row => `    - generic "${row}" [ref=e${row.length}0]: ${row}`).join('\n')}`)
+  const isForView = (rows: readonly string[]) => {
+    const chain = new PressChain()
+    const before = list('', ['bar', 'room', 'cellar', 'bedroom'], '  - text: Type a name\n')
+    chain.see(before)
+    chain.press(before.elements.get('e2'), before)
+    chain.enter([{ label: 'ID', value: 'room', ref: 'e2' }])
+    chain.see(list('room', rows))
+    return chain.entries().map(entry => entry.isForView === true)
+  }
+  expect(isForView(['room', 'bedroom'])).toEqual([true])
+  expect(isForView(['bar', 'room', 'cellar', 'bedroom'])).toEqual([false])
+  expect(isForView([])).toEqual([false])
+})
+
 it('forgets what a page has emptied after a “no”, unless a later request would tell it', () => {
   const row = (sum: string) =>
     page(`- main [ref=e1]:

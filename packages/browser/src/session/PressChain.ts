@@ -31,6 +31,7 @@ import { completedAs, fieldAgain, fieldNow, goneSince, wasThere } from './goneEn
 import { isButton } from './isButton.ts'
 import { isInSameDialog, isOfSameDialog } from './isOfSameDialog.ts'
 import { type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
+import { narrowsList } from './narrowsList.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import {
   type Opening,
@@ -470,6 +471,9 @@ export class PressChain {
     if (!before || before === reading) return
     this.entered.follow(entry => fieldNow(entry, reading))
     this.entered.complete(entry => completedAs(entry, reading, before))
+    const typed = last?.element && takesText(last.element) ? last.element : undefined
+    if (last && typed && narrowsList(typed, last.reading, reading))
+      this.entered.noteView(({ ref }) => ref === typed.ref)
     this.#endChoice(reading)
     const way = last ?? { element: undefined, reading: before, isConsequential: false }
     this.#openedThing = openedBy(way, this.#openedThing, reading)
