@@ -76,9 +76,8 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     drawsFormAnew(request, page) ||
     takesBack(request, page, cause.pressed) ||
     asksDatabase(saying, request, page, cause) ||
-    (!cause.isTyped &&
-      (opensAnew(saying, request, page, cause.pressed) ||
-        opensRecordForm(saying, request, page, cause.pressed)))
+    (!cause.isTyped && opensAnew(saying, request, page, cause.pressed)) ||
+    opensRecordForm(saying, request, page, cause)
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
   if (isKnown) return HARMLESS
   const isDeleting = !cause.isFilling && queriesIn(body).some(deletes)

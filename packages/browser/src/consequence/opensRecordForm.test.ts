@@ -24,6 +24,10 @@ it.each([
   ['Edit', '/table/change/rows', `${TICKED}&submit_mult=edit`, true],
   ['Copy', '/table/change/rows', `${TICKED}&submit_mult=copy`, true],
   ['Edit', '/table/change/rows', `${TICKED}&submit_mult=delete`, false],
+  ['Export', '/table/export/rows', `${TICKED}&submit_mult=export`, true],
+  ['Export', '/table/export/rows', `${TICKED}&submit_mult=delete`, false],
+  ['', '/structure/show-create', 'db=choir&selected_tbl%5B%5D=singers&submit_mult=show_create', true],
+  ['', '/structure/create', 'db=choir&selected_tbl%5B%5D=singers&show_query=1', false],
   ['Edit', '/table/indexes', 'db=choir&table=singers&index=PRIMARY', true],
   ['Edit', '/table/indexes', 'db=choir&table=singers&index=PRIMARY&do_save_data=1', false],
   ['Edit', '/table/indexes/drop', 'db=choir&table=singers&index=PRIMARY', false],
@@ -50,6 +54,27 @@ it.each([
   expect(judge(pressed, route, body, '- text: Home')).toBe(false)
   const isOfDatabase = /seats|thermostat|lamp|transfer/.test(route)
   if (isOfDatabase) expect(judge(pressed, route, body, SQL_LINK)).toBe(false)
+})
+
+it('opens the form of an index without a name for a column that is only being written', () => {
+  const page = { kind: 'page', url, title: null, httpStatus: null, reading: readingOf(SQL_LINK) } as const
+  const asks = (route: string, body: string) => {
+    const request = {
+      method: 'POST',
+      url: `https://shop.example/index.php?route=${route}`,
+      kind: 'xhr',
+      body,
+    }
+    const cause = { isFilling: true, isTyped: true, entered: ['sent'] }
+    return judgeRequest(request, page, cause) === HARMLESS
+  }
+  const index = 'db=choir&table=singers&index%5BKey_name%5D=&columns=%7B%22sent%22%3A%5B%22int%22%5D%7D'
+  expect(asks('/table/indexes', `${index}&create_edit_table=1`)).toBe(true)
+  expect(asks('/table/indexes', `${index}&create_edit_table=1&do_save_data=1`)).toBe(false)
+  expect(asks('/table/indexes', index)).toBe(false)
+  expect(asks('/table/indexes', `${index.replace('name%5D=', 'name%5D=sent')}&create_edit_table=1`)).toBe(
+    false,
+  )
 })
 
 it('opens the dialog that an address asks for, and does nothing that it is told there', () => {

@@ -6,20 +6,21 @@ import { onlyReads, queriesIn } from './asksDatabase.ts'
 import { linksOn } from './classifyActivation.ts'
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
+import type { RequestCause } from './judgeRequest.ts'
 import { addressOf, isAdded, isRoute, type Parameter, type Words, wordsOf } from './linkAddress.ts'
 import { normalizeLabel, phrasesOf } from './phrases.ts'
 import type { RequestSaying } from './toldCommands.ts'
 import { LANGUAGES } from './words/index.ts'
 
 /**
- * Whether a page about a database, on which nothing was entered, only asks for a form: "Edit" and "Copy" say for which row, and not
- * what is to stand there, and a new column, index or view has no name yet.
+ * Whether a page about a database, on which nothing was entered, only asks for a form, or for how something there is made: "Edit"
+ * and "Copy" say for which row, and not what is to stand there, and a new column, index or view has no name yet.
  */
 export function opensRecordForm(
   { addresses, commands, isForm }: RequestSaying,
   { body, rest }: SentRequest,
   page: PageState,
-  pressed = '',
+  { pressed = '', isTyped }: Pick<RequestCause, 'pressed' | 'isTyped'>,
 ): boolean {
   const queries = isForm ? queriesIn(body) : []
   const mayOpen = isForm && !rest && !/; filename="[^"]/.test(body) && queries.every(onlyReads)
@@ -32,18 +33,33 @@ export function opensRecordForm(
   const told = [path, ...routes, ...switchedOn.map(([name]) => [name])].map(parts => parts.map(wordsOf))
   const writing = [...told.flat(), ...commands].flat().filter(mayWrite)
 
+  // An index for a column that is only being written.
+  const isNoName = ([called, value]: Parameter) => /name\W*$/i.test(called) && value === ''
+  const isEditor = switchedOn.flatMap(([called]) => wordsOf(called)).some(word => EDITS.has(word))
+  if (isEditor && parameters.some(isNoName) && writing.every(word => adds(word) || EDITS.has(word)))
+    return true
+  if (isTyped) return false
+
+  const said = [...[path, ...routes].flat().map(wordsOf), ...commands]
+  if (said.some(onlyShows) && !said.some(words => !onlyShows(words) && words.some(mayWrite))) return true
+
   const name = normalizeLabel(pressed)
   if (EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
     return writing.every(word => isChange(word) || word === name)
 
   const places = new Set(placesOn(page))
-  const isNoName = (each: Parameter) => {
+  const tellsNoName = (each: Parameter) => {
     const [called, value = ''] = each
     const isWhere = SIDE.test(wordsOf(called)[0] ?? '') || SIDE.test(value) || places.has(String(each))
     const isQuery = queries.includes(value.replaceAll('+', ' '))
     return isWhere || isQuery || isRoute(each) || isAdded(each) || /^(?:\d*|true|false)$/.test(value)
   }
-  return writing.every(adds) && told.some(addsNamed) && parameters.every(isNoName)
+  return writing.every(adds) && told.some(addsNamed) && parameters.every(tellsNoName)
+}
+
+/** "/table/export" and "show-create", whatever the rows or tables are ticked for otherwise: "rows_to_delete[]=7". */
+function onlyShows([first = '']: Words): boolean {
+  return /^(?:show|export)$/.test(first)
 }
 
 const EDITS = spoken('edit', 'edits')
