@@ -40,3 +40,15 @@ test('takes no text for one that only begins alike', () => {
     0, 1,
   ])
 })
+
+test('takes the number of a site in a home network for no entry', () => {
+  const entry = { label: 'Quantity', value: '1', ref: 'e1' }
+  const carries = (url: string) =>
+    carriedBy({ method: 'GET', url, kind: 'xhr', body: '' }, [entry]).length > 0
+  expect([
+    carries('http://192.168.1.7:8080/texts/fr.json'),
+    carries('http://nas.local:1/texts/fr.json'),
+    carries('http://192.168.1.7:8080/?quantity=1'),
+    carries('http://nas.local/rows/1'),
+  ]).toEqual([false, false, true, true])
+})

@@ -16,7 +16,7 @@ export function carriedBy(request: SentRequest, entries: readonly KnownEntry[]):
 
 function carriedIn({ url, body, rest = '' }: SentRequest, { all, byRun, short }: Pieces) {
   const sent = decoded(`${url}\n${body}${rest}`)
-  const words = short.length > 0 ? asWords(sent) : ''
+  const words = short.length > 0 ? wordsSent(sent) : ''
   const found = new Set(short.filter(({ value }) => hasWords(words, value)))
   if (byRun.size > 0) {
     for (const run of runsSent(sent)) {
@@ -30,7 +30,7 @@ function carriedIn({ url, body, rest = '' }: SentRequest, { all, byRun, short }:
 
 /** Whether a request holds a text as such, however its page writes it down. */
 export function standsIn({ url, body }: SentRequest, text: string): boolean {
-  return hasWords(asWords(decoded(`${url}\n${body}`)), text)
+  return hasWords(wordsSent(decoded(`${url}\n${body}`)), text)
 }
 
 /** Whether a request gives a text as a whole for something, as "level=35" and { "level": 35 } do. */
@@ -108,6 +108,11 @@ function* runsIn(letters: string): Generator<string> {
 function hasWords(words: string, value: string): boolean {
   const wanted = asWords(value)
   return wanted.trim() !== '' && words.includes(wanted)
+}
+
+/** Who enters "1" doesn't mean the one of "http://192.168.1.7:8080/". */
+function wordsSent(sent: string): string {
+  return asWords(sent.replace(/(:\/\/)(?:[\d.]+(?![\w.-])|([\w.-]+))(?::\d+)?/g, '$1$2'))
 }
 
 function asWords(text: string): string {
