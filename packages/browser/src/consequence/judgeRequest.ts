@@ -159,8 +159,9 @@ function graveIn({ addresses, route }: RequestSaying, method: string): Consequen
   // "/rows/change" with "rows_to_delete[]=7" only tells which ones.
   const deeds = route.slice(-2).flatMap(part => deedsOf(wordsOf(part)[0] ?? ''))
   const isSaid = deeds.some(({ cls }) => cls)
-  // "on_delete=" tells what else is to happen then.
-  const isMeant = ([name]: Parameter) => !/^on_/.test(name) && !(isSaid && /_to_\w+\[\d*\]$/.test(name))
+  // "on_delete=" tells what else is to happen then, and "original_publish=" what a button said before.
+  const isMeant = ([name]: Parameter) =>
+    !/^(?:on|original|previous)_/.test(name) && !(isSaid && /_to_\w+\[\d*\]$/.test(name))
   const graves = addresses.map(({ path, parameters }) => {
     return meaningOf(withoutEmpty({ path, parameters: parameters.filter(isMeant) }), false).grave
   })
