@@ -115,6 +115,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // Otherwise, "Mira (instead of Mia)" reads as if Mia were changed.
   const made = sent.standing.filter(choosesNew)
   const isChange = made.length === 0 && !isForNew && changesThing(scene, whole)
+  const receivers = sendsMessage(scene)
+    ? sent.standing.filter(each => isReceiver(each) && !isNamedThere(each))
+    : []
   // What was chosen before may tell what a number means.
   const entered = [
     ...earlier.filter(isPlain),
@@ -131,14 +134,20 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...(hasOwn ? [] : pageBehind(scene)),
     ...detail('Which one', isForNew && !hasOwn && !saysIt ? 'a new one' : ''),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
-    ...(isForm && selected.length > 0 && sent.hasNew ? [...entered, ...thing] : [...thing, ...entered]),
+    ...(isForm && selected.length > 0 && sent.hasNew
+      ? [...entered, ...thing]
+      : [...thing, ...receivers, ...entered]),
     ...behind,
     ...made,
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
     ...aside(
       sent.standing.filter(
-        each => !isChange && !isNamedThere(each) && !made.includes(each) && !own.some(isReplacing(each)),
+        each =>
+          !isChange &&
+          !isNamedThere(each) &&
+          ![...made, ...receivers].includes(each) &&
+          !own.some(isReplacing(each)),
       ),
     ),
     ...[...earlier, ...said, ...before].filter(each => !isPlain(each)),
@@ -154,9 +163,8 @@ function changesThing(scene: Scene, pageName: string): boolean {
   const { asked, part, sent, boxes, choices, led, isDeleting } = scene
   const { pressed, entries = [] } = asked
   const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged)
-  // Whoever writes a sentence answers somebody.
-  const isMessage = !isEntering(asked) && entries.some(({ value }) => isSentence(value))
-  const isSent = isMessage || consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
+  const isSent =
+    sendsMessage(scene) || consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
   if (isSent || !(hasNew || isDeleting)) return false
   const texts = part.elements.filter(isStanding).map(contentOf)
   const stood = [
@@ -165,6 +173,11 @@ function changesThing(scene: Scene, pageName: string): boolean {
   ]
   const names = [pageName, ...led.filter(isThing).map(({ value }) => value)]
   return names.some(name => stood.some(text => isSaidBy(name, text)))
+}
+
+/** Whoever writes a sentence answers somebody. */
+function sendsMessage({ asked }: Scene): boolean {
+  return !isEntering(asked) && (asked.entries ?? []).some(({ value }) => isSentence(value))
 }
 
 /** Which of the fields that stand there say what a form was opened for, or what the one of many is called that it changes. */
@@ -190,6 +203,11 @@ function isReplacing({ value }: ApprovalDetail): (told: ApprovalDetail) => boole
 function isOnLaterTab({ elements }: OwnPart): boolean {
   const [first, ...others] = elements.filter(isTab)
   return first !== undefined && others.some(({ flags }) => flags.includes('selected'))
+}
+
+/** Whom an answer goes to stands there already. */
+function isReceiver({ value }: ApprovalDetail): boolean {
+  return /^[^\n]*[^\s@]@[\w-]+\.[\w.-]+[^\n]*$/.test(value)
 }
 
 function isName({ value }: ApprovalDetail): boolean {

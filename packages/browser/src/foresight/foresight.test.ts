@@ -1025,6 +1025,20 @@ it('takes nobody for a recipient whom an open list only suggests', () => {
   expect(read(mail)).toEqual(['To: ben@example.org', 'From: Anna', 'Subject: Saturday'])
 })
 
+it('tells at once to whom an answer goes, though its form came filled in', () => {
+  const answer = `- main:
+  - combobox "From": Anna <anna@example.org>
+  - combobox "To": Ben Okafor <ben@example.org>
+  - textbox "Subject": "Re: Keys"
+  - textbox [ref=e2]: Yes, I bring them on Friday.
+  - button "Send" [ref=e1]`
+  const page = readingOf(answer)
+  const entries = [{ label: '', value: 'Yes, I bring them on Friday.', ref: 'e2' }]
+  const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, entries }
+  const told = describeStep(asked, page).filter(({ folds }) => !folds)
+  expect(told.map(({ value }) => value)).toContain('Ben Okafor <ben@example.org>')
+})
+
 it('tells neither what others wrote in a chat nor which folders are beside it', () => {
   const chat = `- main:
   - tree "Rooms":

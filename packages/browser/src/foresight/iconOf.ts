@@ -6,12 +6,14 @@ import type { PageReading } from '../session/PageReading.ts'
 import { detail } from './detail.ts'
 import type { Details } from './Scene.ts'
 
+export const DRAWN = 'The page’s code calls it'
+
 /** What the picture on a button without words is called: "clear", or "trash". */
 export function iconOf(pressed: SnapshotElement, { icons, hints }: PageReading): Details {
   if (labelOf(pressed) || hints.has(pressed.ref) || isOnOrOff(pressed)) return []
   const names = (icons.get(pressed.ref) ?? '').split(' ').map(name => wordsOf(name).filter(isTelling))
   const deed = names.find(words => words.some(word => deedsOf(word).length > 0))
-  return detail('The page’s code calls it', (deed ?? names.find(words => words.length > 0) ?? []).join(' '))
+  return detail(DRAWN, (deed ?? names.find(words => words.length > 0) ?? []).join(' '))
 }
 
 /** Others tell how it is drawn: "icon", "lg". */

@@ -24,6 +24,7 @@ import { EARLIER } from './earlierEntries.ts'
 import { contentOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
+import { DRAWN } from './iconOf.ts'
 import { nameOfHead } from './nameOfHead.ts'
 import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'
@@ -98,7 +99,7 @@ export function leadingTo(
   const told = describe({ ...asked, entries: [], opensMenu: true }, reading)
   // Of what a dialog is about, the sum beside its button tells the most.
   const isAbout = ({ label, value }: ApprovalDetail) =>
-    isOfMenu ? label !== 'Hint' : label === NEXT_TO && hasSum(value)
+    isOfMenu ? !['Hint', DRAWN].includes(label) : label === NEXT_TO && hasSum(value)
   const about = told.filter(isAbout)
   return about.length > 0 ? about : (thing?.details ?? [])
 }
