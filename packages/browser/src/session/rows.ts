@@ -301,7 +301,18 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   const tells = (text: string) => (isVague && countBeside(row, text) === 1) || isSaidBy(text, first)
   texts.splice(1, 0, ...unseen.filter(text => text !== first && tells(text)))
   // A list of terms has the name in an element before.
-  return texts.join(BETWEEN) || textBefore(row)
+  return texts.join(BETWEEN) || textBefore(row) || nameOfOpener(row, pressed)
+}
+
+/** Many a list of files opens each by its name, the only button that no other row has. */
+function nameOfOpener(row: SnapshotElement, pressed?: SnapshotElement): string {
+  if (row.role !== 'row' || !pressed || !inOtherRows(row, keyOf(pressed)).some) return ''
+  const isOwn = (part: SnapshotElement) => {
+    const isOther = part.role === 'button' && part !== pressed && !isKnown(shownBy(part))
+    return isOther && !inOtherRows(row, keyOf(part)).some
+  }
+  const [only, ...more] = elementsIn(row).filter(isOwn)
+  return only && more.length === 0 ? shownBy(only) : ''
 }
 
 /** Many a table that a page draws itself has a cell in each row that adds something to it: "Create rule". */
