@@ -14,6 +14,16 @@ export function addsThing(label: string): boolean {
   return [words[0], words.at(-1)].some(word => word && deedsOf(word).some(({ asLink }) => asLink === 'adds'))
 }
 
+/** "Edit" and "Settings" open what is there already. Whoever composes something makes it. */
+export function opensToChange(element: SnapshotElement): boolean {
+  const label = labelOf(element)
+  const words = wordsIn(label)
+  const isEdit = (word = '') =>
+    !/^(?:new|compose|form)/.test(word) &&
+    deedsOf(word).some(({ asLink, needsValue }) => needsValue && asLink === 'opens')
+  return !saysNew(label) && !addsThing(label) && (isEdit(words[0]) || isEdit(words.at(-1)))
+}
+
 /** Whether a text begins with "new". */
 export function saysNew(text: string): boolean {
   return NEW.test(normalizeLabel(text).replace(/^[^\p{L}]+/u, ''))

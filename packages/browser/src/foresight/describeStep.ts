@@ -3,7 +3,7 @@ import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
-import { addsThing, saysNew } from '../consequence/makesNew.ts'
+import { addsThing, opensToChange, saysNew } from '../consequence/makesNew.ts'
 import { isChanged, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
@@ -166,6 +166,7 @@ function changesThing(scene: Scene, pageName: string): boolean {
   const isSent =
     sendsMessage(scene) || consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
   if (isSent || !(hasNew || isDeleting)) return false
+  if (asked.opening?.press.element && opensToChange(asked.opening.press.element)) return true
   const texts = part.elements.filter(isStanding).map(contentOf)
   const stood = [
     ...texts.filter(text => !entries.some(({ value }) => value === text)),

@@ -3419,6 +3419,32 @@ it('folds away what stands untouched in a form, where something was entered besi
   expect(told.map(({ value }) => value)).toContain('Brightness: 25 (instead of 15)')
 })
 
+it.each([
+  ['Edit', ['Page: Folder', 'Keep: 12 (instead of 5)']],
+  ['New', ['Page: Folder', 'Which one: a new one', 'Keep: 12', 'Scan every: 3600']],
+])('tells what stays as it was only in what a press on “%s” didn’t open to be changed', (name, told) => {
+  const page = `- button "${name}" [ref=e2]`
+  const dialog = `${page}
+- dialog "Folder" [ref=e3]:
+  - spinbutton "Keep" [ref=e4]: "12"
+  - spinbutton "Scan every" [ref=e5]: "3600"
+  - button "Save" [ref=e1]`
+  const [before, after] = [readingOf(page), readingOf(dialog)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e2'), before)
+  const pressed = after.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const entries = [{ label: 'Keep', value: '12', ref: 'e4', before: '5', isForNew: name === 'New' }]
+  expect(read(dialog, { opening, entries })).toEqual(told)
+})
+
+it('calls a row by the button that opens it, where nothing else tells it from the others', () => {
+  const row = (name: string, ref: string) =>
+    `  - row:\n    - button "${name}"\n    - link [ref=${ref}] [acts]:\n      - img "add"\n`
+  const files = `- table:\n${row('Summer in Porto.mp4', 'e1')}${row('Christmas.mp4', 'e2')}`
+  expect(read(files)).toEqual(['In the row of: Summer in Porto.mp4'])
+})
+
 it('tells for Enter all of the form whose fields are rows of a table', () => {
   const row = (name: string, value: string, ref: string) =>
     `  - row:\n    - cell "${name}"\n    - cell "int"\n    - cell:\n      - textbox [form=1] [ref=${ref}]: ${value}`
