@@ -199,6 +199,11 @@ export function namesAlone(word: string): boolean {
   return does(word, 'does to one')
 }
 
+/** Whether a command also names what it leads to: "Archive" or "Report", where nothing stands beside it. */
+export function isAlsoName(command: string): boolean {
+  return deedsOf(command).some(({ cls, byCode }) => cls === 'communicate' && byCode === 'does or names')
+}
+
 function does(word: string, asLink: Deed['asLink']): boolean {
   return deedsOf(word).some(deed => deed.asLink === asLink)
 }

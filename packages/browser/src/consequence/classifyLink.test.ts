@@ -231,3 +231,26 @@ it('tries a link that posts something, and trusts one that is called “Edit” 
   expect(judge('Copy')).toBe('communicate, tried')
   expect(judge('Edit', '/orders/7/cancel')).toBe('delete, tried')
 })
+
+it('takes “Archive” in a menu for what it leads to, and “Update” for a command', () => {
+  const menu = ['info', 'review', 'edit', 'view'].map(part => [part, `/lists/${part}/choir`] as const)
+  const judge = (name: string, url: string) => {
+    const links = [...menu, [name, url] as const].map(
+      ([label, address], at) => `- link "${label}" [ref=e${at}]:\n  - /url: ${address}`,
+    )
+    const reading = readingOf(links.join('\n'))
+    const element = reading.elements.get(`e${menu.length}`)
+    const page = {
+      kind: 'page',
+      url: 'https://shop.example/',
+      title: null,
+      httpStatus: null,
+      reading,
+    } as const
+    return element && classifyActivation(element, page).cls
+  }
+  expect([judge('Archive', '/lists/arc/choir'), judge('Update', '/lists/upd/choir')]).toEqual([
+    'input',
+    'communicate',
+  ])
+})

@@ -1,6 +1,13 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
-import { isCommand, knownActionPlaces, meaningOf, namesAlone, unknownActionIn } from './addressMeaning.ts'
+import {
+  isAlsoName,
+  isCommand,
+  knownActionPlaces,
+  meaningOf,
+  namesAlone,
+  unknownActionIn,
+} from './addressMeaning.ts'
 import { announcedIn } from './classifyButton.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import {
@@ -166,7 +173,8 @@ function isUnknown(
   if (!isAbout(told)) {
     // Without a thing to do it with, "action=users" is a page of its program, unless each row of a list offers the same.
     const isInRows = isRepeated && alike.every(other => areBuiltAlike(other.address, address))
-    return isInRows || names.some(name => isCommand(name.split(' ')[0] ?? '') && !isFolder(name, address))
+    const isDoing = (name: string) => isCommand(name.split(' ')[0] ?? '') && !isAlsoName(name)
+    return isInRows || names.some(name => isDoing(name) && !isFolder(name, address))
   }
   if (alike.some(other => !isAbout(other))) return false
   // What is done with several things under one name is a command. Under several names, these are titles.

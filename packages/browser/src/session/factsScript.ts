@@ -383,10 +383,10 @@ function survey(
   })
   const kinds = besideOpen.map(({ className }) => className).filter(Boolean)
   const tabs = links.filter(link => besideOpen.includes(link) || kinds.includes(link.className))
-  // Also buttons that show what was chosen in their menu: "Everyone ▾".
+  // Also buttons that show what was chosen in their menu: "Everyone ▾". One that sends its form has at most a hint.
   const chosen = [
     ...looks(selectors.buttons, /(^|[\s_-])(selected|checked|chosen|active)(\s|$)/i),
-    ...looks('[aria-haspopup]', /^/),
+    ...looks('[aria-haspopup]:not([type="submit"])', /^/),
   ]
   const addresses = (links: readonly PageElement[]) => [
     ...new Set(links.map(link => link.getAttribute('href') ?? '')),
