@@ -72,9 +72,23 @@ it('opens the form of an index without a name for a column that is only being wr
   expect(asks('/table/indexes', `${index}&create_edit_table=1`)).toBe(true)
   expect(asks('/table/indexes', `${index}&create_edit_table=1&do_save_data=1`)).toBe(false)
   expect(asks('/table/indexes', index)).toBe(false)
+  expect(asks('/table/indexes', `${index.replace('name%5D=', 'name%5D=PRIMARY')}&create_edit_table=1`)).toBe(
+    true,
+  )
   expect(asks('/table/indexes', `${index.replace('name%5D=', 'name%5D=sent')}&create_edit_table=1`)).toBe(
     false,
   )
+})
+
+it('shows how a table is made where that was chosen from a list, and nothing that was written', () => {
+  const page = { kind: 'page', url, title: null, httpStatus: null, reading: readingOf(SQL_LINK) } as const
+  const asks = (text: string) => {
+    const address = 'https://shop.example/index.php?route=/structure/show-create'
+    const request = { method: 'POST', url: address, kind: 'xhr', body: `db=choir&submit_mult=show_create` }
+    return judgeRequest(request, page, { isFilling: true, isTyped: true, entered: [text] }) === HARMLESS
+  }
+  expect(asks('Show create')).toBe(true)
+  expect(asks('altos')).toBe(false)
 })
 
 it('opens the dialog that an address asks for, and does nothing that it is told there', () => {

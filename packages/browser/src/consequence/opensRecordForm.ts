@@ -20,7 +20,7 @@ export function opensRecordForm(
   { addresses, commands, isForm }: RequestSaying,
   { body, rest }: SentRequest,
   page: PageState,
-  { pressed = '', isTyped }: Pick<RequestCause, 'pressed' | 'isTyped'>,
+  { pressed = '', isTyped, entered = [] }: Pick<RequestCause, 'pressed' | 'isTyped' | 'entered'>,
 ): boolean {
   const queries = isForm ? queriesIn(body) : []
   const mayOpen = isForm && !rest && !/; filename="[^"]/.test(body) && queries.every(onlyReads)
@@ -33,15 +33,18 @@ export function opensRecordForm(
   const told = [path, ...routes, ...switchedOn.map(([name]) => [name])].map(parts => parts.map(wordsOf))
   const writing = [...told.flat(), ...commands].flat().filter(mayWrite)
 
-  // An index for a column that is only being written.
-  const isNoName = ([called, value]: Parameter) => /name\W*$/i.test(called) && value === ''
+  // An index for a column that is only being written. That of the primary key is never named.
+  const isNoName = ([called, value = '']: Parameter) =>
+    /name\W*$/i.test(called) && /^(?:primary)?$/i.test(value)
   const isEditor = switchedOn.flatMap(([called]) => wordsOf(called)).some(word => EDITS.has(word))
   if (isEditor && parameters.some(isNoName) && writing.every(word => adds(word) || EDITS.has(word)))
     return true
-  if (isTyped) return false
 
   const said = [...[path, ...routes].flat().map(wordsOf), ...commands]
-  if (said.some(onlyShows) && !said.some(words => !onlyShows(words) && words.some(mayWrite))) return true
+  const isShowing = said.some(onlyShows) && said.every(words => onlyShows(words) || !words.some(mayWrite))
+  // "Show create" may have been chosen from a list.
+  if (isShowing && entered.every(text => !isTyped || onlyShows(wordsOf(text)))) return true
+  if (isTyped) return false
 
   const name = normalizeLabel(pressed)
   if (EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
