@@ -136,17 +136,21 @@ export class Presses {
     else if (own.ok && consequential && !reversible)
       chain.sent(isToldBy(ctx.approved?.details), isBoxToldBy(ctx.approved?.details))
     else if (own.ok && isAskedAgain) chain.sent(isToldBy([]), isBoxToldBy([]))
-    const known = this.#session.reading()
-    const isOld = held !== undefined || (known?.readAt ?? 0) <= this.#door.pressedAt
-    const now = isOld ? await readAgain(this.#page, ctx.signal) : known
+    const last = this.#session.reading()
+    const isOld = held !== undefined || (last?.readAt ?? 0) <= this.#door.pressedAt
+    const now = isOld ? await readAgain(this.#page, ctx.signal) : last
     if (own.ok && isAgreed && now && asksToSignIn(before, now)) return notDone(own, ASKED_TO_SIGN_IN)
     const error = own.ok && isAgreed ? this.#door.error : undefined
     if (error !== undefined) return notDone(own, notTaken(error))
     if (!own.ok) this.#forgetUnwritten(told)
     else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
-    const shown = own.ok && now && shownSince(before.kind === 'page' ? before.reading : null, now)
+    if (!own.ok || !now) return own
+    const isOther = this.#session.reading() !== now
+    const known = before.kind === 'page' ? before.reading : null
+    const shown = shownSince(known, now, { written: entered, isOther })
     // Steps on another page have to wait until the agent has read it.
-    return shown ? withShown(own, shown, { isAgreed, isRead: this.#session.reading() === now }) : own
+    if (isOther) this.#session.show(now)
+    return withShown(own, shown, isAgreed)
   }
 
   /** A field may not have let itself be written in. */
@@ -347,15 +351,10 @@ function notDone({ data }: ToolResult, problem: Problem): ToolResult {
 }
 
 /** The agent can go on with it at once. The user reads its words below what they agreed to. */
-function withShown(
-  result: ToolResult,
-  { outline, words }: ShownSince,
-  { isAgreed, isRead }: { readonly isAgreed: boolean; readonly isRead: boolean },
-): ToolResult {
+function withShown(result: ToolResult, { outline, words }: ShownSince, isAgreed: boolean): ToolResult {
   const shown = `### The page now shows this, with refs to use at once\n\`\`\`yaml\n${outline}\n\`\`\``
-  const text = isRead ? outline && shown : words && `### The page now says\n${words}`
   const data = isAgreed && words && isRecord(result.data) ? { ...result.data, said: words } : result.data
-  const content = text ? [...result.content, { type: 'text' as const, text }] : result.content
+  const content = outline ? [...result.content, { type: 'text' as const, text: shown }] : result.content
   return { ...result, content, ...(data && { data }) }
 }
 

@@ -107,10 +107,8 @@ test.each([
   const { approve } = await (await step('click', { ref: ref('button "Orchard 7"') })).again()
   await pause(14_000)
   expect(provider.takeBack('task', 'call 2')).toBe(false)
-  expect((await approve()).content).toMatchObject([
-    { text: expect.stringContaining('as the user had agreed') },
-    {},
-  ])
+  const [told] = (await approve()).content
+  expect(told).toMatchObject({ text: expect.stringContaining('as the user had agreed') })
   await pause(2_000)
   expect(site.received).toEqual([`/orchard ${sent}`])
 })

@@ -1,4 +1,4 @@
-import { isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isRow } from '../session/rows.ts'
@@ -13,11 +13,12 @@ interface Share {
 
 /**
  * What a page shows that it didn't before: an opened fold, a changed row, or all of it. What is only drawn anew isn't new,
- * nor is a clock that went on. `isWhole` parts are given with all that they hold.
+ * nor is a clock that went on, or a field that holds what was `written` there. `isWhole` parts are given with all that they hold.
  */
 export function newParts(
   before: PageReading | undefined,
   now: PageReading,
+  written: readonly string[],
   isWhole: (part: SnapshotElement) => boolean,
 ): readonly SnapshotElement[] {
   const ids = new Map<string, string>()
@@ -32,10 +33,13 @@ export function newParts(
   }
   const weigh = (element: SnapshotElement, isBefore: boolean): Share => {
     const was = isBefore ? undefined : before?.elements.get(element.ref)
-    const parts = element.content.map((part, index): Share => {
+    const isWritten = (text: string) => FIELD_ROLES.has(element.role) && written.includes(text.trim())
+    const parts = element.content.flatMap((part, index): Share | readonly [] => {
       if (typeof part !== 'string') return weigh(part, isBefore)
       const earlier = was?.content[index]
-      const isSame = typeof earlier === 'string' && isSameMeanwhile(earlier, part, elapsed)
+      const isText = typeof earlier === 'string'
+      if (was && !isText && isWritten(part)) return []
+      const isSame = isText && (isWritten(part) || isSameMeanwhile(earlier, part, elapsed))
       const id = idOf(isSame ? earlier : part)
       if (isBefore) known.add(id)
       return { id, size: 1, known: known.has(id) ? 1 : 0 }
@@ -58,7 +62,8 @@ export function newParts(
     if (shown === size) return []
     const inside = element.content.filter(part => typeof part !== 'string')
     const isMostlyNew = shown * 2 < size || inside.length === 0
-    if (element.ref && (isMostlyNew || isWhole(element) || isRow(element))) return [element]
+    if (element.ref && (isMostlyNew || isWhole(element) || isRow(element) || isAction(element)))
+      return [element]
     return inside.flatMap(found)
   }
   return found(now.root)

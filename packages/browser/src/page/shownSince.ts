@@ -1,4 +1,5 @@
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import type { Entry } from '../session/Entry.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { pageOutline } from '../tools/pageOutline.ts'
@@ -14,9 +15,15 @@ export interface ShownSince {
 
 /** Of a longer change, the agent reads the page itself. */
 const MAX_OUTLINE = 6_000
+const MAX_PAGE = 9_000
 const MAX_WORDS = 300
 
-export function shownSince(before: PageReading | null | undefined, now: PageReading): ShownSince {
+/** Of another page, the agent gets all. What a step has `written` itself is no news. */
+export function shownSince(
+  before: PageReading | null | undefined,
+  now: PageReading,
+  { written, isOther }: { readonly written: readonly Entry[]; readonly isOther: boolean },
+): ShownSince {
   const known = before ? partsOn(before).map(part => shownText(part)) : []
   // Some lists are always there, and change with much that is done.
   const isOldList = ({ role, ref }: SnapshotElement) => LISTS.has(role) && before?.elements.has(ref)
@@ -25,9 +32,15 @@ export function shownSince(before: PageReading | null | undefined, now: PageRead
   const said = parts.filter(({ role }) => !LISTS.has(role))
   const outlinesOf = (shown: readonly SnapshotElement[]) =>
     shown.map(({ ref }) => pageOutline(now, { ref }, MAX_OUTLINE)).join('\n')
-  const all = outlinesOf(newParts(before ?? undefined, now, isPart).filter(part => !isOldList(part)))
+  const outline = () => {
+    if (isOther) return pageOutline(now, {}, MAX_PAGE) ?? ''
+    const texts = written.map(({ value }) => value.trim())
+    const news = newParts(before ?? undefined, now, texts, isPart).filter(part => !isOldList(part))
+    const all = outlinesOf(news)
+    return all.length <= MAX_OUTLINE ? all : outlinesOf(parts)
+  }
   return {
-    outline: all.length <= MAX_OUTLINE ? all : outlinesOf(parts),
+    outline: outline(),
     words: said.map(part => shownText(part, MAX_WORDS)).join('\n'),
   }
 }
