@@ -59,7 +59,9 @@ function fitsSome(element: SnapshotElement, heads: readonly SnapshotElement[]): 
   if (!box || below.length < 2 || below.length === heads.length) return false
   const start = Math.min(...below.map(({ x }) => x))
   const end = Math.max(...below.map(({ x, width }) => x + width))
-  return Math.abs(start - box.x) <= MAX_GAP && Math.abs(box.x + box.width - end) <= MAX_GAP
+  // The title of a page may happen to be as wide.
+  const isNear = Math.min(...below.map(({ y }) => y)) - (box.y + box.height) <= MAX_HEIGHT
+  return isNear && Math.abs(start - box.x) <= MAX_GAP && Math.abs(box.x + box.width - end) <= MAX_GAP
 }
 
 function headsAbove(row: SnapshotElement, box: Box): SnapshotElement | undefined {

@@ -759,6 +759,22 @@ ${['Food', 'Rent', 'Gift', 'Water']
   },
 )
 
+it('calls a field by its column, and not by the title of the page that happens to be as wide as two', () => {
+  const at = (x: number, y: number, width: number) => `[box=${x},${y},${width},20]`
+  const heads = ['Date', 'Payee', 'Notes', 'Sum'].map(
+    (head, index) => `    - generic ${at(index * 100, 150, 100)}: ${head}`,
+  )
+  const page = (y: number) => `- main:
+  - generic ${at(0, y, 200)}: Household
+  - generic ${at(0, 150, 400)}:
+${heads.join('\n')}
+  - generic ${at(0, 180, 400)}:
+    - textbox [ref=e1] ${at(0, 180, 100)}: 2 May
+    - generic ${at(100, 180, 100)}: Florist`
+  expect(read(page(30))).toContain('Place: Date')
+  expect(read(page(125))).toContain('Place: Household · Date')
+})
+
 it('calls a field below a table by none of its columns, and a long text not by the field before it', () => {
   const at = (x: number, y: number, width: number, height = 30) => `[box=${x},${y},${width},${height}]`
   const heads = ['Author', 'Subject', 'Date', 'Size'].map(
