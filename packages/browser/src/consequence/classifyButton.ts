@@ -225,9 +225,10 @@ export function mayAskItself(
   announced: readonly ConsequenceVerdict[],
   page: PageState,
 ): boolean {
-  const { reading, isWrittenOn = false, isWrittenInDialog = false } = page.kind === 'page' ? page : {}
+  const { reading, isWrittenOn, isWrittenInDialog, isWrittenForView } = page.kind === 'page' ? page : {}
   // Closing the dialog would lose as much.
-  const isLosing = isWrittenOn && !(isWrittenInDialog && [...elementsAround(element)].some(isDialog))
+  const isInDialog = isWrittenInDialog === true && [...elementsAround(element)].some(isDialog)
+  const isLosing = isWrittenOn === true && !isWrittenForView && !isInDialog
   return (
     announced.every(({ cls }) => cls === 'delete') &&
     reading !== undefined &&

@@ -473,6 +473,16 @@ describe('pressing', () => {
     expect(['/rows/delete/7', '/rows/7'].map(press)).toEqual(['tried', 'delete'])
   })
 
+  it('tries “Delete” beside what only chose the rows of a list, and not beside what would be lost', () => {
+    const press = (isWrittenForView: boolean) => {
+      const row = '- generic:\n  - text: alias\n  - button "Delete" [ref=e1]'
+      const reading = readingOf(row, { ...NO_FACTS, told: new Set(['alias']) })
+      const page = { ...PAGE, reading, isWrittenOn: true, isWrittenForView }
+      return clsOf(classifyActivation(reading.elements.get('e1'), page))
+    }
+    expect([true, false].map(press)).toEqual(['tried', 'delete'])
+  })
+
   it('opens a folder of a mailbox, and takes no button beside it for one', () => {
     const open = (name: string, more = '') => {
       const names = ['Inbox (3)', 'Drafts', 'Sent', name]

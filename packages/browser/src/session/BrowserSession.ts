@@ -57,6 +57,8 @@ export type PageState =
       readonly isWrittenOn?: boolean
       /** All of that was entered in the dialog that is open, since it opened. */
       readonly isWrittenInDialog?: boolean
+      /** All of that only chose what a list there shows. */
+      readonly isWrittenForView?: boolean
       /** "Close" or the like was pressed last. */
       readonly isLeft?: boolean
       /** What it showed when it was last read. */
@@ -134,11 +136,13 @@ export class BrowserSession implements PageView {
   page(): PageState {
     if (this.#page.kind !== 'page') return this.#page
     const cell = this.#reading && this.chain.openCellIn(this.#reading)
+    const entries = this.chain.entries()
     return {
       ...this.#page,
       ...(cell && { cell }),
-      ...(this.chain.entries().some(({ isClosed }) => !isClosed) && { isWrittenOn: true }),
-      ...(this.chain.entries().length > 0 && this.chain.isOnlyInDialog && { isWrittenInDialog: true }),
+      ...(entries.some(({ isClosed }) => !isClosed) && { isWrittenOn: true }),
+      ...(entries.length > 0 && this.chain.isOnlyInDialog && { isWrittenInDialog: true }),
+      ...(entries.length > 0 && entries.every(({ isForView }) => isForView) && { isWrittenForView: true }),
       ...(this.chain.last()?.leaves && { isLeft: true }),
       ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
       asking: this.#asking,

@@ -7,13 +7,12 @@ const MIN_GONE = 2
 export function narrowsList({ ref }: SnapshotElement, before: PageReading, now: PageReading): boolean {
   const wanted = now.elements.get(ref)?.text.toLowerCase()
   if (!wanted) return false
-  const gone = new Map<string, number>()
-  for (const row of before.elements.values()) {
-    const list = now.elements.get(row.parent?.ref ?? '')
-    const isAlike = (part: string | SnapshotElement) => typeof part !== 'string' && part.role === row.role
-    if (now.elements.has(row.ref) || !list?.content.some(isAlike)) continue
-    const text = shownText(row)
-    if (text && !text.toLowerCase().includes(wanted)) gone.set(list.ref, (gone.get(list.ref) ?? 0) + 1)
-  }
-  return [...gone.values()].some(count => count >= MIN_GONE)
+  const hasLost = (row: SnapshotElement) =>
+    !now.elements.has(row.ref) && shownText(row) !== '' && !shownText(row).toLowerCase().includes(wanted)
+  const lists = new Set([...before.elements.values()].map(({ parent }) => parent))
+  return [...lists].some(list => {
+    const rows = (list?.content ?? []).filter(part => typeof part !== 'string')
+    const isLeft = ({ ref, role }: SnapshotElement) => now.elements.has(ref) && role === rows.at(-1)?.role
+    return rows.length > MIN_GONE && rows.some(isLeft) && rows.filter(hasLost).length >= MIN_GONE
+  })
 }
