@@ -322,6 +322,17 @@ it.each([
   expect(judgeRequest(request, { ...SHOP, reading }, { ...PRESS, pressed }).cls).toBe(cls)
 })
 
+it.each([
+  ['sortby=email&action=list&list=choir&size=50', 'input'],
+  ['action=list&list=choir&size=50', 'communicate'],
+  ['sortby=email&action=list&list=choir&size=50&note=Hello', 'communicate'],
+  ['sortby=email&action=remove&list=choir&size=50', 'delete'],
+])('knows whether a form that was filled in only shows more of its list: %s', (told, cls) => {
+  const page = { ...SHOP, url: 'https://shop.example/review/choir', isWrittenOn: true }
+  const request = { method: 'GET', url: `https://shop.example/lists?${told}`, kind: 'document', body: '' }
+  expect(judgeRequest(request, page, PRESS).cls).toBe(cls)
+})
+
 it('asks only for a device of one’s own network because of bare names', () => {
   const request = { method: 'GET', kind: 'fetch', body: '' }
   const of = (url: string) => judgeRequest({ ...request, url }, { ...SHOP, url }, PRESS).cls

@@ -142,17 +142,31 @@ function judgeAsked(
   }
   if (kind !== 'document') return showsNothing(request) ? mostSevere([UNSURE, fetched()]) : fetched()
   // The address may hold what was entered on the page.
-  const isForm = page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url)
+  const isForm =
+    page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url, page.url)
   const verdict = classifyLink({ url, labels: [] }, links)
   const onDevice = judgeDevice(url, links ? urlsOf(links) : [])
   return mostSevere([...(isForm ? [UNSURE] : []), verdict, onDevice, ...(isInside ? [fetched()] : [])])
 }
 
-/** Whether all that a form brings chooses what a list shows: "action=list&filter_name=camera&filter_set=1". */
-function isFilter(url: string): boolean {
+/**
+ * Whether all that a form brings chooses what a list shows, "action=list&filter_name=camera&filter_set=1", or how much of the one
+ * that is open: "list=choir&sortby=name&size=50".
+ */
+function isFilter(url: string, shown: string): boolean {
   const filled = addressOf(url).parameters.filter(([, value]) => value)
   const isOfFilter = ([name]: Parameter) => wordsOf(name)[0] === 'filter'
-  return filled.some(isOfFilter) && filled.every(each => isOfFilter(each) || isActionName(each[0]))
+  const isSorting = ([name]: Parameter) => /^(?:sort|order)(?:_?by)?$/.test(name)
+  const parts = new Set(shown.split(/[/?&=#]/))
+  const isOfList = ([name, value = '']: Parameter) =>
+    parts.has(value) || (/^(?:size|limit|per_?page|page_?size)$/.test(name) && /^\d+$/.test(value))
+  const isKnown = filled.some(isOfFilter)
+    ? isOfFilter
+    : (each: Parameter) => isSorting(each) || isOfList(each)
+  return (
+    filled.some(each => isOfFilter(each) || isSorting(each)) &&
+    filled.every(each => isKnown(each) || isActionName(each[0]))
+  )
 }
 
 function graveIn({ addresses, route }: RequestSaying, method: string): ConsequenceVerdict {
