@@ -36,6 +36,7 @@ it.each([
   ['no field that was written in', PAGE.replace('e18]', 'e18]: Late'), []],
   ['a field that the page filled in by itself', PAGE.replace('e18]', 'e18]: Paid'), ['e18']],
   ['no clock that went on', PAGE.replace('7m', '8m'), []],
+  ['no clock that is drawn anew', PAGE.replace('e17]: Uptime 7m', 'e19]: Uptime 8m'), []],
   ['what lies over the page', `${PAGE}\n- generic [ref=e30]:\n  - paragraph [ref=e31]: Delete it?`, ['e30']],
   ['all of another page', '- main [ref=e1]:\n  - heading "Rooms" [ref=e2]\n  - text: None yet', ['e1']],
 ])('finds %s', (_, outline, refs) => {

@@ -23,6 +23,8 @@ export function newParts(
 ): readonly SnapshotElement[] {
   const ids = new Map<string, string>()
   const known = new Set<string>()
+  /** By all but their numbers: a clock may be drawn anew. */
+  const texts = new Map<string, string>()
   const shares = new Map<SnapshotElement, Share>()
   const elapsed = now.readAt - (before?.readAt ?? 0)
   const idOf = (said: unknown): string => {
@@ -36,7 +38,9 @@ export function newParts(
     const isWritten = (text: string) => FIELD_ROLES.has(element.role) && written.includes(text.trim())
     const parts = element.content.flatMap((part, index): Share | readonly [] => {
       if (typeof part !== 'string') return weigh(part, isBefore)
-      const earlier = was?.content[index]
+      const words = part.replace(/[\d.,]+/g, '')
+      if (isBefore) texts.set(words, part)
+      const earlier = was ? was.content[index] : texts.get(words)
       const isText = typeof earlier === 'string'
       if (was && !isText && isWritten(part)) return []
       const isSame = isText && (isWritten(part) || isSameMeanwhile(earlier, part, elapsed))
