@@ -4294,6 +4294,30 @@ it('says by what stands above a button like “Go” what it asks about', () => 
   ])
 })
 
+it('takes the place where a dialog was opened, which looks selected in the menu, for no selected row', () => {
+  const page = `- list:
+  - listitem [looks-selected]:
+    - link "Structure"
+    - link "medicines"
+  - listitem:
+    - link "Structure"
+    - link "owners"
+- main:
+  - text: Create an index
+  - button "Go" [ref=e2]`
+  const address = 'https://shop.example/index.php?route=/table/structure&db=vet&table=medicines'
+  const chain = new PressChain()
+  const before = { ...readingOf(page), address }
+  chain.press(before.elements.get('e2'), before)
+  const dialog = `${page}\n- dialog "Add index" [ref=e6]:\n  - textbox "Index name:": by_expiry\n  - button "Go" [ref=e1]`
+  const now = { ...readingOf(dialog), address }
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)
+  expect(told).toContainEqual({ label: 'Open now', value: 'medicines' })
+  expect(told.some(({ label }) => label === 'Selected')).toBe(false)
+})
+
 it('says by what stands above the group of all fields what “Go” does below it', () => {
   const page = `- heading "Edit user 'trainee'" [level=2]
 - generic:

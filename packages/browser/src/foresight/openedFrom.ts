@@ -30,6 +30,7 @@ import { dialogTitle } from './pageTitle.ts'
 import type { Describe } from './Scene.ts'
 import { isBarFor, isSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
 import { hasSum } from './sums.ts'
+import { namedIn } from './thingInPath.ts'
 
 /**
  * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
@@ -93,7 +94,11 @@ export function leadingTo(
     return [...thing.details, ...(thing.row ? detail('Place', placeOf(element)) : []), ...beside]
   }
   if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
-  const around = detail('Selected', selectedAround(selects ? part : element, true))
+  const rows = selectedAround(selects ? part : element, true)
+  // In a page's own menu, the place where one is looks selected, too.
+  const areTicked = selects || selectedAround(element, false) !== ''
+  const place = areTicked ? undefined : namedIn(reading.address).find(value => isSaidBy(rows, value))
+  const around = place ? detail(OPEN_NOW, place) : detail('Selected', rows)
   const selected = makesNew(element) ? aside(around) : around
   if (selects || selected.length > 0) return selected
   const told = describe({ ...asked, entries: [], opensMenu: true }, reading)
@@ -176,6 +181,9 @@ function isPlain(part: SnapshotElement): boolean {
 
 /** What a tile says of its thing beside the name: "Off", "Locked". A press often turns that round. */
 export const SHOWS = 'Shows now'
+
+/** The tab or folder that shows, which may be one of many things. */
+export const OPEN_NOW = 'Open now'
 
 /** A button in one of several selected rows may work on that row, or on all of them. */
 export const ALSO_SELECTED = 'May be meant, too'

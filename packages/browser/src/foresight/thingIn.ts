@@ -17,7 +17,7 @@ import { labelOfBox, labelOfField } from './fieldLabel.ts'
 import { formAround } from './formAround.ts'
 import { isInvitation } from './insteadOf.ts'
 import { openBeside } from './openBeside.ts'
-import { ALSO_SELECTED, labelOfThing, NEXT_TO, SAYS, SHOWS } from './openedFrom.ts'
+import { ALSO_SELECTED, labelOfThing, NEXT_TO, OPEN_NOW, SAYS, SHOWS } from './openedFrom.ts'
 import { menuOf, openIn } from './pageTitle.ts'
 import { type AskedStep, type Details, listOf, type Scene } from './Scene.ts'
 import { countedBeside } from './selectedRows.ts'
@@ -134,9 +134,6 @@ const MAX_STATE = 30
 function textsOf({ content }: SnapshotElement): readonly string[] {
   return content.filter(part => typeof part === 'string').filter(text => /[\p{L}\p{N}]/u.test(text))
 }
-
-/** The tab or folder that shows, which may be one of many things. */
-export const OPEN_NOW = 'Open now'
 
 export const INSTEAD = 'Instead of'
 
