@@ -3454,6 +3454,18 @@ it.each([
   expect(read(dialog, { opening, entries })).toEqual(told)
 })
 
+it('tells what a page asks above a long list of links', () => {
+  const items = Array.from({ length: 30 }, (_, index) => `    - listitem:\n      - link "Cream ${index}"`)
+  const page = `- main:
+  - heading "Delete multiple objects" [level=1]
+  - paragraph: Are you sure you want to delete the selected medicines? All of these will be deleted:
+  - heading "Objects" [level=2]
+  - list:
+${items.join('\n')}
+  - button "Yes, I’m sure" [ref=e1]`
+  expect(read(page).join()).toContain('Are you sure you want to delete the selected medicines?')
+})
+
 it('calls a row by the button that opens it, where nothing else tells it from the others', () => {
   const row = (name: string, ref: string) =>
     `  - row:\n    - button "${name}"\n    - link [ref=${ref}] [acts]:\n      - img "add"\n`

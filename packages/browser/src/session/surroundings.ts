@@ -76,7 +76,7 @@ const MAX_ACTIONS = 10
 export function* partsAround(element: SnapshotElement): Generator<PagePart> {
   for (const each of elementsAround(element)) {
     const part = partOf(each)
-    if (part.actions.length > MAX_ACTIONS && !isDialog(each)) {
+    if (isPage(each) && !isDialog(each)) {
       const dialog = [...elementsAround(each)].find(isDialog)
       if (dialog) yield partOf(dialog)
       return
@@ -85,6 +85,16 @@ export function* partsAround(element: SnapshotElement): Generator<PagePart> {
     if (isDialog(each)) return
   }
 }
+
+const isPage = oncePerElement((element): boolean => {
+  const { text, actions } = partOf(element)
+  if (actions.length <= MAX_ACTIONS) return false
+  // "All of these will be deleted:" may be followed by any number of links.
+  const isAnnounced = text.split('\n').some(line => /[:：]$/.test(line) && isQuestion(line))
+  const isListed = (action: SnapshotElement) =>
+    action.role === 'link' && [...elementsAround(action)].some(({ role }) => role === 'listitem')
+  return !isAnnounced || actions.filter(action => !isListed(action)).length > MAX_ACTIONS
+})
 
 export function isDialog({ role }: SnapshotElement): boolean {
   return DIALOG_ROLES.has(role)
