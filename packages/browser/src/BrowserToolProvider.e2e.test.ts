@@ -8,6 +8,9 @@ import { browse } from './testing/browse.ts'
 
 // The real automation server and the real browser, on pages that behave like the web's.
 
+/** A step that went as it was meant to says at most what its page shows since. */
+const WITHOUT_REMARKS = { ok: true, text: expect.stringMatching(/^\s*(?:### The page now shows|$)/) }
+
 test('searches a shop, fills in a form, and says what each step would do', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/')
@@ -143,10 +146,10 @@ test('finishes a formatted draft, and fills in what the page draws itself', asyn
       { ref: ref('checkbox'), type: 'checkbox', value: 'true' },
     ],
   })
-  expect(filled).toMatchObject({ ok: true, text: '' })
+  expect(filled).toMatchObject(WITHOUT_REMARKS)
   await reads()
   const whole = `Good news!\n\nRead on.\n\n${text}`
-  expect(await step('type', { ref: ref('textbox [ref'), text: whole })).toMatchObject({ ok: true, text: '' })
+  expect(await step('type', { ref: ref('textbox [ref'), text: whole })).toMatchObject(WITHOUT_REMARKS)
   const send = await ask('click', { ref: ref('button "Send"') })
   expect(send.reads).toEqual([
     'Page: Draft',
@@ -168,7 +171,7 @@ test('replaces all that an editor of code holds, or says that it shows more', as
   await opens('/editors')
   await reads()
   const type = (name: string) => step('type', { ref: ref(`textbox "${name}"`), text: 'port: 8080' })
-  expect(await type('Settings')).toMatchObject({ ok: true, text: '' })
+  expect(await type('Settings')).toMatchObject(WITHOUT_REMARKS)
   expect(await type('Log')).toMatchObject({
     ok: false,
     error: expect.stringContaining('The editor shows something else'),
