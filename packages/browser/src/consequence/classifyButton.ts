@@ -6,6 +6,7 @@ import {
   elementsAround,
   elementsIn,
   isDialog,
+  type PagePart,
   partsAround,
   questionAround,
   speakingPart,
@@ -228,12 +229,18 @@ export function mayAskItself(
   const { reading, isWrittenOn, isWrittenInDialog, isWrittenForView } = page.kind === 'page' ? page : {}
   // Closing the dialog would lose as much.
   const isInDialog = isWrittenInDialog === true && [...elementsAround(element)].some(isDialog)
-  const isLosing = isWrittenOn === true && !isWrittenForView && !isInDialog
+  // "Upload" loses nothing that was written elsewhere.
+  const isApart = announced.length === 0 && ![...partsAround(element)].some(holdsForm)
+  const isLosing = isWrittenOn === true && !isWrittenForView && !isInDialog && !isApart
   return (
     announced.every(({ cls }) => cls === 'delete') &&
     reading !== undefined &&
     isOnSite(element, reading, isLosing)
   )
+}
+
+function holdsForm({ fields }: PagePart): boolean {
+  return fields.some(field => isEditable(field) && !isSearchField(field))
 }
 
 /** Whether a button sends a name and a password, to which the user has agreed, and nothing else. */
