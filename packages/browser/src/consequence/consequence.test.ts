@@ -531,6 +531,9 @@ describe('pressing', () => {
       )
     expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=100,30,100,40')).toBe('purchase')
     expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=200,30,100,40')).toBe('tried')
+    // Who clicks a row means its text.
+    expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=100,10,100,20', 'box=0,0,400,40')).toBe('tried')
+    expect(verdict('', 'Buy now', 'box=100,10,100,20', 'box=0,0,400,40')).toBe('purchase')
     // Nobody knows what the rest of it does.
     expect(verdict('', 'Next', 'box=100,30,100,40')).toBe('tried')
     // Nobody knows which part of it shows.

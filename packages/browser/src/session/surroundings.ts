@@ -1,6 +1,13 @@
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURING } from '../consequence/words/index.ts'
-import { FIELD_ROLES, isAction, isHintShown, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  isControl,
+  isHintShown,
+  type SnapshotElement,
+  withoutIcons,
+} from './ariaSnapshot.ts'
 import { isInMiddle } from './Box.ts'
 import { oncePerElement } from './oncePerElement.ts'
 
@@ -39,8 +46,37 @@ export function isFoldBeside(heading: SnapshotElement, element: SnapshotElement)
   return part ? ![...elementsAround(element)].includes(part) : false
 }
 
-/** What does something when the middle of an element is clicked. */
-export function actionsInMiddle({ box, content }: SnapshotElement): readonly SnapshotElement[] {
+/** What does something when an element is clicked, since it stands in its middle. */
+export function actionsInMiddle(element: SnapshotElement): readonly SnapshotElement[] {
+  return isClickedAtText(element) ? [] : actionsAtMiddle(element)
+}
+
+/** With more it is a tile or a part of the page. */
+const MAX_ROW_HEIGHT = 80
+
+/** Whether whoever clicks a row means its text, and not the small button that happens to stand in its middle. */
+export function isClickedAtText(row: SnapshotElement): boolean {
+  const { role, box } = row
+  if (!box || box.height > MAX_ROW_HEIGHT || FIELD_ROLES.has(role)) return false
+  const hits = actionsAtMiddle(row)
+  const isSmall = (hit: SnapshotElement) =>
+    hit.role === 'button' && hit.box !== null && hit.box.width < box.width / 2
+  return hits.length > 0 && hits.every(isSmall) && beginsWithText(row)
+}
+
+/** Whether a text stands in an element before all that can be pressed there. */
+function beginsWithText({ content }: SnapshotElement): boolean {
+  for (const part of content) {
+    if (typeof part === 'string') {
+      if (/[\p{L}\p{N}]/u.test(part)) return true
+    } else if (isControl(part)) return false
+    else if (beginsWithText(part)) return true
+    else if (elementsIn(part).some(isControl)) return false
+  }
+  return false
+}
+
+function actionsAtMiddle({ box, content }: SnapshotElement): readonly SnapshotElement[] {
   if (!box) return []
   const found = new Set<SnapshotElement>()
   const visit = (parts: SnapshotElement['content'], around?: SnapshotElement) => {

@@ -1,4 +1,4 @@
-import type { Limit, PageElement, ServerPage } from '../session/inPage.ts'
+import type { Limit, PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
 
 // What steps do to a page, as scripts for the automation server. None waits for the page that it may lead to: during a
 // trial, that is kept back.
@@ -6,14 +6,49 @@ import type { Limit, PageElement, ServerPage } from '../session/inPage.ts'
 export interface Click {
   readonly target: string
   readonly isDouble: boolean
+  /** It goes to the text of the element, and to no button there. */
+  readonly isAtText: boolean
   readonly wish: object
 }
 
+export const NO_TEXT = 'No text of it can be clicked'
+
 export function clickScript(click: Click): string {
-  return `page => (${clickOn})(page, ${JSON.stringify(click)})`
+  return `page => (${clickOn})(page, ...${JSON.stringify([click, NO_TEXT])}, ${placeOfText})`
 }
 
-async function clickOn(page: ServerPage, { target, isDouble, wish }: Click): Promise<void> {
+declare const document: PageDocument
+
+/** Where in an element a text shows that is no part of a button. */
+function placeOfText(element: PageElement): { readonly x: number; readonly y: number } | undefined {
+  const controls = 'a, button, input, select, textarea, [role=button], [role=link], [role=checkbox]'
+  const outer = element.getBoundingClientRect()
+  const texts = document.createTreeWalker(element, 4)
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    const control = text.parentElement.closest(controls)
+    if (!/[\p{L}\p{N}]/u.test(text.data) || (control && control !== element && element.contains(control)))
+      continue
+    const range = document.createRange()
+    range.setStart(text, 0)
+    range.setEnd(text, text.data.length)
+    const { x, y, width, height } = range.getBoundingClientRect()
+    // Where there is little room, only its first letter may show.
+    for (const from of [width / 2, 4, width - 4]) {
+      const place = { x: x + from, y: y + height / 2 }
+      const hit = document.elementFromPoint(place.x, place.y)
+      if (hit?.contains(text.parentElement) && element.contains(hit))
+        return { x: place.x - outer.x, y: place.y - outer.y }
+    }
+  }
+  return undefined
+}
+
+async function clickOn(
+  page: ServerPage,
+  { target, isDouble, isAtText, wish }: Click,
+  noText: string,
+  placeOfText: (element: PageElement) => object | undefined,
+): Promise<void> {
   const limit = { timeout: 1000 }
   const isBeside = (element: PageElement) => {
     const { x, width } = element.getBoundingClientRect()
@@ -27,7 +62,11 @@ async function clickOn(page: ServerPage, { target, isDouble, wish }: Click): Pro
       .hover(limit)
       .catch(() => {})
   }
-  await page.locator(target)[isDouble ? 'dblclick' : 'click']({ ...wish, noWaitAfter: true })
+  if (isAtText) await page.locator(target).scrollIntoViewIfNeeded(limit)
+  const position = isAtText ? await page.locator(target).evaluate(placeOfText, undefined, limit) : undefined
+  if (isAtText && !position) throw new Error(noText)
+  const place = position && { position }
+  await page.locator(target)[isDouble ? 'dblclick' : 'click']({ ...wish, ...place, noWaitAfter: true })
 }
 
 interface Hover extends Limit {

@@ -61,6 +61,12 @@ const PAGES: Pages = {
       )
       .join(''),
   ],
+  '/scripts': () => [
+    'Scripts',
+    `<ul><li style="display: flex; width: 320px" onclick="document.title = 'Chosen'">
+       <span style="width: 140px; overflow: hidden; white-space: nowrap">Ring for breakfast at eight every day but Sunday</span>
+       <button style="width: 40px" onclick="event.stopPropagation(); document.title = 'Run'">▶</button></li></ul>`,
+  ],
   '/bookings/7/delete': () => ['Sure?', '<form method="post">Delete Tom Reed? <button>Yes</button></form>'],
   '/bookings/8/delete': () => ['Sure?', '<form method="post">Delete Mia Wolf? <button>Yes</button></form>'],
 }
@@ -87,6 +93,13 @@ test('writes a number where its field takes the place of the text that showed it
   await reads()
   expect(await step('type', { ref: ref('textbox'), text: '12' })).toMatchObject({ ok: true })
   expect(await reads()).toMatch(/: "12"|: 12/)
+})
+
+test('clicks the text of a row that has a button in its middle', async () => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/scripts')
+  await reads()
+  expect(await step('click', { ref: ref('listitem') })).toMatchObject({ ok: true, data: { title: 'Chosen' } })
 })
 
 test('presses the cells of a table that a page draws itself', async () => {

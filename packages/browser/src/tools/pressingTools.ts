@@ -8,7 +8,7 @@ import { AGREED, HARMLESS, unknownOr } from '../consequence/verdict.ts'
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
-import { actionsInMiddle } from '../session/surroundings.ts'
+import { actionsInMiddle, isClickedAtText } from '../session/surroundings.ts'
 import { clickScript, dragScript, hoverScript, keyScript } from './actScripts.ts'
 import {
   type ActingTool,
@@ -82,7 +82,8 @@ export function click({ actionTimeoutMs }: ToolSetting): ActingTool {
       }
       const isDouble = doubleClick === true
       const timeout = box?.flags.includes('disabled') ? GREYED_OUT_MS : actionTimeoutMs
-      const script = clickScript({ target: String(target), isDouble, wish: { ...wish, timeout } })
+      const isAtText = box !== undefined && isClickedAtText(box)
+      const script = clickScript({ target: String(target), isDouble, isAtText, wish: { ...wish, timeout } })
       return act(unlessCovered(box, String(target), script))
     },
   }

@@ -4,7 +4,7 @@ import { isRecord, type Json, type JsonRecord, textIn } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
-import { NO_OPTION } from './actScripts.ts'
+import { NO_OPTION, NO_TEXT } from './actScripts.ts'
 import { HOLDS_MORE } from './rewriteScript.ts'
 import { COVERED } from './unlessCovered.ts'
 import { withoutEntries } from './withoutEntries.ts'
@@ -204,6 +204,14 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem]
       advised(
         'The list has no such option, so nothing was chosen.',
         'Use one as a new snapshot shows it. Where it leaves some out, pass the ref of the list to see them all.',
+      ),
+  ],
+  [
+    new RegExp(NO_TEXT),
+    () =>
+      advised(
+        'Only a button could be clicked there, so nothing was pressed.',
+        'Take a new snapshot, and click what you mean by its own ref.',
       ),
   ],
   [
