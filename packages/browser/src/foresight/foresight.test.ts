@@ -2673,6 +2673,49 @@ it('tells of a panel or a menu nothing that stands in another panel', () => {
   expect(told('e3')).toEqual([{ label: 'Page', value: 'Folders' }])
 })
 
+it.each([
+  ['alone', ''],
+  ['above other notices', FOLDERS],
+])(
+  'tells of a new thing what the notice says that it was opened from, also on a later tab: %s',
+  (_, others) => {
+    const notice = `- generic:
+  - generic [ref=e20]:
+    - heading "New Device 15:26" [level=3]
+    - paragraph: Device "vm" (W2FEWPE at 127.0.0.1) wants to connect. Add new device?
+    - generic:
+      - button "Add Device" [ref=e21]
+      - button "Ignore"
+      - button "Dismiss"
+${others}
+  - generic:
+    - heading "Folders" [level=3]
+    - button "Family"
+    - button "Pause All"`
+    const dialog = `${notice}
+  - dialog [ref=e22]:
+    - heading "Add Device (vm)" [level=4]
+    - list:
+      - listitem:
+        - link "General"
+      - listitem:
+        - link "Sharing"
+    - paragraph: Unshared Folders
+    - checkbox "Family" [checked] [ref=e23]
+    - button "Save" [ref=e1]
+    - button "Close"`
+    const chain = new PressChain()
+    const before = readingOf(notice)
+    chain.press(before.elements.get('e21'), before)
+    const now = readingOf(dialog)
+    const pressed = now.elements.get('e1')
+    const told = read(dialog, { opening: pressed && chain.openingOf(pressed, now) })
+    expect(told).toContain(
+      'The page asks: Device "vm" (W2FEWPE at 127.0.0.1) wants to connect. Add new device?',
+    )
+  },
+)
+
 it('tells all that is ticked and no longer ticked in a dialog whose button stands outside its form', () => {
   const row = (name: string, ref: string, state: string) => `        - generic:
           - generic [cursor=pointer]:

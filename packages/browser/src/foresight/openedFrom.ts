@@ -15,7 +15,7 @@ import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/Opening.ts'
 import { BETWEEN, isCell, isRow, isSaidBy, menuIn, rowAround, rowText, textOfThing } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog, isMenu } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, isMenu, questionAround } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { columnAbove } from './columnAbove.ts'
 import { isPicture, isTool } from './controls.ts'
@@ -37,7 +37,7 @@ import { namedIn } from './thingInPath.ts'
  * the way, or else the rows that were selected. What the user was asked about already is told again as a whole.
  */
 export function leadingTo(
-  { press, part, pressedAlike = [] }: Opening,
+  { press, part, isForNew, pressedAlike = [] }: Opening,
   describe: Describe,
 ): readonly ApprovalDetail[] {
   const { element, reading, opening, entries, marked, isConsequential, maySelect, openedThing } = press
@@ -94,6 +94,9 @@ export function leadingTo(
     return [...thing.details, ...(thing.row ? detail('Place', placeOf(element)) : []), ...beside]
   }
   if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
+  // "Mia's phone wants to connect. Add it?" tells more than a form does of which another tab is open.
+  const question = isForNew && !isOfMenu ? detail('The page asks', questionAround(element)) : []
+  if (question.length > 0) return question
   const rows = selectedAround(selects ? part : element, true)
   // In a page's own menu, the place where one is looks selected, too.
   const areTicked = selects || selectedAround(element, false) !== ''
