@@ -77,7 +77,8 @@ export function isSearchField(element: SnapshotElement): boolean {
   // Not by its text, which is what was typed into it.
   if (SEARCH(normalizeLabel(name)) || [...elementsAround(element)].some(each => each.role === 'search'))
     return true
-  return name === '' && isBesideSearch(element)
+  // A list may call it "Filter schedules…", and the cross beside it "Clear search".
+  return (name === '' || VIEW(normalizeLabel(name))) && isBesideSearch(element)
 }
 
 /** Whether a field only chooses what a list shows: "Filter", with nothing beside it that would save that. */

@@ -3071,6 +3071,23 @@ it('names the selected row where lists above it only choose what shows', () => {
   expect(read(list())).toEqual(['The page says: Dance evening\nVillage film'])
 })
 
+it('takes what stands in a list’s own filter for no entry, whatever text stands before that', () => {
+  const choose = (name: string) => `- dialog:
+  - heading "Link plan" [level=2]
+  - generic:
+    - text: "Choose the plan that this payment belongs to:"
+    - generic:
+      - textbox "${name}": Current account
+      - button "Clear search term"
+    - button "Create New"
+  - generic [ref=e1] [cursor=pointer]:
+    - text: House loan
+    - text: 02/02/2027`
+  const told = (name: string) => read(choose(name)).some(line => line.endsWith(': Current account'))
+  expect(told('Filter plans…')).toBe(false)
+  expect(told('Note')).toBe(true)
+})
+
 it('tells which ones a form changes that are listed above it', () => {
   const form = `- main:
   - heading "Edit the selected tickets" [level=2]
