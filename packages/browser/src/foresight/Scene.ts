@@ -152,7 +152,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const isBeside = isEntering(asked) && !found.hasNew
   // What is deleted is known by the first of its fields.
   const isDeleting = isDelete && (isForOther || !found.hasNew)
-  const max = isDeleting ? MAX_OF_DELETED : found.entered.length
+  const max = isDeleting ? ENOUGH_FIELDS : found.entered.length
   const told = isBeside || (isForOther && found.hasNew) ? 0 : max
   const sent = {
     ...found,
@@ -229,7 +229,7 @@ function isCell(part: SnapshotElement, pressed: SnapshotElement): boolean {
 }
 
 /** Enough to tell one thing from others. */
-const MAX_OF_DELETED = 3
+export const ENOUGH_FIELDS = 3
 
 /** Whether a step itself writes, chooses or ticks something. */
 export function isEntering(asked: Scene['asked']): boolean {

@@ -29,7 +29,7 @@ import {
   saysMore,
   wordsOf,
 } from './pageWords.ts'
-import { type AskedStep, type Details, isEntering, type Scene, sceneOf } from './Scene.ts'
+import { type AskedStep, type Details, ENOUGH_FIELDS, isEntering, type Scene, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
 import { isOfStandingBoxes } from './sentBoxes.ts'
 import { isStanding } from './standingFields.ts'
@@ -118,6 +118,13 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const receivers = sendsMessage(scene)
     ? sent.standing.filter(each => isReceiver(each) && !isNamedThere(each))
     : []
+  const untouched = sent.standing.filter(
+    each => !isNamedThere(each) && ![...made, ...receivers].includes(each) && !own.some(isReplacing(each)),
+  )
+  // Of several people called "Ben Hill", only the rest tells which one a page was opened for by its address.
+  const isKnown = opened !== '' || before.some(isThing) || !isAboutOne(addressOf(reading.address))
+  const tellsApart = ({ value }: ApprovalDetail) => !value.includes('\n') && !isSaidBy(whole, value)
+  const telling = isKnown ? [] : untouched.filter(tellsApart).slice(0, ENOUGH_FIELDS)
   // What was chosen before may tell what a number means.
   const entered = [
     ...earlier.filter(isPlain),
@@ -141,15 +148,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...made,
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
-    ...aside(
-      sent.standing.filter(
-        each =>
-          !isChange &&
-          !isNamedThere(each) &&
-          ![...made, ...receivers].includes(each) &&
-          !own.some(isReplacing(each)),
-      ),
-    ),
+    ...aside(isChange ? telling : untouched),
     ...[...earlier, ...said, ...before].filter(each => !isPlain(each)),
     ...(isNamed || behind.length > 0 || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]

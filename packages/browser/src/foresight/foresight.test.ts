@@ -1055,6 +1055,23 @@ it('tells at once to whom an answer goes, though its form came filled in', () =>
   expect(told.map(({ value }) => value)).toContain('Ben Okafor <ben@example.org>')
 })
 
+it.each([
+  ['/rights', '\n  - textbox "Enter a name" [form=0]: Ben', 'Ben » User rights'],
+  ['/rights/Ben', '', 'Ben » User rights'],
+  ['/rights', '', 'User rights'],
+  ['/rights', '\n  - textbox "Enter a name" [form=0]: Dora', 'User rights'],
+])('names whose rights a page at %s changes that was opened by a name%s', (path, finder, name) => {
+  const page = readingOf(`- main:
+  - heading "User rights" [level=1]${finder}
+  - text: Changing the groups of
+  - link "Ben" [url=/people/7]
+  - checkbox "administrator" [checked] [form=1]
+  - button "Save" [form=1] [ref=e1]`)
+  const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false }
+  const card = describeStep(asked, { ...page, address: `https://wiki.example${path}` })
+  expect(card.find(({ label }) => label === 'Page')?.value).toBe(name)
+})
+
 it('tells neither what others wrote in a chat nor which folders are beside it', () => {
   const chat = `- main:
   - tree "Rooms":
@@ -4574,6 +4591,10 @@ it('tells of a thing that was there before only what is changed, and of a new on
   const entries = [{ label: 'Note', value: 'December', ref: 'e3' }]
   const rest = ['Still ticked: Every month', 'Payee: City Power', 'Sum: 84.20', 'The page says: Paid by Ann']
   expect(read(form('City Power', 'Save'), { entries })).toEqual(['Page: City Power', 'Note: December'])
+  // There may be several bills from there.
+  const page = { ...readingOf(form('City Power', 'Save')), address: 'https://bills.example/bills/7' }
+  const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, entries }
+  expect(describeStep(asked, page)).toContainEqual({ label: 'Sum', value: '84.20', folds: true })
   for (const [title, button] of [
     ['New bill', 'Save'],
     ['City Power', 'Pay'],

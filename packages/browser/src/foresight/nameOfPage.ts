@@ -5,6 +5,7 @@ import { factsOfPage } from './factsOfPage.ts'
 import { namedByLink } from './namedByLink.ts'
 import { nameOfOpened, underneath } from './openedFrom.ts'
 import type { Scene } from './Scene.ts'
+import { soughtAbove } from './soughtAbove.ts'
 import { thingInPath } from './thingInPath.ts'
 
 interface PageName {
@@ -18,13 +19,17 @@ interface PageName {
 }
 
 /** What a page is called, below what it belongs to: "Order 7 · Mia Wolf » Edit". A dialog has a name of its own. */
-export function nameOfPage({ asked: { openedThing }, reading, part, title }: Scene): PageName {
+export function nameOfPage(scene: Scene): PageName {
+  const { asked, reading, part, title } = scene
+  const { openedThing } = asked
   const opened = factsOfPage(reading, title) || holderOfPage(openedThing, title, reading)
   if (part.kind === 'dialog') return { whole: underneath('', title), above: '', opened, isInPath: false }
   const path = thingInPath(title, reading, openedThing?.from)
   // "Edit" in a row may open its form below the path of the whole list.
   const isBelowPath = opened !== '' && !isSaidBy(opened, path) && !isSaidBy(path, opened)
-  const above = isBelowPath ? [path, opened].filter(Boolean).join(' » ') : path || opened
+  const above = isBelowPath
+    ? [path, opened].filter(Boolean).join(' » ')
+    : path || opened || soughtAbove(scene)
   return { whole: underneath(above, title), above, opened, isInPath: path !== '' }
 }
 

@@ -89,7 +89,7 @@ function withoutBrackets(text: string): string {
   return text.trim().replace(/^\((.*)\)$/, '$1')
 }
 
-function decoded(part: string): string {
+export function decoded(part: string): string {
   try {
     return decodeURIComponent(part)
   } catch {
