@@ -21,7 +21,8 @@ export interface SnapshotElement {
   readonly url: string | null
   /**
    * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts", "posts" and "jumps" of links,
-   * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links. Of boxes: "was-checked" where they were ticked
+   * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links. "rows-before" and "rows-after" stand at the ends of
+   * what a list has drawn that draws only the rows in sight. Of boxes: "was-checked" where they were ticked
    * when the page first showed them, "preset" where they came so with the page, and "went-out" where their own press was sent.
    */
   readonly flags: readonly string[]
@@ -140,6 +141,7 @@ export function parsePage(
     boxes: emptyBoxes,
     shown,
     joined,
+    drawnRows,
   }: PageFacts = NO_FACTS,
   boxes?: ReadonlyMap<string, SnapshotElement>,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
@@ -202,6 +204,15 @@ export function parsePage(
     if (!element.name && ACTION_ROLES.has(element.role) && !shownText(element)) {
       element.name = shown.get(place) || nameAround(element)
     }
+  }
+  for (const { first, last } of drawnRows) {
+    mark(first, 'rows-before')
+    mark(last, 'rows-after')
+  }
+  function mark(places: readonly string[], flag: string): void {
+    const found = places.map(place => all.find(({ ref, flags }) => ref && flags.includes(`box=${place}`)))
+    const row = found.find(Boolean)
+    if (row) row.flags = [...row.flags, flag]
   }
   /** A frame may show another page in the same document. */
   function isNewFrame(ref: string): boolean {

@@ -2,6 +2,7 @@ import { askedByItself } from './askedByItself.ts'
 import { CODE_EDITOR, CODE_LINE } from './codeEditors.ts'
 import { DRAWN_BOX, TICKED_DRAWN_BOX } from './drawnBoxes.ts'
 import { findDrawnDialogs } from './drawnDialogs.ts'
+import { findDrawnRows } from './drawnRows.ts'
 import { iconsIn } from './iconsIn.ts'
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
 import { findJoined } from './joinedTexts.ts'
@@ -110,7 +111,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${nameByLostLabels}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins}, ${findJoined})
+      ${nameTextButtons}, ${nameByLostLabels}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins}, ${findJoined}, ${findDrawnRows})
   }`
 }
 
@@ -141,58 +142,71 @@ async function lookUp(
   findAsked: typeof askedByItself,
   findOrigins: (page: ServerPage) => ReturnType<typeof findSources>,
   findJoinedTexts: typeof findJoined,
+  findRows: typeof findDrawnRows,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const frames = page.frames()
-  const [place, surveys, haveNewNames, haveNewCells, dialogs, databases, files, asked, sources, joined] =
-    await Promise.all([
-      found(
-        frames.slice(0, 1).map(frame =>
-          frame.evaluate(() => {
-            const sizeOf = (element: PageElement) => {
-              const { width, height } = element.getBoundingClientRect()
-              return width * height
-            }
-            // A page that is nothing but frames, such as a menu beside the rest, is what the largest shows.
-            const isEmpty = document.body.innerText.trim() === ''
-            const [largest] = isEmpty
-              ? [...document.querySelectorAll('frame, iframe')].sort(
-                  (one, other) => sizeOf(other) - sizeOf(one),
-                )
-              : []
-            const shown = largest?.contentDocument ?? document
-            const [address = '', place = ''] = shown.URL.split(/#(?!!|\/)(.*)/s)
-            // Where nothing there is called so, the page's code shows another part of its site for it.
-            const isThere = !place || shown.getElementById(place) || shown.querySelector(':target')
-            return {
-              document: String(shown.defaultView.performance.timeOrigin),
-              title: shown.title || document.title,
-              address: isThere ? address : shown.URL,
-            }
-          }),
-        ),
+  const [
+    place,
+    surveys,
+    haveNewNames,
+    haveNewCells,
+    dialogs,
+    databases,
+    files,
+    asked,
+    sources,
+    joined,
+    drawnRows,
+  ] = await Promise.all([
+    found(
+      frames.slice(0, 1).map(frame =>
+        frame.evaluate(() => {
+          const sizeOf = (element: PageElement) => {
+            const { width, height } = element.getBoundingClientRect()
+            return width * height
+          }
+          // A page that is nothing but frames, such as a menu beside the rest, is what the largest shows.
+          const isEmpty = document.body.innerText.trim() === ''
+          const [largest] = isEmpty
+            ? [...document.querySelectorAll('frame, iframe')].sort(
+                (one, other) => sizeOf(other) - sizeOf(one),
+              )
+            : []
+          const shown = largest?.contentDocument ?? document
+          const [address = '', place = ''] = shown.URL.split(/#(?!!|\/)(.*)/s)
+          // Where nothing there is called so, the page's code shows another part of its site for it.
+          const isThere = !place || shown.getElementById(place) || shown.querySelector(':target')
+          return {
+            document: String(shown.defaultView.performance.timeOrigin),
+            title: shown.title || document.title,
+            address: isThere ? address : shown.URL,
+          }
+        }),
       ),
-      found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
-      found(frames.flatMap(frame => [frame.evaluate(nameButtons, texts), frame.evaluate(nameFields)])),
-      found(frames.map(frame => frame.evaluate(markCells, drawnCells))),
-      found(frames.map(frame => frame.evaluate(findDialogs))),
-      found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
-      found(
-        frames.map(frame =>
-          frame.evaluate(async () => {
-            const names: string[] = []
-            for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name)
-            return names
-          }),
-        ),
+    ),
+    found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
+    found(frames.flatMap(frame => [frame.evaluate(nameButtons, texts), frame.evaluate(nameFields)])),
+    found(frames.map(frame => frame.evaluate(markCells, drawnCells))),
+    found(frames.map(frame => frame.evaluate(findDialogs))),
+    found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
+    found(
+      frames.map(frame =>
+        frame.evaluate(async () => {
+          const names: string[] = []
+          for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name)
+          return names
+        }),
       ),
-      found(frames.map(frame => frame.evaluate(findAsked))),
-      found([findOrigins(page)]),
-      found(frames.map(frame => frame.evaluate(findJoinedTexts))),
-    ])
+    ),
+    found(frames.map(frame => frame.evaluate(findAsked))),
+    found([findOrigins(page)]),
+    found(frames.map(frame => frame.evaluate(findJoinedTexts))),
+    found(frames.map(frame => frame.evaluate(findRows, selectors.code))),
+  ])
   const keepers = frames.map(frame => page.keepers?.get(frame))
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
@@ -237,6 +251,7 @@ async function lookUp(
       (page.keepers ? 'nobody' : 'page'),
     asked: asked.flat(),
     joined: joined.flat(),
+    drawnRows: drawnRows.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length || [...haveNewNames, ...haveNewCells].includes(true),
     elements,

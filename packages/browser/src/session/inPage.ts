@@ -130,6 +130,7 @@ export interface PageElement {
   getBoundingClientRect(): Readonly<Record<'x' | 'y' | 'width' | 'height' | 'left' | 'top', number>>
   getClientRects(): ArrayLike<unknown>
   checkVisibility(wish: object): boolean
+  scrollIntoView(how: { readonly block: 'start' | 'end'; readonly behavior: 'instant' }): void
   append(element: PageElement): void
   remove(): void
   focus(how?: { readonly preventScroll: boolean }): void

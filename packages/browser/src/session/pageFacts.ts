@@ -1,6 +1,7 @@
-import { isRecord, type Json, type JsonRecord, parseJson, textIn, textsIn } from '@velmora/ground'
+import { isRecord, type Json, type JsonRecord, parseJson, recordsIn, textIn, textsIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { answerText } from './answerSections.ts'
+import type { DrawnRows } from './drawnRows.ts'
 
 /** What a page's code says of an element beside its outline. */
 export interface ElementFacts {
@@ -77,6 +78,8 @@ export interface PageFacts {
   readonly asked: readonly string[]
   /** By how outlines run them together, texts that stand apart: "Bathroom" and "enum.rooms.bath". */
   readonly joined: ReadonlyMap<string, readonly string[]>
+  /** Of lists that draw only the rows in sight. */
+  readonly drawnRows: readonly DrawnRows[]
   /** Those of its texts that the site told it, and those that the site's pages keep in the browser, as `piecesOf` gives them. */
   readonly told: ReadonlySet<string>
   /** The words among them that stand in ids which the site told: "car" in "alias.0.car.limit". */
@@ -112,6 +115,7 @@ export const NO_FACTS: PageFacts = {
   keeper: 'page',
   asked: [],
   joined: new Map(),
+  drawnRows: [],
   told: new Set(),
   named: new Set(),
   kept: new Set(),
@@ -152,6 +156,10 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     keeper: KEEPERS.find(keeper => keeper === facts.keeper) ?? 'page',
     asked: textsIn(facts, 'asked'),
     joined: new Map(runsIn(facts).map(run => [run.join(''), run])),
+    drawnRows: recordsIn(facts, 'drawnRows').map(rows => ({
+      first: textsIn(rows, 'first'),
+      last: textsIn(rows, 'last'),
+    })),
     told: new Set(textsIn(facts, 'told')),
     named: new Set(textsIn(facts, 'named')),
     kept: new Set(textsIn(facts, 'kept')),

@@ -71,14 +71,24 @@ async function clickOn(
 
 interface Hover extends Limit {
   readonly target: string
+  /** Where the element is scrolled to then, so that a list draws what comes behind or before it. */
+  readonly moved: 'start' | 'end' | null
 }
 
 export function hoverScript(hover: Hover): string {
   return `page => (${hoverOver})(page, ${JSON.stringify(hover)})`
 }
 
-async function hoverOver(page: ServerPage, { target, timeout }: Hover): Promise<void> {
+async function hoverOver(page: ServerPage, { target, timeout, moved }: Hover): Promise<void> {
   await page.locator(target).hover({ timeout })
+  if (!moved) return
+  const scroll = (element: PageElement, block: 'start' | 'end') =>
+    element.scrollIntoView({ block, behavior: 'instant' })
+  // It may be gone, once others have come.
+  await page
+    .locator(target)
+    .evaluate(scroll, moved, { timeout: 1000 })
+    .catch(() => {})
 }
 
 export function keyScript(key: string): string {

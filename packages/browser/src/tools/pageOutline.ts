@@ -51,9 +51,20 @@ export function pageOutline(
     ...(shortened === 'nothing' ? [] : ['Long rows are shortened: pass the ref of one to see all of it.']),
     ...(shown.length < lines.length && next
       ? [`The page goes on: call browser_snapshot with after "${next.ref}" for the rest.`]
-      : []),
+      : moreRowsNote(top)),
   ]
   return [...shown.map(({ text }) => text), ...notes.map(note => `# ${note}`)].join('\n')
+}
+
+/** What brings more rows of the lists that draw only those in sight. */
+function moreRowsNote(top: SnapshotElement): readonly string[] {
+  const all = [top, ...elementsIn(top)]
+  const waysBy = (flag: string, wish: string) =>
+    all.filter(({ flags }) => flags.includes(flag)).map(({ ref }) => `hover over ${ref} for ${wish}`)
+  const ways = [...waysBy('rows-after', 'the next ones'), ...waysBy('rows-before', 'those before them')]
+  return ways.length > 0
+    ? [`A list shows only the rows in sight: ${ways.join(', or ')}, then take a new snapshot.`]
+    : []
 }
 
 /** Whatever lies over a long page has to be answered first, though pages mostly have it at their end. */
@@ -255,7 +266,7 @@ function addressOf({ url, placeholder }: SnapshotElement): string {
 
 /** Models have no use for the others, and pay for them. */
 function isShownFlag(flag: string): boolean {
-  return !/^(?:box=|cursor=|form=|digits$|acts$|posts$|jumps$|opens$|submitted$|pressed-alone$|tab$|editable$|framed$|code$|was-checked$|preset$)/.test(
+  return !/^(?:box=|cursor=|form=|digits$|acts$|posts$|jumps$|opens$|submitted$|pressed-alone$|tab$|editable$|framed$|code$|was-checked$|preset$|rows-)/.test(
     flag,
   )
 }

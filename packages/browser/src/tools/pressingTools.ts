@@ -126,8 +126,12 @@ export function hover({ actionTimeoutMs }: ToolSetting): ActingTool {
     },
     refs: refsIn('ref'),
     toServerArgs: (input, view) => ({ target: serverTarget(textIn(input, 'ref'), view) }),
-    act: (input, { view, act }) =>
-      act(hoverScript({ target: serverTarget(textIn(input, 'ref'), view), timeout: actionTimeoutMs })),
+    act: (input, { view, act }) => {
+      const ref = textIn(input, 'ref')
+      const { flags = [] } = view.element(ref) ?? {}
+      const moved = flags.includes('rows-after') ? 'start' : flags.includes('rows-before') ? 'end' : null
+      return act(hoverScript({ target: serverTarget(ref, view), timeout: actionTimeoutMs, moved }))
+    },
   }
 }
 

@@ -8,6 +8,7 @@ import { readingOf } from '../session/PageReading.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { isPressedByCells } from '../session/rows.ts'
 import { createBrowserMappings } from './createBrowserMappings.ts'
+import { pageOutline } from './pageOutline.ts'
 
 const SHOP = `### Page
 - Page URL: https://shop.example/
@@ -389,6 +390,22 @@ it('shortens the rows of a long page before it leaves any out, and says how to r
   const asking = (wish?: ToolInput) => shown(['- table [ref=e1]:', ...rows(900), ...question], wish).lines
   expect(asking().slice(0, 2)).toEqual(['- dialog [ref=e3]:', '  - button "Keep" [ref=e4]'])
   expect(asking({ after: 'e8990' }).join()).not.toContain('Keep')
+})
+
+it('tells what brings the rows of a list that are not drawn yet, where the list is shown', () => {
+  const page = [
+    '- heading "Bookings" [ref=e1] [box=0,0,400,20]',
+    '- list [ref=e2] [box=0,20,400,300]:',
+    '  - generic [ref=e3] [box=0,20,380,30]: Rent',
+    '  - generic [ref=e4] [box=0,290,380,30]: Trams',
+  ]
+  // The outline has no name for the last row itself.
+  const drawnRows = [{ first: [], last: ['0,290,400,30', '0,290,380,30'] }]
+  const reading = readingOf(page.join('\n'), { ...NO_FACTS, drawnRows })
+  expect(pageOutline(reading, {}, 1000)).toMatch(
+    /Trams\n# A list shows only the rows in sight: hover over e4 for the next ones, then take a new snapshot\.$/,
+  )
+  expect(pageOutline(reading, { ref: 'e1' }, 1000)).toBe('- heading "Bookings" [ref=e1]')
 })
 
 it('keeps the rows of a long page apart where its parts stand side by side like rows, with their boxes', () => {
