@@ -47,6 +47,20 @@ it.each<[string, string, PageReading, number]>([
   expect(chain.entries()).toHaveLength(count)
 })
 
+it('takes what a field holds as entered that comes in the place of a button of its name', () => {
+  const form = (limit: string) =>
+    page(`- dialog "Edit":\n  - textbox "Unit" [ref=e1]: €\n  - ${limit}\n  - button "Write" [ref=e3]`)
+  const added = (button: string) => {
+    const [chain, before] = [new PressChain(), form(button)]
+    chain.press(before.elements.get('e2'), before)
+    chain.see(form('textbox "Max" [ref=e4]: "100"'))
+    return chain.entries().map(({ label, value }) => `${label}: ${value}`)
+  }
+  expect(added('button "Max" [ref=e2]')).toEqual(['Max: 100'])
+  // It only showed as a text before.
+  expect(added('button "Max" [ref=e2]: "100"')).toEqual([])
+})
+
 it('remembers no filter of a list, and nothing of a page that was left by its address', () => {
   const devices = page(`- main [ref=e1]:
   - textbox "Filter" [ref=e2]: lamp

@@ -15,6 +15,7 @@ import { APPLY, GRAVE, VIEW } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { callsOff } from './callsOff.ts'
 import {
+  addedBy,
   asItStands,
   asPressed,
   asSent,
@@ -538,6 +539,8 @@ export class PressChain {
       if (chosen)
         this.entered.leave(({ ref }) => ref === chosen.ref || ref === last.opening?.press.element?.ref)
       if (chosen) this.entered.add([{ ...chosen, step: last.step }])
+      const added = addedBy(last.element, last.reading, reading)
+      if (added) this.enter([added], last.step)
       const goesOn = isNext(last.element)
       const isTaken = goesOn || (!isOther && !showsOther && takesAlong(last.element, reading))
       const gone = isTaken ? boxesGone(boxes, before, reading) : []

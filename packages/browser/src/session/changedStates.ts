@@ -1,6 +1,14 @@
-import { isEditable, labelOf } from '../consequence/fields.ts'
+import { isEditable, labelOf, takesText } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { isAction, isAtPlaceOf, isChanged, isOn, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
+import {
+  isAction,
+  isAtPlaceOf,
+  isChanged,
+  isOn,
+  isOnOrOff,
+  type SnapshotElement,
+  shownText,
+} from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Opening } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
@@ -75,6 +83,22 @@ export function chosenBy(
   const row = rowAround(there)
   const around = [...elementsAround(there)].flatMap(({ ref }) => ref || [])
   return { label: row ? rowText(row, there) : '', value, ref: there.ref, around, isChoice: true }
+}
+
+/** The field that came in the place of a pressed button of its name, with what it holds already: "Max" adds "Max: 100". */
+export function addedBy(
+  pressed: SnapshotElement,
+  before: PageReading,
+  now: PageReading,
+): KnownEntry | undefined {
+  if (pressed.role !== 'button' || !labelOf(pressed) || now.elements.has(pressed.ref)) return undefined
+  // What a cell shows may only be a field while one writes there.
+  const isNew = (value: string) => value !== '' && !shownText(pressed).includes(value)
+  const field = [...now.elements.values()].find(
+    each =>
+      takesText(each) && each.name === labelOf(pressed) && !before.elements.has(each.ref) && isNew(each.text),
+  )
+  return field && { label: field.name, value: field.text, ref: field.ref }
 }
 
 /** With its name, the reference of a button changes, too. */
