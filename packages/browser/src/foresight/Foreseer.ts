@@ -30,7 +30,7 @@ import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
 import { isSavedByButton } from '../session/openCell.ts'
 import { focusIn, type PageReading, type PageView } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
-import { isCell } from '../session/rows.ts'
+import { isCell, rowText } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, enclosingAction, partsAround } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
@@ -41,6 +41,7 @@ import { describePassword } from './describePassword.ts'
 import { describeStep } from './describeStep.ts'
 import { aside, detail } from './detail.ts'
 import { EARLIER, withoutKeptBack, withSentShown } from './earlierEntries.ts'
+import { PRESSED_BEFORE } from './givenIn.ts'
 import { deedOf, isSeen, isThing, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 import { FROM_NOW_ON, INSTEAD, nameOfTile } from './thingIn.ts'
@@ -122,7 +123,13 @@ export class Foreseer {
       // A shorter one stands on the card already.
       const isLong = message.length > MAX_MESSAGE || message.includes('\n')
       const asks = isLeaving ? [LEAVING] : isLong ? [{ label: LEAVING.label, value: message }] : []
-      return { possible: true, details: [...(last ? deedOf(last) : []), ...asks, ...details] }
+      // Many a page only colours the folder that a file goes to.
+      const place = modal.fileChooser ? chain.unseen().findLast(each => each !== last?.element) : undefined
+      const before = place ? detail(PRESSED_BEFORE, rowText(place)) : []
+      // "Upload file" only opened the place for it.
+      const opener = place && last?.opening?.press.element
+      const about = details.filter(each => !(opener && isThing(each) && each.value === labelOf(opener)))
+      return { possible: true, details: [...(last ? deedOf(last) : []), ...before, ...asks, ...about] }
     }
     if (isAnswer) return { possible: false, result: failure(NOTHING_ASKED) }
     const look = () => this.#outlook(mapping, input, signal)

@@ -98,6 +98,9 @@ function uploadedFor({ asked: { uploaded = [], opensMenu }, part, reading }: Sce
   return uploaded.filter(file => !reading.files.includes(file) && shown.includes(file))
 }
 
+/** What was pressed on the way, and may count though the page doesn't show it. */
+export const PRESSED_BEFORE = 'Pressed before'
+
 /** What a page may do only now that it is saved, each with its thing. */
 function putOffIn({ asked, describe, part }: Scene): Details {
   const { putOff = [], unseen = [], opening, opensMenu, pressed } = asked
@@ -113,9 +116,6 @@ function putOffIn({ asked, describe, part }: Scene): Details {
   })
   const isTold = (element: SnapshotElement) => putOff.some(press => press.element?.ref === element.ref)
   const drawn = unseen.filter(each => each !== pressed && !isTold(each)).map(labelOf)
-  const told = detail(
-    'Pressed before',
-    [...lines, ...(drawn.length > 0 ? [drawn.join(', ')] : [])].join('\n'),
-  )
+  const told = detail(PRESSED_BEFORE, [...lines, ...(drawn.length > 0 ? [drawn.join(', ')] : [])].join('\n'))
   return part.kind === 'form' || part.kind === 'section' ? told : aside(told)
 }

@@ -9,6 +9,11 @@ import type { Pages } from '../testing/index.ts'
 const NAMES = ['Mia Wolf', 'Tom Reed', 'Clara Lind']
 
 const PAGES: Pages = {
+  '/shelf': () => [
+    'Shelf',
+    `<div>${['Recipes', 'Letters'].map(name => `<div style="cursor: pointer" onclick="this.style.background = 'silver'">${name}</div>`).join('')}</div>
+     <button onclick="file.click()">Browse</button><input type="file" id="file" hidden>`,
+  ],
   // A menu at the end of the page's code, the same for all rows, and a dialog behind it.
   '/bookings': () => [
     'Bookings',
@@ -294,6 +299,18 @@ test('tells what goes with a mail after a file was attached', async () => {
     expect.arrayContaining(['Subject: Hut weekend', 'Ticked: Return receipt', 'Uploaded: plan.txt']),
   )
   expect(sending.reads).not.toContain('Files: old.csv')
+})
+
+test('tells into which folder a file goes that its page only colours', async () => {
+  const { folder, ask, step, opens, reads, ref } = await browse({}, PAGES)
+  const file = join(folder, 'soup.txt')
+  writeFileSync(file, 'Leek and potato')
+  await opens('/shelf')
+  await reads()
+  for (const name of ['Recipes', 'Letters', 'button "Browse"']) await step('click', { ref: ref(name) })
+  const { reads: told } = await ask('file_upload', { paths: [file] })
+  expect(told).toContain('Pressed before: Letters')
+  expect(told.join()).not.toContain('Recipes')
 })
 
 test('knows a page of frames by the largest, and lets no box go along that the user refused to have ticked', async () => {
