@@ -45,6 +45,7 @@ import {
   LEAVES,
   NEXT,
   VIEW,
+  VOCABULARY,
 } from './words/index.ts'
 
 const TRACKS: ConsequenceVerdict = {
@@ -124,6 +125,7 @@ export function classifyButton(
       labels.every(asksFirst) ||
       (!isPurchase && announced.every(({ cls }) => cls === 'purchase') && names.every(onlySpeaksOf)) ||
       (own.length === 0 && names.every(opensForm)) ||
+      (question === '' && names.every(needsValue) && isWithoutSecret(element, page)) ||
       // "Confirm" below a mere warning may bring the question itself.
       (dialog && question === '' && names.every(isSubmit) && announced.every(isMild)) ||
       // "Share" mostly shows first with whom, and "Upload" what.
@@ -213,6 +215,24 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
 /** "Discount order by fixed amount" may open a form for it. What is sent for it is asked about all the same. */
 function onlySpeaksOf(name: string): boolean {
   return name.split(' ').length > MAX_WORDS_OF_COMMAND && !GRAVE(name) && !GOES_ON(name)
+}
+
+/** "Change password", which can't do so before the new one is told. "Reset password" makes one up. */
+function needsValue(name: string): boolean {
+  const isChange = (word: string) => deedsOf(word).some(deed => deed.needsValue)
+  const isMore = VOCABULARY.some(([cls, announces]) => cls !== 'security' && announces(name))
+  return wordsOf(name).some(isChange) && !isMore
+}
+
+/** Whether a page on whose site all stands has no password that a button could send. */
+function isWithoutSecret(element: SnapshotElement, page: PageState): boolean {
+  const { reading, isWrittenOn = false } = page.kind === 'page' ? page : {}
+  const isFilled = (field: SnapshotElement) => field.text !== '' && isCredentialField(field)
+  return (
+    reading !== undefined &&
+    isOnSite(element, reading, isWrittenOn) &&
+    !elementsIn(reading.root).some(isFilled)
+  )
 }
 
 /** "Share…" has something to ask first. */

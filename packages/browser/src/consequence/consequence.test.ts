@@ -473,6 +473,26 @@ describe('pressing', () => {
     expect(['/rows/delete/7', '/rows/7'].map(press)).toEqual(['tried', 'delete'])
   })
 
+  it.each([
+    ['Change password', '', 'tried'],
+    ['Change password', 'Kestrel', 'security'],
+    ['Reset password', '', 'security'],
+    ['Change password and pay', '', 'security'],
+  ])(
+    'tries what needs a new password only where none could be sent: "%s" beside "%s"',
+    (name, secret, cls) => {
+      const form = `- generic:
+  - text: Mia Wolf
+  - textbox "Password" [secret]: "${secret}"
+  - link "${name}" [ref=e1]:
+    - /url: "#"`
+      const reading = readingOf(form, { ...NO_FACTS, told: new Set(['mia wolf']) })
+      expect(clsOf(classifyActivation(reading.elements.get('e1'), { ...PAGE, reading }))).toBe(cls)
+      const isWrittenOn = { ...PAGE, reading, isWrittenOn: true }
+      expect(clsOf(classifyActivation(reading.elements.get('e1'), isWrittenOn))).toBe('security')
+    },
+  )
+
   it('tries “Delete” beside what only chose the rows of a list, and not beside what would be lost', () => {
     const press = (isWrittenForView: boolean) => {
       const row = '- generic:\n  - text: alias\n  - button "Delete" [ref=e1]'

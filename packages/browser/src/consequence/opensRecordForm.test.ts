@@ -113,3 +113,22 @@ it('has a page shown once more by "Refresh", which brings nothing', () => {
   expect(refresh('Show to everyone', here, `id=7&showActive=on&${token}`)).toBe(false)
   expect(refresh('Show to everyone', here, `sort_order=&id=7&showActive=on&${token}`)).toBe(false)
 })
+
+it.each([
+  ['Enable statistics', 'statistics=1', 'statistics=0&sort_by', true],
+  ['Enable statistics', 'statistics=1', 'sort_by', false],
+  ['Enable statistics', 'statistics=1&keep=1', 'statistics=0&sort_by', false],
+  ['Enable statistics', 'statistics=1', 'statistics=0&kind', false],
+  ['Delete drafts', 'drafts=1', 'drafts=0&sort_by', false],
+  ['Add admin', 'admin=1', 'admin=0&sort_by', false],
+  ['Enable all', 'alarm=1', 'alarm=0&sort_by', false],
+])('lets "%s" send %s where the heads of a list lead to "%s": %s', (pressed, body, said, isSo) => {
+  const heads = (place: string) =>
+    ['name', 'size'].map(by => `- link "${by}":\n  - /url: ${place}&${said}=${by}`).join('\n')
+  const here = '/sql&db=choir&table=singers&pos=0'
+  const token = 'ajax_request=true&token=59732f2c3e753d4e793c483e66613b67'
+  expect(judge(pressed, here, `${body}&${token}`, heads('index.php?route=/sql'))).toBe(isSo)
+  // Elsewhere, the same word may be a setting that is kept.
+  expect(judge(pressed, here, `${body}&${token}`, heads('index.php?route=/users'))).toBe(false)
+  expect(judge(pressed, '/settings', `${body}&${token}`, heads('index.php?route=/sql'))).toBe(false)
+})

@@ -699,11 +699,16 @@ it('calls a field that its page lays over a cell by the column of that cell', ()
   const before = readingOf(page)
   const chain = new PressChain()
   chain.press(before.elements.get('e9'), before)
-  const reading = readingOf(`${page}\n  - generic [ref=e10]:\n    - textbox [active] [ref=e1]: "24.00"`)
-  const pressed = reading.elements.get('e1')
-  const opening = pressed && chain.openingOf(pressed, reading)
-  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
-  expect(details).toContainEqual({ label: 'Place', value: 'sum' })
+  const tell = (sum: string, entries: AskedStep['entries'] = []) => {
+    const reading = readingOf(`${page}\n  - generic [ref=e10]:\n    - textbox [active] [ref=e1]: "${sum}"`)
+    const pressed = reading.elements.get('e1')
+    const opening = pressed && chain.openingOf(pressed, reading)
+    return describeStep({ pressed, isPurchase: false, isKey: entries.length > 0, opening, entries }, reading)
+  }
+  expect(tell('24.00')).toContainEqual({ label: 'Place', value: 'sum' })
+  const changed = tell('30.00', [{ label: 'sum', value: '30.00', ref: 'e1', before: '24.00' }])
+  expect(changed).toContainEqual({ label: 'sum', value: '30.00 (instead of 24.00)' })
+  expect(changed.map(({ label }) => label)).not.toContain('Place')
 })
 
 it.each([

@@ -94,7 +94,7 @@ const PAGES: Pages = {
   // The label is for a field that isn't there, and nothing but its look tells what the sign in each row does.
   '/lessons': () => [
     'Lessons',
-    `<p tabindex="0">Choir<span style="margin-left: 9px">7 pm</span></p><div><label for="lost">Lesson</label><div><input placeholder="nothing"></div></div>
+    `<p tabindex="0">Choir<span style="margin-left: 9px">7 pm</span></p><p><b>Strong</b> <br> Re-type:</p><div><label for="lost">Lesson</label><div><input placeholder="nothing"></div></div>
      <ul>${NAMES.map(name => `<li>${name} <div data-testid="paid"><div data-testid="cell-button" tabindex="0" style="cursor: pointer"><svg width="20" height="20"></svg></div></div>`).join('')}</ul>`,
   ],
   // It takes only what is chosen from its list, and holds that again once it is left.
@@ -266,6 +266,7 @@ test('calls a field by a label that lost it, a sign without a name as the pageâ€
   const outline = await reads()
   expect(outline).toContain('textbox "Lesson"')
   expect(outline).toMatch(/text: Choir\n.*text: 7 pm/)
+  expect(outline).toMatch(/text: Strong\n.*text: "?Re-type:/)
   const [, sign] = /Tom Reed\s[\s\S]*?ref=(\w+)\] \[cursor=pointer\]/.exec(outline) ?? []
   expect((await ask('click', { ref: sign })).reads).toEqual(
     expect.arrayContaining(['The pageâ€™s code calls it: paid', 'Which one: Tom Reed']),

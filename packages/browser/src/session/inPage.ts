@@ -170,6 +170,7 @@ export interface PageAnimation {
 
 export interface PageText {
   readonly data: string
+  readonly previousSibling: { readonly nodeName: string } | null
   readonly parentElement: PageElement
 }
 

@@ -27,17 +27,23 @@ export function findJoined(): readonly (readonly string[])[] {
     const isOnLine = behind.top < before.top + before.height && before.top < behind.top + behind.height
     return isOnLine && behind.left - before.left - before.width >= MIN_GAP
   }
+  // What a meter says of a new password may end the line above: "Strong" and "Re-type:".
+  const isLabelBelow = (text: PageText) =>
+    text.previousSibling?.nodeName === 'BR' && /[:：]\s*$/.test(text.data)
   const runs: string[][] = []
   const walker = document.createTreeWalker(document.body, SHOW_TEXT)
   let last: PageText | undefined
   for (let text = walker.nextNode(); text; text = walker.nextNode()) {
     const said = text.data.replace(/\s+/g, ' ').trim()
     const run = runs.at(-1)
-    const isNext = last && /\S$/.test(last.data) && /^\S/.test(text.data) && isBeside(last, text)
-    if (!last || !run || !isNext) runs.push([said])
-    else if (isApart(last, text)) run.push(said)
-    else run.push(`${run.pop() ?? ''}${said}`)
+    const before = last
+    const isNext = before && /\S$/.test(before.data) && /^\S/.test(text.data) && isBeside(before, text)
     last = text
+    if (!said) continue
+    if (run && isLabelBelow(text)) runs.push([run.join(''), ` ${said}`])
+    else if (!run || !isNext) runs.push([said])
+    else if (isApart(before, text)) run.push(said)
+    else run.push(`${run.pop() ?? ''}${said}`)
   }
   return runs.filter(({ length }) => length > 1)
 }

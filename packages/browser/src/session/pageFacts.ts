@@ -155,7 +155,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     databases: textsIn(facts, 'databases'),
     keeper: KEEPERS.find(keeper => keeper === facts.keeper) ?? 'page',
     asked: textsIn(facts, 'asked'),
-    joined: new Map(runsIn(facts).map(run => [run.join(''), run])),
+    joined: new Map(runsIn(facts).map(run => [run.join(''), run.map(text => text.trim())])),
     drawnRows: recordsIn(facts, 'drawnRows').map(rows => ({
       first: textsIn(rows, 'first'),
       last: textsIn(rows, 'last'),

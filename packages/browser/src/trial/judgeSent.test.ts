@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { HARMLESS, verdictOf } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, OPEN, verdictOf } from '../consequence/verdict.ts'
 import { browserDraft } from '../tools/browserTool.ts'
 import { judgeSent } from './judgeSent.ts'
 import type { Press } from './Press.ts'
@@ -47,4 +47,16 @@ it('lets “Close” keep how a page is shown, unless something was written or t
   expect(judge('Close', 'save-order')).toBe(false)
   expect(judge('Close', 'save-layout', { isWrittenOn: true })).toBe(false)
   expect(judge('Close', 'save-layout', { hasTicked: true })).toBe(false)
+})
+
+it('asks about whatever “Change password” has fetched, which may make up a new one', () => {
+  const page = { kind: 'page', url: 'https://a.example/', title: null, httpStatus: null } as const
+  const judge = (name: string, announced: ConsequenceVerdict) => {
+    const told = { id: '1', tool: 'browser_click', name, announced, action: ACTION }
+    const request = { method: 'GET', kind: 'xhr', url: 'https://a.example/cgi/newpass?user=7', body: '' }
+    const sent = { isTyped: false, entered: [], isAsked: true }
+    return judgeSent({ trust: 'open', page, told }, request, sent) === HARMLESS
+  }
+  expect(judge('Details', OPEN)).toBe(true)
+  expect(judge('Change password', { ...verdictOf('security'), isOpen: true })).toBe(false)
 })

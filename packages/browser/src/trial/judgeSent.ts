@@ -1,12 +1,13 @@
 import { addressSent, whyAsked } from '@velmora/core/tools'
 import { keepsLook } from '../consequence/arrangesPage.ts'
 import { deedsOf } from '../consequence/commands.ts'
+import { isCounting } from '../consequence/isCounting.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { leadsToForm } from '../consequence/leadsToForm.ts'
 import { withoutAdded, wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { saysItWaits } from '../consequence/saysItWaits.ts'
-import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS, UNSURE } from '../consequence/verdict.ts'
 import { CLOSES } from '../consequence/words/index.ts'
 import { hostnameOf, isSameOwner, siteOf } from '../session/addresses.ts'
 import type { Press, Trust } from './Press.ts'
@@ -50,10 +51,14 @@ export function judgeSent(
       (leadsToForm(told.name, request, page) ||
         ((callsOff || CLOSES(normalizeLabel(told.name))) && keepsLook(request, page)))) ||
     (told !== undefined && saysItWaits(told.name, declines, request))
-  const verdict = isKnown
+  const likely = isKnown
     ? HARMLESS
     : (followed ??
       judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells, pressed: told?.name }))
+  // "Change password" may open its form, but whatever it asks for may as well make up a new one.
+  const isOpenChange = told?.announced.cls === 'security' && told.announced.isOpen === true
+  const mayMakeUp = isOpenChange && !hasTicked && !isKnown && !followed && !isCounting(url, page)
+  const verdict = mayMakeUp && likely === HARMLESS ? UNSURE : likely
   if (request.isWork) return verdict
   const isOnlyWritten = isFilling && verdict.reason === REASONS.unsure
   const sending = {
