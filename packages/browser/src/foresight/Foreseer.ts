@@ -13,7 +13,9 @@ import type { McpToolResult } from '@velmora/mcp'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
 import { leavesCell } from '../consequence/leavesCell.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import { numberSentIn, setTo, switchedTo } from '../consequence/switchedTo.ts'
 import {
   type ConsequenceVerdict,
@@ -192,7 +194,10 @@ export class Foreseer {
     const isBeside = (each: ApprovalDetail) =>
       each.folds && each.label !== EARLIER && !isSentWith(each, requests)
     const isFilled = pressed && FIELD_ROLES.has(pressed.role) && last?.step?.tool !== 'browser_press_key'
-    const own = isFilled ? details.filter(each => !isBeside(each)) : withSentShown(details, entries, requests)
+    const isSaving = pressed !== undefined && savesEntries(normalizeLabel(labelOf(pressed)))
+    const own = isFilled
+      ? details.filter(each => !isBeside(each))
+      : withSentShown(details, entries, requests, isSaving)
     return named(
       {
         ...question,

@@ -88,6 +88,24 @@ it.each([
   expect(card).toEqual(folds ? [name, { ...entered, folds }] : [entered, name])
 })
 
+it.each([
+  ['shows', 'has the old thing deleted first', '["delete","scene.0.film_night"]', true, false],
+  ['folds', 'sends its own form alone', '{"name":"Film night, late"}', true, true],
+  ['folds', 'is no “Save”', '["delete","scene.0.film_night"]', false, true],
+])('%s what was entered in another part of the page where a button %s', (_, __, body, isSaving, folds) => {
+  const entries = [
+    { label: 'Setpoint', value: '65', before: '80', ref: 'e1' },
+    { label: 'ID', value: 'sofa', ref: 'e2', isForView: true as const },
+  ]
+  const name = { label: 'Scene name', value: 'Film night, late' }
+  const [set, sought] = ['Sofa · Setpoint: 65 (instead of 80)', 'ID: sofa']
+  const entered = { label: 'Entered before', value: `${set}\n${sought}`, folds: true as const }
+  const request = { method: 'POST', url: 'http://site.example/save', kind: 'fetch', body }
+  expect(withSentShown([name, entered], entries, [request], isSaving)).toEqual(
+    folds ? [name, entered] : [name, { label: 'Entered before', value: set }, { ...entered, value: sought }],
+  )
+})
+
 it('tells once what was refused and entered anew', () => {
   const note = { label: 'Note', value: 'Pots', ref: 'e1' }
   const entries = [

@@ -1,5 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { takesText } from '../consequence/fields.ts'
+import { decoded } from '../session/addresses.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
@@ -96,16 +97,24 @@ export function withoutKeptBack(
   })
 }
 
-/** A card that shows at once what goes out now, also where that was entered in another part of the page. */
+/**
+ * A card that shows at once what goes out now, also where that was entered in another part of the page. A button that saves may
+ * first have the old thing deleted, and send the new one after that.
+ */
 export function withSentShown(
   card: readonly ApprovalDetail[],
   entries: readonly KnownEntry[],
   requests: readonly SentRequest[],
+  isSaving = false,
 ): readonly ApprovalDetail[] {
   const isAside = ({ label, folds }: ApprovalDetail) => label === EARLIER && folds === true
   const lines = card.filter(isAside).flatMap(({ value }) => value.split('\n'))
   const sent = entries.filter(entry => requests.some(request => isSentIn(request, entry)))
-  const own = linesOf(sent).flatMap(text => text.split('\n'))
+  const isYetToCome = isSaving && sent.length === 0 && !requests.some(request => holdsAny(request, card))
+  const following = isYetToCome
+    ? entries.filter(({ isForView, answer }) => !isForView && answer !== 'no')
+    : []
+  const own = linesOf([...sent, ...following]).flatMap(text => text.split('\n'))
   const isOwn = (line: string) =>
     own.some(each => line === each || line.endsWith(BETWEEN + each)) ||
     entries.some(entry => requests.some(request => isSentFor(request, entry, line)))
@@ -119,6 +128,13 @@ export function withSentShown(
     ...others.filter(({ folds }) => folds),
     ...aside(detail(EARLIER, lines.filter(line => !isOwn(line)).join('\n'))),
   ]
+}
+
+/** Whether a request may hold what a card tells of its form. */
+function holdsAny(request: SentRequest, card: readonly ApprovalDetail[]): boolean {
+  const texts = card.flatMap(({ value }) => value.split('\n')).filter(({ length }) => length >= MIN_TELLING)
+  const body = decoded(request.body).replaceAll('+', ' ')
+  return Boolean(request.rest) || texts.some(text => body.includes(text))
 }
 
 /** Whether a request surely holds an entry. A short one may stand there by chance, unless what it took the place of is gone. */
