@@ -113,7 +113,10 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
         }
         case 'unheeded':
           unheeded.add(said.url)
-          return void setTimeout(() => unheeded.delete(said.url), 500)
+          setTimeout(() => unheeded.delete(said.url), 500)
+          // It goes out only now.
+          door.countsOf((await origin).owner).changedAt = Date.now()
+          return
         case 'ticks':
           return rest.noteClock((await origin).owner)
       }
