@@ -213,7 +213,7 @@ function areSameRows(before: string, now: string): boolean {
 }
 
 /** Whether another button stands nearer to a field than the one that is pressed. */
-function hasOwnButton(field: SnapshotElement, pressed: SnapshotElement): boolean {
+export function hasOwnButton(field: SnapshotElement, pressed: SnapshotElement): boolean {
   const near = [...elementsAround(field)].find(each => elementsIn(each).some(isNamedButton))
   return near !== undefined && !elementsIn(near).includes(pressed)
 }

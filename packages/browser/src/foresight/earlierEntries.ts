@@ -24,6 +24,8 @@ export interface Origins {
   readonly isOfOther?: (entry: KnownEntry) => boolean
   /** Whether it was made in a dialog that led to the button. */
   readonly isOnWay?: (entry: KnownEntry) => boolean
+  /** Whether its field stands nearer to another button, such as "Add note". */
+  readonly hasOwnButton?: (entry: KnownEntry) => boolean
 }
 
 /**
@@ -34,7 +36,13 @@ export function earlierEntries(
   entries: readonly KnownEntry[],
   { elements }: Pick<PageReading, 'elements'>,
   told: readonly ApprovalDetail[],
-  { nameOf = () => '', thingOf = () => '', isOfOther = () => false, isOnWay = () => false }: Origins = {},
+  {
+    nameOf = () => '',
+    thingOf = () => '',
+    isOfOther = () => false,
+    isOnWay = () => false,
+    hasOwnButton = () => false,
+  }: Origins = {},
 ): readonly ApprovalDetail[] {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
   const isTold = ({ label, value: typed, shownAs: value = typed, box }: KnownEntry) => {
@@ -52,11 +60,12 @@ export function earlierEntries(
   const left = entries.filter(entry => !isTold(entry) && !isAnew(entry))
   // What still stands in a field elsewhere on the page has mostly nothing to do with the button, and neither has a tick or a
   // choice that the user refused in a form which has closed since.
+  const isRefusedThere = (entry: KnownEntry) => entry.refusedAt !== undefined && hasOwnButton(entry)
   const isBeside = (entry: KnownEntry) =>
     entry.isForView === true ||
     (!entry.isPassed &&
       (elements.has(entry.ref)
-        ? !isTakenIn(entry, { elements }) && !(entry.isChoice && isOnWay(entry))
+        ? !(isTakenIn(entry, { elements }) && !isRefusedThere(entry)) && !(entry.isChoice && isOnWay(entry))
         : isOfOther(entry))) ||
     (entry.answer === 'no' && entry.refusedAt === undefined)
   const tell = (some: readonly KnownEntry[]) => {

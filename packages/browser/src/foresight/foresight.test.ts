@@ -1061,13 +1061,14 @@ it('tells at once to whom an answer goes, though its form came filled in', () =>
 })
 
 it.each([
-  ['/rights', '\n  - textbox "Enter a name" [form=0]: Ben', 'Ben » User rights'],
+  ['/rights', 'Ben', 'Ben » User rights'],
   ['/rights/Ben', '', 'Ben » User rights'],
   ['/rights', '', 'User rights'],
-  ['/rights', '\n  - textbox "Enter a name" [form=0]: Dora', 'User rights'],
-])('names whose rights a page at %s changes that was opened by a name%s', (path, finder, name) => {
+  ['/rights', 'Dora', 'User rights'],
+])('names whose rights a page at %s changes after a search for “%s”', (path, sought, name) => {
   const page = readingOf(`- main:
-  - heading "User rights" [level=1]${finder}
+  - heading "User rights" [level=1]
+  - textbox "Enter a name" [form=0]: ${sought}
   - text: Changing the groups of
   - link "Ben" [url=/people/7]
   - checkbox "administrator" [checked] [form=1]
@@ -1075,6 +1076,43 @@ it.each([
   const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false }
   const card = describeStep(asked, { ...page, address: `https://wiki.example${path}` })
   expect(card.find(({ label }) => label === 'Page')?.value).toBe(name)
+})
+
+it('tells no hint that stood in a list as what a choice took the place of', () => {
+  const dialog = (reason: string, list = '') =>
+    readingOf(`- dialog "Refund":
+  - combobox "Reason" [ref=e2]: ${reason}
+  - button "Refund" [ref=e1]${list}`)
+  const told = (before: string) => {
+    const options = '\n  - listbox:\n    - option "Asked for" [ref=e5]\n    - option "Sold out" [ref=e6]'
+    const now = dialog('Asked for')
+    const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false }
+    const card = describeStep({ ...asked, unsent: [dialog(before), dialog(before, options)] }, now)
+    return card.find(({ label }) => label === 'Reason')?.value
+  }
+  expect(told('Reason is required')).toBe('Asked for')
+  expect(told('Sold out')).toBe('Asked for (instead of Sold out)')
+})
+
+it('folds a refused note that its page has taken out of the field when another button is pressed', () => {
+  const page = readingOf(`- generic:
+  - textbox "Note" [ref=e2]
+  - button "Add note" [ref=e3]
+- generic:
+  - text: Card, 75.80 €
+  - button "Take payment" [ref=e1]`)
+  const note = {
+    label: 'Note',
+    value: 'Call on Friday',
+    ref: 'e2',
+    answer: 'no',
+    refusedAt: 'POST /',
+  } as const
+  const toldBy = (ref: string) => {
+    const asked = { pressed: page.elements.get(ref), isPurchase: ref === 'e1', isKey: false, entries: [note] }
+    return describeStep(asked, page).find(({ value }) => value.includes(note.value))
+  }
+  expect([toldBy('e1')?.folds, toldBy('e3')?.folds]).toEqual([true, undefined])
 })
 
 it('tells neither what others wrote in a chat nor which folders are beside it', () => {

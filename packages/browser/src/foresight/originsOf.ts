@@ -7,7 +7,7 @@ import { enclosingAction } from '../session/surroundings.ts'
 import type { Origins } from './earlierEntries.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { isThing, leadingTo } from './openedFrom.ts'
-import type { Scene } from './Scene.ts'
+import { hasOwnButton, type Scene } from './Scene.ts'
 import { atGlance } from './shortened.ts'
 
 /** Where the things were entered that are told with a step: on the way to it, or for something else. */
@@ -31,6 +31,10 @@ export function originsOf({ asked, reading, describe, part, title }: Scene, page
   }
   return {
     isOnWay,
+    hasOwnButton: ({ ref }) => {
+      const field = reading.elements.get(ref)
+      return field !== undefined && hasOwnButton(field, pressed)
+    },
     isOfOther: entry => !isOnWay(entry) && isOfOtherPart(entry),
     nameOf: entry => {
       const field = pressOf?.(entry)?.reading.elements.get(entry.ref)

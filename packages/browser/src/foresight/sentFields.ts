@@ -1,5 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isCredentialField, isEditable } from '../consequence/fields.ts'
+import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import { isChanged, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
@@ -103,7 +103,8 @@ export function sentFields(
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const sign = signOf(field)
     const stood = before && signOf(firstOf(field) ?? field) + before
-    const replaced = isKnownBy || opening?.isForNew ? '' : replacedIn(field, sign, stood)
+    const isReplaced = !isKnownBy && !opening?.isForNew && !isHint(before, field, unsent)
+    const replaced = isReplaced ? replacedIn(field, sign, stood) : ''
     const unit = unitOf(field) || unitShown(opening?.press.element, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
     const content = written || (isKey && takenBy(field)) || contentOf(field)
@@ -231,6 +232,19 @@ function replacedIn(field: SnapshotElement, sign: string, before = ''): string {
   const isLine = isEditable(field) && !isText
   const isInvited = field.role === 'combobox' && isInvitation(before)
   return isLine && !isInvited && !isCredentialField(field) ? insteadOf(before, sign + contentOf(field)) : ''
+}
+
+/** Whether a list showed something before the choice that it doesn't offer: "Reason required". */
+function isHint(before: string | undefined, field: SnapshotElement, pages: readonly PageReading[]): boolean {
+  const chosen = contentOf(field)
+  if (field.role !== 'combobox' || !before || before === chosen) return false
+  const offered = pages.flatMap(({ elements }) => {
+    const option = [...elements.values()].find(each => each.role === 'option' && labelOf(each) === chosen)
+    return option?.parent ? [elementsIn(option.parent)] : []
+  })
+  // Of a list that was searched, only a part shows, and of a long one the part around what is chosen.
+  const isThere = (each: SnapshotElement) => labelOf(each) === before || each.flags.includes('selected')
+  return offered.length > 0 && !offered.flat().some(isThere)
 }
 
 export const CHANGED_LINES = 'Changed lines'
