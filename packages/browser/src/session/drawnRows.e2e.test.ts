@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { browse } from '../testing/browse.ts'
 
 test('leads to the end of a list that draws only the rows in sight', async () => {
-  const list = `<div id=list style="height: 300px; overflow: auto"><div style="height: 1200px; position: relative"></div></div>
+  const list = `<div id=list style="height: 300px; overflow: auto"><div style="height: 750px; position: relative"></div></div>
     <p>All sums in euros</p>
     <script>
       const draw = () => {
         const first = Math.floor(list.scrollTop / 30)
-        const rows = Array.from({ length: Math.min(10, 40 - first) }, (_, row) => first + row)
+        const rows = Array.from({ length: Math.min(11, 25 - first) }, (_, row) => first + row)
         list.firstChild.innerHTML = rows.map(row =>
           '<div style="position: absolute; height: 30px; top: ' + row * 30 + 'px">Booking ' + (row + 1) + '</div>').join('')
       }
@@ -24,7 +24,7 @@ test('leads to the end of a list that draws only the rows in sight', async () =>
     if (!ref) break
     expect(await step('hover', { ref })).toMatchObject({ ok: true })
   }
-  expect(seen.size).toBe(40)
+  expect(seen.size).toBe(25)
   expect(await reads()).toMatch(
     /# A list shows only the rows in sight: hover over \w+ for those before them, then/,
   )

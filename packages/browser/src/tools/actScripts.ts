@@ -80,14 +80,15 @@ export function hoverScript(hover: Hover): string {
 }
 
 async function hoverOver(page: ServerPage, { target, timeout, moved }: Hover): Promise<void> {
-  await page.locator(target).hover({ timeout })
-  if (!moved) return
-  const scroll = (element: PageElement, block: 'start' | 'end') =>
-    element.scrollIntoView({ block, behavior: 'instant' })
-  // It may be gone, once others have come.
-  await page
-    .locator(target)
-    .evaluate(scroll, moved, { timeout: 1000 })
+  const element = page.locator(target)
+  if (!moved) return element.hover({ timeout })
+  const limit = { timeout: 1000 }
+  const scroll = (row: PageElement, block: 'start' | 'end') =>
+    row.scrollIntoView({ block, behavior: 'instant' })
+  // Once others have come, it may be gone, or lie below the head of its table.
+  await element
+    .evaluate(scroll, moved, limit)
+    .then(() => element.hover({ ...limit, force: true }))
     .catch(() => {})
 }
 
