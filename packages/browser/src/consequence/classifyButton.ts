@@ -21,6 +21,7 @@ import { isHarmlessName, mayMake, opensForm } from './isHarmlessName.ts'
 import { isSaving } from './isSaving.ts'
 import { isOnSite } from './keptHere.ts'
 import { wordsOf } from './linkAddress.ts'
+import { needsValue } from './needsValue.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import {
   type ConsequenceVerdict,
@@ -45,7 +46,6 @@ import {
   LEAVES,
   NEXT,
   VIEW,
-  VOCABULARY,
 } from './words/index.ts'
 
 const TRACKS: ConsequenceVerdict = {
@@ -215,13 +215,6 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
 /** "Discount order by fixed amount" may open a form for it. What is sent for it is asked about all the same. */
 function onlySpeaksOf(name: string): boolean {
   return name.split(' ').length > MAX_WORDS_OF_COMMAND && !GRAVE(name) && !GOES_ON(name)
-}
-
-/** "Change password", which can't do so before the new one is told. "Reset password" makes one up. */
-function needsValue(name: string): boolean {
-  const isChange = (word: string) => deedsOf(word).some(deed => deed.needsValue)
-  const isMore = VOCABULARY.some(([cls, announces]) => cls !== 'security' && announces(name))
-  return wordsOf(name).some(isChange) && !isMore
 }
 
 /** Whether a page on whose site all stands has no password that a button could send. */

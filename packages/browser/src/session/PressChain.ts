@@ -11,6 +11,7 @@ import {
 } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
+import { needsValue } from '../consequence/needsValue.ts'
 import { APPLY, GRAVE, VIEW } from '../consequence/words/index.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { callsOff } from './callsOff.ts'
@@ -202,6 +203,8 @@ export class PressChain {
       element !== undefined &&
       !isEditable(element) &&
       GRAVE(plainNameOf(element)) &&
+      // What is entered for it is told by itself.
+      !needsValue(plainNameOf(element)) &&
       !elementsIn(element).some(isAction)
     // The last word was said in what it opened.
     const isSettled = (press: Press) =>
