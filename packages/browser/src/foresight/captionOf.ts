@@ -2,6 +2,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GOES_ON } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isWayOut } from '../session/callsOff.ts'
 import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
 import { isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
@@ -61,7 +62,9 @@ function captionOfChoice({ role, parent: group }: SnapshotElement): string {
     role === 'button' &&
     /^(?:group|generic)$/.test(group.role) &&
     group.content.length > 1 &&
-    group.content.every(part => typeof part !== 'string' && part.role === role && labelOf(part) !== '')
+    group.content.every(part => typeof part !== 'string' && part.role === role && labelOf(part) !== '') &&
+    // What "OK" and "Cancel" stand below is to be agreed to.
+    !elementsIn(group).some(isWayOut)
   // Its text may have a box of its own.
   const [text, ...more] = typeof before === 'object' ? before.content : [before]
   return isChoice && typeof text === 'string' && more.length === 0 ? captionIn(text) : ''

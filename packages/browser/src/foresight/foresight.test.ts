@@ -412,9 +412,9 @@ it('tells at once that a copy is made of what a form holds', () => {
   - button "Go" [ref=e1]`
   const entries = [{ label: 'Name', value: 'Mira', ref: 'e2', before: 'Mia' }]
   const told = (choice: string) => read(form(choice), { entries })
-  const [name, town] = ['Name: Mira (instead of Mia)', 'Town: Graz']
-  expect(told('Insert as new row')).toEqual([name, 'Chosen: Insert as new row', town])
-  expect(told('Save')).toEqual([name, town, 'Chosen: Save'])
+  const town = 'Town: Graz'
+  expect(told('Insert as new row')).toEqual(['Name: Mira', 'Chosen: Insert as new row', town])
+  expect(told('Save')).toEqual(['Name: Mira (instead of Mia)', town, 'Chosen: Save'])
 })
 
 it('calls no row by the link that deletes it', () => {
@@ -4424,6 +4424,28 @@ it('says by what stands above a button like “Go” what it asks about', () => 
     'Section: Remove selected user accounts',
     'Selected: trainee · localhost',
   ])
+})
+
+it('says by what stands above “Go” what a dialog is about that only tells what happens', () => {
+  const page = `- generic:
+  - img "Rename database to"
+  - generic:
+    - text: New database name
+    - textbox "New database name": choir
+  - button "Go" [ref=e2]`
+  const chain = new PressChain()
+  const before = readingOf(page)
+  chain.press(before.elements.get('e2'), before)
+  const dialog = `${page}
+- dialog "Confirm" [ref=e6]:
+  - text: CREATE DATABASE choir / DROP DATABASE singers
+  - generic:
+    - button "OK" [ref=e1]
+    - button "Cancel"`
+  const now = readingOf(dialog)
+  const pressed = now.elements.get('e1')
+  const told = read(dialog, { opening: pressed && chain.openingOf(pressed, now) })
+  expect(told.filter(line => line.startsWith('Section'))).toEqual(['Section: Rename database to'])
 })
 
 it('takes the place where a dialog was opened, which looks selected in the menu, for no selected row', () => {

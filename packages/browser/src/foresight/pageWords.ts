@@ -4,7 +4,7 @@ import { headingsIn, isEditable, isTicked, labelOf } from '../consequence/fields
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES } from '../consequence/words/index.ts'
-import { FIELD_ROLES } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { announcedIn } from '../session/questionPages.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
@@ -61,9 +61,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   const ordered = isForm ? lines.toSorted((a, b) => Number(hasValue(b)) - Number(hasValue(a))) : lines
   if (first.length === 0) {
     // "Confirm" below a warning means what that says.
-    const isWarning = part.kind === 'dialog' && !part.elements.some(({ role }) => FIELD_ROLES.has(role))
-    if (isWarning && ASSURES(normalizeLabel(labelOf(pressed))) && ordered.length <= MAX_SEEN)
-      return detail(SAYS, shortened(ordered))
+    if (isWarning(part, pressed) && ordered.length <= MAX_SEEN) return detail(SAYS, shortened(ordered))
     const isShort = part.kind === 'section' && lines.length <= MAX_PRICED
     // Above a list, "3 users total" only counts them.
     const isPrice = (line: string) => hasSum(line) && !(isShort && isTotal(line))
@@ -85,6 +83,12 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   return [...detail(label, shortened(seen)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
 }
 
+/** Whether "Confirm" or "OK" in a dialog agrees to what it says. */
+function isWarning({ kind, elements }: Scene['part'], pressed: SnapshotElement): boolean {
+  const hasFields = elements.some(({ role }) => FIELD_ROLES.has(role))
+  return kind === 'dialog' && !hasFields && ASSURES(normalizeLabel(labelOf(pressed)))
+}
+
 /** "Refund", where the dialog that it brought only asks whether one is sure. */
 export function deedIn({ asked, part, led }: Scene): Details {
   const { pressed, opening } = asked
@@ -104,7 +108,7 @@ const OPENS_MORE = /(?:…|\.{3})$/
 
 /** What a dialog or form is called, of which the card only names the page. "OK" and "Go" alone say nothing. */
 export function headIn({ asked: { pressed, opening }, part, title }: Scene): Details {
-  const opener = asksIn(part) ? opening?.press.element : undefined
+  const opener = asksIn(part) || isWarning(part, pressed) ? opening?.press.element : undefined
   const caption = opener ? captionBeside(opener) : captionOf(part, pressed)
   if (caption && !isSaidBy(title, caption)) return detail('Section', caption)
   if (part.kind !== 'dialog' || asksIn(part)) return []

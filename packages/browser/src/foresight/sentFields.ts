@@ -9,6 +9,7 @@ import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { namesOfAlike } from './alikeFields.ts'
+import { choosesNew } from './controls.ts'
 import { detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
 import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
@@ -92,9 +93,15 @@ export function sentFields(
     !isLong(field.text) &&
     (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const column = columnPressed(opening)
+  const nameOf = (field: SnapshotElement) =>
+    [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN) ||
+    column ||
+    (field.role === 'combobox' ? 'Chosen' : '')
+  // What a copy is made of stays as it was.
+  const isForNew =
+    opening?.isForNew || filled.some(field => choosesNew({ label: nameOf(field), value: contentOf(field) }))
   const told = filled.map((field, index) => {
-    const name = [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN)
-    const own = name || column || (field.role === 'combobox' ? 'Chosen' : '')
+    const own = nameOf(field)
     // What a row is known by was something else until now.
     const known = entries.findLast(entry => isEntryOf(entry, field))?.before
     // What is chosen in a list is no text of its own.
@@ -103,7 +110,7 @@ export function sentFields(
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const sign = signOf(field)
     const stood = before && signOf(firstOf(field) ?? field) + before
-    const isReplaced = !isKnownBy && !opening?.isForNew && !isHint(before, field, unsent)
+    const isReplaced = !isKnownBy && !isForNew && !isHint(before, field, unsent)
     const replaced = isReplaced ? replacedIn(field, sign, stood) : ''
     const unit = unitOf(field) || unitShown(opening?.press.element, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
