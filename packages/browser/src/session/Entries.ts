@@ -5,6 +5,8 @@ import type { Entry } from './Entry.ts'
 
 /** What was entered or chosen, and what became of it. */
 export interface KnownEntry extends Entry {
+  /** The address of its page, which may name what the entry begins like. */
+  readonly address?: string | undefined
   /** What stood around its field, from the nearest outward, by reference. */
   readonly around?: readonly string[]
   /** It was chosen among others by a press: "Percentage off". */

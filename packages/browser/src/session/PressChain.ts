@@ -298,6 +298,7 @@ export class PressChain {
       ...entry,
       before: firstIn(entry).before,
       ...placeOf(entry),
+      address: this.#seen?.address,
       step,
     }))
     this.entered.leave(isAnew)

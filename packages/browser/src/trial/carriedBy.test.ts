@@ -41,6 +41,15 @@ test('takes no text for one that only begins alike', () => {
   ])
 })
 
+test('takes no name of what is open for a new one that begins alike', () => {
+  const address = 'https://a.example/settings?db=orchestra_test'
+  const entry = { label: 'New name', value: 'orchestra_2027', ref: 'e1', address }
+  const carries = (db: string) =>
+    carriedBy({ method: 'POST', url: 'https://a.example/menu', kind: 'xhr', body: `db=${db}` }, [entry])
+      .length
+  expect(['orchestra', 'orchestra_test', 'orchestra_2027'].map(carries)).toEqual([0, 0, 1])
+})
+
 test('takes the number of a site in a home network for no entry', () => {
   const entry = { label: 'Quantity', value: '1', ref: 'e1' }
   const carries = (url: string) =>

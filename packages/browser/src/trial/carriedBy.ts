@@ -83,7 +83,9 @@ function piecesOf(entries: readonly KnownEntry[]): Pieces {
   const byRun = new Map<string, KnownEntry[]>()
   const short: KnownEntry[] = []
   for (const entry of entries) {
-    const before = new Set(runsIn(lettersOf(entry.before ?? '')))
+    // Whatever else is sent about "orchestra_test" doesn't carry its new name, "orchestra_2027".
+    const stood = [entry.before ?? '', decoded(entry.address ?? '')]
+    const before = new Set(stood.flatMap(text => [...runsIn(lettersOf(text))]))
     const added = [...runsIn(lettersOf(entry.value))].filter(run => !before.has(run))
     if (added.length === 0) short.push(entry)
     for (const run of new Set(added)) byRun.set(run, [...(byRun.get(run) ?? []), entry])
