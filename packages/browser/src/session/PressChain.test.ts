@@ -536,6 +536,16 @@ it('puts off no press that only took the ticks away above a list', () => {
   expect([list(' [checked]'), list('')].map(putOff)).toEqual([1, 0])
 })
 
+it('puts off no press that could do nothing without a new value', () => {
+  const putOff = (name: string) => {
+    const user = page(`- main [ref=e1]:\n  - button "${name}" [ref=e2]`)
+    const chain = new PressChain()
+    chain.press(user.elements.get('e2'), user)
+    return chain.putOff().length
+  }
+  expect(['Reset password', 'Change password'].map(putOff)).toEqual([1, 0])
+})
+
 it('knows which line was taken out of a dialog, until that opens again, and takes none for it that moved', () => {
   const chain = new PressChain()
   const row = (name: string, ref: number, button = 'Unignore') =>
