@@ -35,7 +35,7 @@ import { isOfStandingBoxes } from './sentBoxes.ts'
 import { isStanding } from './standingFields.ts'
 import { isTotal } from './sums.ts'
 import { INSTEAD, rowIn, thingIn } from './thingIn.ts'
-import { namedIn } from './thingInPath.ts'
+import { endsOf, namedIn } from './thingInPath.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
 
 /**
@@ -198,7 +198,7 @@ function fieldsThatName(
   const isUntitled = part.kind === 'dialog' && title === '' && !isOnLaterTab(part)
   const isOfOne = mayName && (isUntitled || isAboutOne(addressOf(reading.address)))
   const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
-  const named = namedIn(reading.address)
+  const named = [...namedIn(reading.address), ...endsOf(reading.address)]
   return field => field === first || (named.includes(field.value) && !isInTitle(field))
 }
 

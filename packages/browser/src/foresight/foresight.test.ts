@@ -1078,6 +1078,22 @@ it.each([
   expect(card.find(({ label }) => label === 'Page')?.value).toBe(name)
 })
 
+it.each(['/block/Ben_Hill', '/index.php?title=Special:Block/Ben_Hill'])(
+  'shows at once whom a form at %s is for',
+  path => {
+    const page = readingOf(`- main:
+  - heading "Block user" [level=1]
+  - textbox "User name" [ref=e2]: Ben Hill
+  - textbox "Reason" [ref=e3]: Spam
+  - button "Block this user" [ref=e1]`)
+    const entries = [{ label: 'Reason', value: 'Spam', ref: 'e3' }]
+    const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, entries }
+    const card = describeStep(asked, { ...page, address: `https://wiki.example${path}` })
+    const told = card.filter(({ folds }) => !folds).map(({ value }) => value)
+    expect(told).toContain('Ben Hill')
+  },
+)
+
 it('tells no hint that stood in a list as what a choice took the place of', () => {
   const dialog = (reason: string, list = '') =>
     readingOf(`- dialog "Refund":

@@ -4,7 +4,7 @@ import { isSaidBy, rowAround } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { isOfOtherForm } from './formAround.ts'
 import type { Scene } from './Scene.ts'
-import { decoded } from './thingInPath.ts'
+import { endsOf } from './thingInPath.ts'
 
 /**
  * Whose page it is that is only called "User rights": a name that was entered in another form to find it, or that ends its
@@ -15,14 +15,9 @@ export function soughtAbove({ asked: { pressed }, reading, title }: Scene): stri
   const above = elements.slice(0, Math.max(0, elements.indexOf(pressed)))
   const fields = above.filter(each => isEditable(each) && each.text !== '' && isOfOtherForm(each, pressed))
   const isName = (text: string) => /^\p{L}/u.test(text) && !isSaidBy(title, text)
-  const sought = [...fields.map(({ text }) => text), endOf(reading.address)].filter(isName)
+  const sought = [...fields.map(({ text }) => text), ...endsOf(reading.address)].filter(isName)
   const start = above.findLastIndex(({ role, name }) => role === 'heading' && isSaidBy(title, name))
   const saysIt = (each: SnapshotElement, name: string) =>
     (each.name === name || each.text === name) && !isEditable(each) && !isTab(each) && !rowAround(each)
   return sought.find(name => above.slice(start + 1).some(each => saysIt(each, name))) ?? ''
-}
-
-function endOf(address: string): string {
-  const path = URL.canParse(address) ? new URL(address).pathname : ''
-  return decoded(path.split('/').at(-1) ?? '').replaceAll('_', ' ')
 }

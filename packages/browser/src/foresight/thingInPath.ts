@@ -80,6 +80,15 @@ export function namedIn(address: string): readonly string[] {
   return [...new Set(values)].filter(value => /\p{L}/u.test(value))
 }
 
+/** What the paths in an address end with: "Ben Hill" in "/rights/Ben_Hill" or "?title=Rights/Ben_Hill". */
+export function endsOf(address: string): readonly string[] {
+  const path = URL.canParse(address) ? new URL(address).pathname : ''
+  const ends = [decoded(path), ...namedIn(address)].flatMap(
+    text => /\/([^/]*\p{L}[^/]*)$/u.exec(text)?.[1] ?? [],
+  )
+  return [...new Set(ends)].map(end => end.replaceAll('_', ' '))
+}
+
 function isRoute(hash: string): boolean {
   return /^#!?\/|\?/.test(hash)
 }
@@ -89,7 +98,7 @@ function withoutBrackets(text: string): string {
   return text.trim().replace(/^\((.*)\)$/, '$1')
 }
 
-export function decoded(part: string): string {
+function decoded(part: string): string {
   try {
     return decodeURIComponent(part)
   } catch {
