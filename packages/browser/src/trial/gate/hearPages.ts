@@ -111,12 +111,17 @@ export function hearPages(browser: GatedBrowser, door: AskedDoor, rest: Rest): P
           const { owner } = await origin
           return void clocks.set(owner, [...(clocks.get(owner) ?? []), Date.now()])
         }
-        case 'unheeded':
+        case 'unheeded': {
           unheeded.add(said.url)
-          setTimeout(() => unheeded.delete(said.url), 500)
-          // It goes out only now.
-          door.countsOf((await origin).owner).changedAt = Date.now()
-          return
+          // It goes out only now, perhaps with others that tell more, and a question is to be about all of them.
+          const counts = door.countsOf((await origin).owner)
+          counts.unjudged++
+          return void setTimeout(() => {
+            unheeded.delete(said.url)
+            counts.unjudged--
+            counts.changedAt = Date.now()
+          }, 500)
+        }
         case 'ticks':
           return rest.noteClock((await origin).owner)
       }
