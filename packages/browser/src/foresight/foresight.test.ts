@@ -4464,6 +4464,20 @@ it('says by what stands above “Go” what a dialog is about that only tells wh
   expect(told.filter(line => line.startsWith('Section'))).toEqual(['Section: Rename database to'])
 })
 
+it('calls the only row of a list without the links that do something with it', () => {
+  const link = (name: string, ref = '') => `
+      - link "${name}"${ref}:
+        - img "${name}"
+        - text: ${name}`
+  const commands = ['Edit', 'Export', 'Drop'].map(name => link(name)).join('')
+  const page = `- table:
+  - rowgroup:
+    - row:
+      - strong: raise_fees
+      - cell "PROCEDURE"${link('Execute', ' [ref=e1]')}${commands}`
+  expect(read(page)).toEqual(['In the row of: raise_fees · PROCEDURE'])
+})
+
 it('takes the place where a dialog was opened, which looks selected in the menu, for no selected row', () => {
   const page = `- list:
   - listitem [looks-selected]:

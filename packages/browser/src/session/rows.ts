@@ -1,3 +1,4 @@
+import { deedsOf } from '../consequence/commands.ts'
 import { isTicked } from '../consequence/fields.ts'
 import { isHarmlessName, opensForm } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
@@ -248,9 +249,12 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     const [name, own] = [shownBy(link), withoutSaid(shownBy(link), texts)]
     // Several rows may name the same person, and only some have a command that the others have no use for.
     if (some) return every || link.flags.includes('acts') || isKnown(name)
+    if (hasCommands && commands(link)) return true
     return (own !== name || isDrawn(link)) && isKnown(own)
   }
   const links = elementsIn(row).filter(each => each.role === 'link' && each !== pressed)
+  // One may be the name of something, but not "Edit", "Export" and "Drop" side by side.
+  const hasCommands = row.role === 'row' && links.filter(commands).length > 1
   // Several mails may have the same subject.
   const isTitle = (link: SnapshotElement) =>
     !link.flags.includes('acts') && !isHarmlessName(shownBy(link)) && !isPictureInAll(link, row)
@@ -365,6 +369,15 @@ const countsIn = oncePerElement(({ content }) => {
 function isKnown(label: string): boolean {
   const name = normalizeLabel(label)
   return isHarmlessName(name) || GRAVE(name) || DECIDES(name)
+}
+
+/** Whether a link is called by a single word for what it does, beside a sign for that. */
+function commands(link: SnapshotElement): boolean {
+  const name = normalizeLabel(shownBy(link))
+  const hasSign = elementsIn(link).some(({ role }) => role === 'img')
+  return (
+    hasSign && !name.includes(' ') && (isKnown(name) || deedsOf(name).some(({ cls }) => cls !== undefined))
+  )
 }
 
 /** "Edit", of "Edit Ben Okafor" in the row of Ben Okafor. */
