@@ -97,7 +97,7 @@ export interface Scene {
   /** What was entered goes out with another button than the one that is pressed. */
   readonly isForOther: boolean
   /** The rows that were taken out of its form. */
-  readonly taken: readonly string[]
+  readonly taken: readonly TakenRow[]
   /** What the presses before it tell of the thing. */
   readonly led: Details
   /** Whether a row or a press before tells the thing. */
@@ -269,12 +269,10 @@ export function listOf({ pressed, opening }: Scene['asked']): SnapshotElement | 
   return isList(opener) ? opener : [...elementsAround(pressed)].find(isList)
 }
 
-function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly string[] {
+function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly TakenRow[] {
   if (opensMenu) return []
   const own = [...elementsAround(pressed)].filter(isDialog)
   const parts = part.kind === 'form' ? [...own, ...part.elements] : own
   const isHere = (list: string) => parts.some(({ ref }) => ref === list)
-  return taken
-    .filter(({ field, list }) => (field && isOfSameForm(field, pressed)) || isHere(list))
-    .map(({ told }) => told)
+  return taken.filter(({ field, list }) => (field && isOfSameForm(field, pressed)) || isHere(list))
 }

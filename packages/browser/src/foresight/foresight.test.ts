@@ -2981,6 +2981,38 @@ ${chip('Ben', 'e1')}`
   expect(read(groups)).toEqual(['Which one: Ben', 'Next to: Administrators'])
 })
 
+it.each([
+  ['Unignore', 'Unignore: vm · 10.0.0.7'],
+  ['Unignore vm', 'Unignore vm: vm · 10.0.0.7'],
+  ['Remove', 'Taken out: vm · 10.0.0.7'],
+  ['Entfernen vm', 'Taken out: vm · 10.0.0.7'],
+  ['Close', 'Taken out: vm · 10.0.0.7'],
+  ['×', 'Taken out: vm · 10.0.0.7'],
+  ['', 'Taken out: vm · 10.0.0.7'],
+])('tells of a row that "%s" took out of a dialog what that said', (button, line) => {
+  const dialog = (rows: string) =>
+    readingOf(`- dialog [ref=e3]:
+  - heading "Settings"
+  - table:
+    - row:
+      - cell "nas"
+      - button "${button}" [ref=e4]${rows}
+  - button "Save" [ref=e1]`)
+  const before = dialog(`
+    - row:
+      - cell "vm"
+      - cell "10.0.0.7"
+      - button "${button}" [ref=e2]`)
+  const after = dialog('')
+  const chain = new PressChain()
+  chain.see(before)
+  chain.press(before.elements.get('e2'), before)
+  chain.see(after)
+  const asked = { pressed: after.elements.get('e1'), isPurchase: false, isKey: false, taken: chain.taken() }
+  const told = describeStep(asked, after).map(({ label, value }) => `${label}: ${value}`)
+  expect(told[1]).toBe(line)
+})
+
 it('takes neither the link to a page nor what was chosen in a list for the thing that a dialog is about', () => {
   const frame = `- navigation:
   - link "Enums" [ref=e2]:

@@ -2,6 +2,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import type { TakenRow } from '../session/TakenRow.ts'
 import { aside, detail } from './detail.ts'
 import { labelOfBox } from './fieldLabel.ts'
 import { SAYS } from './openedFrom.ts'
@@ -45,7 +46,7 @@ export function givenIn(scene: Scene): Details {
       ? detail('The page’s total', totalOf(reading.root, pressed, part.lines))
       : []),
     ...putOffIn(scene),
-    ...detail('Taken out', taken.join('\n')),
+    ...takenOut(taken),
     ...broughtIn(scene),
     // The fields may have held the same before.
     ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
@@ -55,6 +56,15 @@ export function givenIn(scene: Scene): Details {
   ]
   // What only stands there comes last.
   return [...given.filter(({ folds }) => !folds), ...given.filter(({ folds }) => folds)]
+}
+
+/** "Unignore: vm" doesn't read as if that were gone for good. */
+function takenOut(taken: readonly TakenRow[]): Details {
+  const deedOf = ({ deed = 'Taken out' }: TakenRow) => deed
+  return [...new Set(taken.map(deedOf))].flatMap(deed => {
+    const rows = taken.filter(row => deedOf(row) === deed)
+    return detail(deed, rows.map(({ told }) => told).join('\n'))
+  })
 }
 
 /** What "Recover draft" put into a text may differ from what is saved, though nobody has changed it since. */

@@ -1,4 +1,6 @@
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
+import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
+import { TAKES_OUT } from '../consequence/words/index.ts'
 import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
 import { BETWEEN, isChip, rowAround, rowText } from './rows.ts'
@@ -7,6 +9,8 @@ import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 /** What a press took out of its form: a line of a bill, a column of a table, or a tag. */
 export interface TakenRow {
   readonly told: string
+  /** What the button says, such as "Unignore", unless that is only that it takes something out. */
+  readonly deed?: string
   /** One of its fields, which knows its form, without the page around it. A tag has none, and neither has many a line. */
   readonly field?: SnapshotElement
   /** What was pressed in it, by reference. */
@@ -20,6 +24,22 @@ const MAX_TEXTS = 3
 
 /** Where a press took its row away, what that was. */
 export function takenBy(pressed: SnapshotElement, now: PageReading): TakenRow | undefined {
+  const taken = rowTakenBy(pressed, now)
+  return taken && { ...taken, ...deedOf(pressed, taken.told) }
+}
+
+function deedOf(pressed: SnapshotElement, told: string): Pick<TakenRow, 'deed'> {
+  const deed = labelOf(pressed)
+  // "Remove Tea" says no more than "Remove".
+  const own = told.split(BETWEEN).reduce((rest, text) => rest.replace(text, ' '), deed)
+  const plain = withoutSigns(normalizeLabel(own))
+  return plain.length < 2 || deed.length > MAX_DEED || TAKES_OUT(plain) ? {} : { deed }
+}
+
+/** A longer one is a text of the row. */
+const MAX_DEED = 40
+
+function rowTakenBy(pressed: SnapshotElement, now: PageReading): TakenRow | undefined {
   if (pressed.parent && isChip(pressed.parent)) return tagTakenBy(pressed, pressed.parent, now)
   const row = rowAround(pressed)
   const list = row?.parent

@@ -111,6 +111,10 @@ export const CLOSES: Matcher = holdsWords(wordsOf(({ consent }) => consent.closi
 const SAYS_NO = wholePhrases(wordsOf(({ declines }) => declines))
 /** "No" or "No, take me back". */
 export const DECLINES: Matcher = label => SAYS_NO(label.split(/[,，]/)[0] ?? '')
+/** No more than "Remove" or "Close", as the cross on a tag is called. */
+export const TAKES_OUT: Matcher = madeOf(
+  wordsOf(({ grave, consent }) => `${grave.deletes}, ${consent.closing}`),
+)
 export const ASSURES: Matcher = madeOf(wordsOf(({ assures }) => assures))
 /** Each of their words. */
 export const ASSURING: ReadonlySet<string> = new Set(
