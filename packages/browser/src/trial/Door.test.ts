@@ -836,6 +836,31 @@ test('keeps to a "no" in another task on the same site, also after the first is 
   expect(sent).toEqual([])
 })
 
+test('sends with one "yes" what was refused in another task, once the user agrees to the same step', async () => {
+  const { door, other, sent, send, press } = await begin()
+  const remove = (owner: string) => send('/config', { method: 'PUT', body: '{"devices":["Home"]}', owner })
+  await press('open', () => remove('own'), 'Yes')
+  door.refuse()
+  later(60)
+  await other.press({ step: 'Yes', trust: 'agreed', page }, async () => {
+    await remove('other')
+    return DONE
+  })
+  expect([other.wanted, sent]).toEqual([[], ['/config']])
+})
+
+test('asks about no refused name that a page sends with all its settings, as it did before', async () => {
+  const { door, entered, sent, send, press } = await begin()
+  const save = (devices: readonly string[]) =>
+    send('/config', { method: 'PUT', body: JSON.stringify(devices) })
+  await press('agreed', () => save(['Grandma', 'Home', 'Old']), 'Save')
+  entered.add([{ label: 'Note', value: 'Grandma', ref: 'e1', step: TYPING }])
+  await press('open', () => send('/notes', { body: 'Grandma' }), 'Add')
+  door.refuse()
+  await press('agreed', () => save(['Grandma', 'Home']), 'Yes')
+  expect([door.wanted, sent]).toEqual([[], ['/config', '/config']])
+})
+
 test('keeps back what nobody had answered when the browser ended, until the user agrees to it', async () => {
   const { gatekeeper, door, sent, send, press } = await begin()
   const say = () => send('/messages', { body: '{"text":"Hello"}' })
