@@ -91,6 +91,29 @@ it('shows how a table is made where that was chosen from a list, and nothing tha
   expect(asks('altos')).toBe(false)
 })
 
+it.each([
+  ['Add prefix to table', 'add-prefix', 'submit_mult=add_prefix_tbl', true],
+  ['Copy table', 'copy-form', 'submit_mult=copy_tbl', true],
+  ['Add prefix to table', 'add-prefix', 'submit_mult=add_prefix_tbl&prefix=old_', false],
+  ['Add prefix to table', 'add-prefix', 'submit_mult=drop_tbl', false],
+  ['old_', 'add-prefix', 'submit_mult=add_prefix_tbl', false],
+  ['Copy table', 'copy-table', 'submit_mult=copy_tbl', false],
+  ['Copy table', 'copy-form', 'submit_mult=copy_tbl&target_db=opera', false],
+  ['Copy form', 'copy-form', 'forms%5B%5D=7', false],
+  ['Empty', 'empty-form', 'submit_mult=empty_tbl', false],
+])('lets "%s" chosen for ticked tables at "%s" ask how with %s: %s', (text, end, told, isSo) => {
+  const asks = (outline: string, ticked: string) => {
+    const page = { kind: 'page', url, title: null, httpStatus: null, reading: readingOf(outline) } as const
+    const address = `https://shop.example/index.php?route=/structure/${end}`
+    const request = { method: 'POST', url: address, kind: 'xhr', body: `db=choir&${ticked}${told}` }
+    return judgeRequest(request, page, { isFilling: true, isTyped: true, entered: [text] }) === HARMLESS
+  }
+  expect(asks(SQL_LINK, 'selected%5B%5D=singers&')).toBe(isSo)
+  expect(asks(SQL_LINK, '')).toBe(false)
+  expect(asks(SQL_LINK, 'selected%5B%5D=unknown&')).toBe(false)
+  expect(asks('- text: Home', 'selected%5B%5D=singers&')).toBe(false)
+})
+
 it('opens the dialog that an address asks for, and does nothing that it is told there', () => {
   const open = '/database/routines&execute_dialog=1&item_name=close&item_type=PROCEDURE'
   const asks = (route: string, body: string) => judge('Execute', route, body, '- text: Home')

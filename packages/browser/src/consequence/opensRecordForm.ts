@@ -7,7 +7,15 @@ import { linksOn } from './classifyActivation.ts'
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import type { RequestCause } from './judgeRequest.ts'
-import { addressOf, isAdded, isRoute, type Parameter, type Words, wordsOf } from './linkAddress.ts'
+import {
+  addressOf,
+  isActionName,
+  isAdded,
+  isRoute,
+  type Parameter,
+  type Words,
+  wordsOf,
+} from './linkAddress.ts'
 import { normalizeLabel, phrasesOf } from './phrases.ts'
 import type { RequestSaying } from './toldCommands.ts'
 import { LANGUAGES } from './words/index.ts'
@@ -17,7 +25,7 @@ import { LANGUAGES } from './words/index.ts'
  * and "Copy" say for which row, and not what is to stand there, and a new column, index or view has no name yet.
  */
 export function opensRecordForm(
-  { addresses, commands, isForm }: RequestSaying,
+  { addresses, commands, end, isForm }: RequestSaying,
   { body, rest }: SentRequest,
   page: PageState,
   { pressed = '', isTyped, entered = [] }: Pick<RequestCause, 'pressed' | 'isTyped' | 'entered'>,
@@ -44,6 +52,9 @@ export function opensRecordForm(
   const isShowing = said.some(onlyShows) && said.every(words => onlyShows(words) || !words.some(mayWrite))
   // "Show create" may have been chosen from a list.
   if (isShowing && entered.every(text => !isTyped || onlyShows(wordsOf(text)))) return true
+  // So may "Add prefix to table".
+  const isChosen = entered.every(text => !isTyped || wordsOf(text)[0] === end[0])
+  if (isChosen && asksHowForTables(end, parameters, placesOn(page))) return true
   if (isTyped) return false
 
   const name = normalizeLabel(pressed)
@@ -63,6 +74,27 @@ export function opensRecordForm(
 /** "/table/export" and "show-create", whatever the rows or tables are ticked for otherwise: "rows_to_delete[]=7". */
 function onlyShows([first = '']: Words): boolean {
   return /^(?:show|export)$/.test(first)
+}
+
+/**
+ * Whether "/structure/add-prefix" or "/structure/copy-form" only tells for which tables, all of which the page has links to: which
+ * prefix, or where to, is yet to be asked.
+ */
+function asksHowForTables(
+  [first = '', lacking = '', ...more]: Words,
+  parameters: readonly Parameter[],
+  places: readonly string[],
+): boolean {
+  const tables = new Set(
+    places.filter(place => /^(?:table|view),./.test(place)).map(place => place.slice(place.indexOf(',') + 1)),
+  )
+  const isTable = ([called, value = '']: Parameter) => /\[\d*\]$/.test(called) && tables.has(value)
+  const isSameDeed = ([called, value = '']: Parameter) =>
+    isActionName(called) && wordsOf(value)[0] === first && !wordsOf(value).slice(1).some(mayWrite)
+  const isKnown = (each: Parameter) =>
+    isRoute(each) || isAdded(each) || isTable(each) || isSameDeed(each) || places.includes(String(each))
+  const isAsking = (lacking === 'prefix' && adds(first)) || (lacking === 'form' && COPIES.has(first))
+  return isAsking && more.length === 0 && parameters.some(isTable) && parameters.every(isKnown)
 }
 
 const EDITS = spoken('edit', 'edits')
