@@ -56,7 +56,8 @@ export class WishJudge {
     const { entered, presses } = this.#known
     const { request } = wish
     const press = presses.for(wish)
-    const unread = entered.in(request).filter(isUnsettled)
+    const carried = entered.in(request)
+    const unread = carried.filter(isUnsettled)
     // A page may save a text in the very moment of a press that has nothing to do with it.
     const isUnread = unread.length > 0
     const isOwnSaving = wish.isByClock && isUnread && press?.trust === 'harmless'
@@ -80,7 +81,7 @@ export class WishJudge {
           isAtWork,
           wish,
           moment,
-          isAgreedTo(request, press) || this.#isSavedAgain(request),
+          isAgreedTo(request, press) || this.#isSavedAgain(request, carried),
         )
   }
 
@@ -92,10 +93,8 @@ export class WishJudge {
   }
 
   /** Whether a page that hasn't heard yet that a text was saved as it was written saves it once more, by Enter. */
-  #isSavedAgain(request: SentRequest): boolean {
-    const { entered, presses } = this.#known
-    const carried = entered.in(request)
-    const writing = carried.some(isUnsettled) ? undefined : presses.ofStep(carried)
+  #isSavedAgain(request: SentRequest, carried: readonly KnownEntry[]): boolean {
+    const writing = carried.some(isUnsettled) ? undefined : this.#known.presses.ofStep(carried)
     return (
       writing?.isFilling === true &&
       isJustPast(writing) &&

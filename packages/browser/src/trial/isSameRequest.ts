@@ -46,18 +46,22 @@ export function isMadeUp(before: string, now: string): boolean {
 
 const DRAWN = /^(?:[\da-f]{4,}|(?=.*\d)\w{6,})$/i
 
-const outlines = new WeakMap<SentRequest, string>()
-
-/** Tells most requests apart. Each is compared with hundreds of others, which may be long. */
-export function outlineOf(request: SentRequest): string {
-  const known = outlines.get(request) ?? digestOf(withoutValues(textOf(request)))
-  outlines.set(request, known)
-  return known
-}
+/** Tells most requests apart. */
+export const outlineOf = oncePerRequest(request => digestOf(withoutValues(textOf(request))))
 
 /** Tells apart also those that differ in a number alone, unless that is a time. */
-export function exactOutlineOf(request: SentRequest): string {
-  return digestOf(`exact ${withoutValues(textOf(request), part => /^\d{10,}$/.test(part))}`)
+export const exactOutlineOf = oncePerRequest(request =>
+  digestOf(`exact ${withoutValues(textOf(request), part => /^\d{10,}$/.test(part))}`),
+)
+
+/** Each is compared with hundreds of others, and may be long. */
+function oncePerRequest(read: (request: SentRequest) => string): (request: SentRequest) => string {
+  const known = new WeakMap<SentRequest, string>()
+  return request => {
+    const found = known.get(request) ?? read(request)
+    known.set(request, found)
+    return found
+  }
 }
 
 /** Without what is made anew, and other values, such as numbers. */
