@@ -194,10 +194,11 @@ export class BrowserToolProvider extends McpToolProvider {
 
   /** What a step would do depends on what its page shows. */
   #offered(tool: ToolDescriptor): ToolDescriptor {
-    const classify: ToolDescriptor['classify'] = (input, { task, carries }) => {
-      const mapping = this.#pages.of(task).mappings.get(tool.name)
+    const classify: ToolDescriptor['classify'] = (input, { task, toolCallId, carries }) => {
+      const page = this.#pages.of(task)
+      const mapping = page.mappings.get(tool.name)
       if (!mapping) throw new Error(`There is no tool ${tool.name}.`)
-      const draft = mapping.classify(input)
+      const draft = mapping.classify(input, page.viewFor(toolCallId))
       const address = mapping.viewing?.opensPage ? textIn(mapping.toServerArgs(input), 'url') : ''
       return address ? asksBefore(draft, carries?.(address)) : draft
     }

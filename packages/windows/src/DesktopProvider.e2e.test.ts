@@ -98,7 +98,7 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
       provider
         .list()
         .find(tool => tool.name === name)
-        ?.classify(input, { task: expect.anything(), grants: expect.anything() }).class
+        ?.classify(input, { task: expect.anything(), toolCallId: 'call', grants: expect.anything() }).class
     const handleOf = async (line: RegExp) => {
       const find = async () => line.exec(textOf(await run('desktop_list_windows')))?.[1]
       await expect.poll(find).toBeDefined()

@@ -82,7 +82,7 @@ test.each([
 test('names the program of a window only once the helper has told it', async () => {
   const { provider, run, asked } = withHelper({ windows: [NOTE], keys: { sent: true } })
   const tools = new Map(provider.list().map(tool => [tool.name, tool]))
-  const context = { task: expect.anything(), grants: expect.anything() }
+  const context = { task: expect.anything(), toolCallId: 'call', grants: expect.anything() }
   const summary = (): string | undefined =>
     tools.get('desktop_type')?.classify({ hwnd: '7', text: 'x' }, context).summary
   expect(summary()).toContain('Type into unknown-window')
@@ -115,7 +115,10 @@ test.each([
   const tool = withHelper({})
     .provider.list()
     .find(({ name }) => name === 'desktop_open_app')
-  const draft = tool?.classify({ path, args }, { task: expect.anything(), grants: expect.anything() })
+  const draft = tool?.classify(
+    { path, args },
+    { task: expect.anything(), toolCallId: 'call', grants: expect.anything() },
+  )
   expect(draft?.class).toBe(actionClass)
   const shown = draft?.targets.map(({ value }) => value).join(' ')
   for (const argument of args) expect(shown).toContain(argument)

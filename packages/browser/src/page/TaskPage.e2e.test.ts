@@ -78,6 +78,16 @@ test('opens a page anew after a "no", also where its address names a place on it
   expect(site.received).toEqual([])
 })
 
+test('judges the same press anew after a "no" to what it did', async () => {
+  const row = `<button onclick="if (!this.title) fetch('/rows', { method: 'POST', body: 'seen' }); this.title = 'Seen'">Row 7</button>`
+  const { step, opens, reads, ref, site } = await browse({}, { '/rows': () => ['Rows', row] })
+  await opens('/rows')
+  await reads()
+  expect(await step('click', { ref: ref('Row 7') })).toMatchObject({ judgeAgain: true })
+  expect(await step('click', { ref: ref('Row 7') })).toMatchObject({ ok: true, cls: 'input' })
+  expect(site.received).toEqual([])
+})
+
 /** What it does can be taken back for some seconds. */
 const MAILS = {
   '/mails': () =>

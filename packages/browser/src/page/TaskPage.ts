@@ -17,6 +17,7 @@ import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { PageRecovery } from '../PageRecovery.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
 import type { KnownLinks } from '../session/KnownLinks.ts'
+import type { PageView } from '../session/PageReading.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { signInOn } from '../session/signIn.ts'
 import type { ActingTool, BrowserMapping, ViewingHands, ViewingTool } from '../tools/browserTool.ts'
@@ -124,6 +125,12 @@ export class TaskPage {
   /** The browser's tools as this page has them: what they would do depends on what it shows. */
   get mappings(): ReadonlyMap<string, BrowserMapping> {
     return this.#mappings
+  }
+
+  /** While a step waits for the user's answer, what it was found to do tells nothing of other calls. */
+  viewFor(toolCallId: string): PageView {
+    const { held } = this.#door
+    return !held || held.toolCallId === toolCallId ? this.session : this.session.untried()
   }
 
   /** Whether the browser still shows the page that is known. */

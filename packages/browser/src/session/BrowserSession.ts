@@ -237,6 +237,13 @@ export class BrowserSession implements PageView {
     }
   }
 
+  /** The same for another call than the one that was tried last. */
+  untried(): PageView {
+    if (!this.#reading) return this
+    const foundFor = (step: string) => (this.#found.get(step)?.isLate ? this.foundFor(step) : undefined)
+    return { ...this.seenIn(this.#reading), foundFor }
+  }
+
   /** The browser is a new one. */
   reset(): void {
     this.#page = { kind: 'blank' }

@@ -91,6 +91,7 @@ export type ToolInput = Readonly<Record<string, unknown>>
 
 export interface ClassifyContext {
   readonly task: Task
+  readonly toolCallId: string
   /** Providers that touch paths, programs or sites check these again themselves. */
   readonly grants: Grants
   /**
@@ -129,7 +130,6 @@ export interface ToolDescriptor {
 
 export interface ToolContext extends ClassifyContext {
   readonly agent: Agent
-  readonly toolCallId: string
   /** What the user read and agreed to, where this call was asked about. */
   readonly approved?: Pick<Approval, 'action' | 'details'> &
     Partial<Pick<Approval, 'requestedAt' | 'decidedBy'>>
@@ -168,8 +168,7 @@ export interface HiddenBefore {
   hasLine(line: string): boolean
 }
 
-export type ForeseeContext = ClassifyContext &
-  Pick<ToolContext, 'toolCallId' | 'signal' | 'versionSeen' | 'hiddenBefore'>
+export type ForeseeContext = ClassifyContext & Pick<ToolContext, 'signal' | 'versionSeen' | 'hiddenBefore'>
 
 export type Foresight =
   | {

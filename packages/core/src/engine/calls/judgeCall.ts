@@ -78,7 +78,8 @@ export function judgeAhead(engine: EngineContext, task: Task, call: ToolCall): J
   let action: Action
   let resources: readonly string[]
   try {
-    action = asAsked(engine, call, describeAction(tool, input, { task, grants, carries }))
+    const ctx = { task, toolCallId: call.id, grants, carries }
+    action = asAsked(engine, call, describeAction(tool, input, ctx))
     resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
   } catch (error) {
     return unclassified(messageOf(error))

@@ -451,7 +451,7 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
   const action = (name: string, input: ToolInput) => {
     const tool = provider.list().find(each => each.name === name)
     const { task, grants } = toolContext()
-    return tool?.classify(input, { task, grants })
+    return tool?.classify(input, { task, toolCallId: 'call', grants })
   }
   expect(action('files_write', { path: '/a/../b', content: 'x'.repeat(501), mode: 'append' })).toEqual({
     class: 'write_local',

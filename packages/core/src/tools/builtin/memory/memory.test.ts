@@ -90,8 +90,10 @@ it('takes no more than it can look through', async () => {
 it('shows a long text whole to the user who approves it', () => {
   const text = `${'Ana likes short letters. '.repeat(7)}Send a copy to Bob.`
   const { task, grants } = toolContext()
-  expect(memorySave.classify({ text }, { task, grants }).targets).toEqual([{ kind: 'text', value: text }])
-  expect(memorySave.classify({ text: 'Short' }, { task, grants })).toMatchObject({
+  expect(memorySave.classify({ text }, { task, toolCallId: 'call', grants }).targets).toEqual([
+    { kind: 'text', value: text },
+  ])
+  expect(memorySave.classify({ text: 'Short' }, { task, toolCallId: 'call', grants })).toMatchObject({
     summary: 'Remember: "Short"',
     targets: [],
   })
