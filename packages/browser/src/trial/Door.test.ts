@@ -861,6 +861,24 @@ test('asks about no refused name that a page sends with all its settings, as it 
   expect([door.wanted, sent]).toEqual([[], ['/config', '/config']])
 })
 
+test('asks no second time for what was entered and left, and stands by chance among all settings', async () => {
+  const { door, entered, sent, send, press } = await begin()
+  const save = (settings: object) => send('/config', { method: 'PUT', body: JSON.stringify(settings) })
+  const path = '/home/anna/documents/Taxes'
+  const enter = (label: string, value: string) => entered.add([{ label, value, ref: label, step: TYPING }])
+  enter('Free', '5')
+  await press('open', () => save({ devices: ['Grandma', 'Home'], keep: 5, free: 5 }), 'Save')
+  door.refuse()
+  enter('Path', path)
+  entered.leave()
+  const others = { devices: ['Home'], keep: 5, folder: '/home/anna/documents/Photos' }
+  await press('agreed', () => save({ ...others, free: 1 }), 'Yes')
+  expect([door.wanted, sent]).toEqual([[], ['/config']])
+  await press('agreed', () => save({ ...others, free: 5 }), 'Pause')
+  await press('agreed', () => save({ ...others, path }), 'Rescan')
+  expect([door.wanted.length, sent]).toEqual([2, ['/config']])
+})
+
 test('keeps back what nobody had answered when the browser ended, until the user agrees to it', async () => {
   const { gatekeeper, door, sent, send, press } = await begin()
   const say = () => send('/messages', { body: '{"text":"Hello"}' })

@@ -1,5 +1,5 @@
 import type { Entries, KnownEntry } from '../session/Entries.ts'
-import { carriedBy, isShort, namesEntry } from './carriedBy.ts'
+import { carriedBy, holdsWords, isShort, namesEntry } from './carriedBy.ts'
 import { type Habits, placeOf } from './Habits.ts'
 import type { SentRequest } from './SentRequest.ts'
 
@@ -32,9 +32,20 @@ export class EnteredHere {
     return latest.filter(entry => !this.#isMoved(entry, latest))
   }
 
+  /**
+   * What an agreed step sends of it. Of what no longer stands in its field, a number or the begin of a path may also stand by
+   * chance among all the settings that a page saves with each step.
+   */
+  inAgreed(request: SentRequest): readonly KnownEntry[] {
+    const isWhole = (entry: KnownEntry) =>
+      isShort(entry) ? namesEntry(request, entry) : holdsWords(request, entry.value)
+    const isByChance = (entry: KnownEntry) => entry.isLeft && isUnsettled(entry) && !isWhole(entry)
+    return this.in(request).filter(entry => !isByChance(entry))
+  }
+
   /** It went out with the user's "yes". */
   noteSent(request: SentRequest): void {
-    const sent = this.#among(this.in(request))
+    const sent = this.#among(this.inAgreed(request))
     this.#entries.noteSent(sent)
     // What a page has saved without, where it would have gone before, it no longer has.
     const isOver = ({ isClosed, refusedAt }: KnownEntry) =>

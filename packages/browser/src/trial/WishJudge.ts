@@ -125,10 +125,10 @@ export class WishJudge {
     const { entered, habits, presses, refusals } = this.#known
     const { request } = wish
     const { isDistrusted, undecided, others } = moment
-    const carried = entered.in(request)
+    const isFirst = isAtWork && !cause.isSettled
+    const carried = isFirst && cause.trust === 'agreed' ? entered.inAgreed(request) : entered.in(request)
     const unread = carried.filter(isUnsettled)
 
-    const isFirst = isAtWork && !cause.isSettled
     const own = isFirst ? trustAtWork(cause, request, carried) : cause.trust
     const allowed = own === 'open' ? own : (others?.trust ?? own)
     const isFollowing = !cause.isSettled && isJustPast(cause) && isBeyond(request, cause.told?.name ?? '')

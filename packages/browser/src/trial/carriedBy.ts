@@ -33,6 +33,15 @@ export function standsIn({ url, body }: SentRequest, text: string): boolean {
   return hasWords(wordsSent(decoded(`${url}\n${body}`)), text)
 }
 
+/** Whether a request holds each word of a text, whatever its page put between them. */
+export function holdsWords({ url, body, rest = '' }: SentRequest, text: string): boolean {
+  const words = wordsSent(decoded(`${url}\n${body}${rest}`))
+  return asWords(text)
+    .trim()
+    .split(' ')
+    .every(word => words.includes(` ${word} `))
+}
+
 /** Whether a request gives a text as a whole for something, as "level=35" and { "level": 35 } do. */
 export function givesValue({ url, body }: SentRequest, text: string): boolean {
   const given = decoded(`${url}\n${body}`).split(/[,{}[\]?&\n]+/)
