@@ -86,7 +86,8 @@ export function classifyButton(
   const isAsked = question !== '' && dialog !== undefined
   // "Discard", where "Close" asked about that, loses no more than "Cancel" does.
   const isDeletion = ({ cls }: ConsequenceVerdict) => cls === 'delete'
-  const isLeaving = isAsked && page.kind === 'page' && page.isLeft === true
+  const last = page.kind === 'page' ? page.last : undefined
+  const isLeaving = isAsked && last?.leaves === true
   if (isLeaving && names.every(name => announcedIn(name).some(isDeletion))) return CALLS_OFF_OR_LEAVES
   const isHarmless = labels.every(isHarmlessName)
   const isPurchase = inPurchaseFlow(page)
@@ -137,6 +138,8 @@ export function classifyButton(
             : announced.filter(({ cls }) => !/^(?:publish|communicate)$/.test(cls)),
           page,
         )))
+  const isOfLine = isAsked && last?.element !== undefined && isLineOfForm(last.element, announced, page)
+  if (isOfLine) return { ...mostSevere(announced), isOpen: true, isLastWord: true }
   if (announced.length > 0) return { ...mostSevere(announced), ...(leadsOn && { isOpen: true }) }
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
@@ -249,6 +252,23 @@ export function mayAskItself(
     announced.every(({ cls }) => cls === 'delete') &&
     reading !== undefined &&
     isOnSite(element, reading, isLosing)
+  )
+}
+
+/** Whether "Delete" was pressed for a row beside fields, so that it may only be gone once those are saved. */
+function isLineOfForm(
+  pressed: SnapshotElement,
+  announced: readonly ConsequenceVerdict[],
+  page: PageState,
+): boolean {
+  const [around] = [...elementsAround(pressed)].slice(-1)
+  const isBeside = (each: SnapshotElement) => isEditable(each) && !isSearchField(each) && !rowAround(each)
+  return (
+    announced.length > 0 &&
+    rowAround(pressed) !== undefined &&
+    around !== undefined &&
+    elementsIn(around).some(isBeside) &&
+    mayAskItself(pressed, announced, page)
   )
 }
 

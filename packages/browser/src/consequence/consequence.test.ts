@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
 import { type PageReading, readingOf } from '../session/PageReading.ts'
+import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
@@ -501,6 +502,25 @@ describe('pressing', () => {
       return clsOf(classifyActivation(reading.elements.get('e1'), page))
     }
     expect([true, false].map(press)).toEqual(['tried', 'delete'])
+  })
+
+  it('tries the last word on a row only where a form around that may be saved later', () => {
+    const confirm = (field: string) => {
+      const told = new Set(['hall lamp', 'sofa lamp'])
+      const row = (name: string, ref: string) =>
+        `  - listitem:\n    - text: ${name}\n    - button "Delete" [ref=${ref}]`
+      const list = `- ${field}\n- list:\n${row('Hall lamp', 'e1')}\n${row('Sofa lamp', 'e2')}`
+      const before = readingOf(list, { ...NO_FACTS, told })
+      const question = '- dialog:\n  - text: Do you want to delete it?\n  - button "Delete" [ref=e3]'
+      const reading = readingOf(question, { ...NO_FACTS, told })
+      const chain = new PressChain()
+      chain.press(before.elements.get('e2'), before)
+      const last = chain.last()
+      return classifyActivation(reading.elements.get('e3'), { ...PAGE, reading, ...(last && { last }) })
+    }
+    const tried = { cls: 'delete', isOpen: true, isLastWord: true }
+    expect(confirm('textbox "Scene name": Evening')).toMatchObject(tried)
+    expect(clsOf(confirm('searchbox "Search"'))).toBe('delete')
   })
 
   it('opens a folder of a mailbox, and takes no button beside it for one', () => {

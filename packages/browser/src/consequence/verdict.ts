@@ -15,6 +15,8 @@ export interface ConsequenceVerdict {
   readonly leaves?: Leaving
   /** It can be tried also where a page saves in the browser: nearly always, it leaves all as it is. */
   readonly mayStay?: true
+  /** Its page has asked already, so that whatever goes out for it may be what it asked about. */
+  readonly isLastWord?: true
 }
 
 /** What the words of an element or an address can announce. */

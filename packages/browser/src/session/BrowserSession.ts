@@ -21,6 +21,7 @@ import {
 import { isChanged, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import { KnownLinks } from './KnownLinks.ts'
+import type { Press } from './Opening.ts'
 import type { OpenCell } from './openCell.ts'
 import {
   findAgain,
@@ -59,8 +60,8 @@ export type PageState =
       readonly isWrittenInDialog?: boolean
       /** All of that only chose what a list there shows. */
       readonly isWrittenForView?: boolean
-      /** "Close" or the like was pressed last. */
-      readonly isLeft?: boolean
+      /** The last press there. */
+      readonly last?: Press
       /** What it showed when it was last read. */
       readonly reading?: PageReading
       /** What it showed before the presses that led to this. */
@@ -136,14 +137,14 @@ export class BrowserSession implements PageView {
   page(): PageState {
     if (this.#page.kind !== 'page') return this.#page
     const cell = this.#reading && this.chain.openCellIn(this.#reading)
-    const entries = this.chain.entries()
+    const [entries, last] = [this.chain.entries(), this.chain.last()]
     return {
       ...this.#page,
       ...(cell && { cell }),
       ...(entries.some(({ isClosed }) => !isClosed) && { isWrittenOn: true }),
       ...(entries.length > 0 && this.chain.isOnlyInDialog && { isWrittenInDialog: true }),
       ...(entries.length > 0 && entries.every(({ isForView }) => isForView) && { isWrittenForView: true }),
-      ...(this.chain.last()?.leaves && { isLeft: true }),
+      ...(last && { last }),
       ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
       asking: this.#asking,
     }

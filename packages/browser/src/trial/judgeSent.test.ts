@@ -49,7 +49,7 @@ it('lets “Close” keep how a page is shown, unless something was written or t
   expect(judge('Close', 'save-layout', { hasTicked: true })).toBe(false)
 })
 
-it('asks about whatever “Change password” has fetched, which may make up a new one', () => {
+it('asks about whatever “Change password” or the last word on a deletion has fetched, which may do that', () => {
   const page = { kind: 'page', url: 'https://a.example/', title: null, httpStatus: null } as const
   const judge = (name: string, announced: ConsequenceVerdict) => {
     const told = { id: '1', tool: 'browser_click', name, announced, action: ACTION }
@@ -59,4 +59,6 @@ it('asks about whatever “Change password” has fetched, which may make up a n
   }
   expect(judge('Details', OPEN)).toBe(true)
   expect(judge('Change password', { ...verdictOf('security'), isOpen: true })).toBe(false)
+  expect(judge('Delete', { ...verdictOf('delete'), isOpen: true })).toBe(true)
+  expect(judge('Delete', { ...verdictOf('delete'), isOpen: true, isLastWord: true })).toBe(false)
 })

@@ -36,7 +36,7 @@ export function judgeSent(
     isAsked,
   }: { readonly isTyped: boolean; readonly entered: readonly string[]; readonly isAsked: boolean },
 ): ConsequenceVerdict {
-  const { kind, url, to = '', body, rest = '', isPlain } = request
+  const { method, kind, url, to = '', body, rest = '', isPlain } = request
   const own = page.kind === 'page' ? page.url : ''
   const isElsewhere = kind === 'document' && own !== '' && siteOf(own) !== siteOf(url)
   const followed = followedBy(request, links)
@@ -55,8 +55,10 @@ export function judgeSent(
     ? HARMLESS
     : (followed ??
       judgeRequest(shown, page, { isFilling, isText, isTyped, entered, tells, pressed: told?.name }))
-  // "Change password" may open its form, but whatever it asks for may as well make up a new one.
-  const isOpenChange = told?.announced.cls === 'security' && told.announced.isOpen === true
+  // "Change password" may open its form, but whatever it asks for may as well make up a new one. Nor does what a page gets tell
+  // that it deletes nothing by that.
+  const { cls, isOpen, isLastWord } = told?.announced ?? HARMLESS
+  const isOpenChange = (isLastWord && method === 'GET') || (cls === 'security' && isOpen)
   const mayMakeUp = isOpenChange && !hasTicked && !isKnown && !followed && !isCounting(url, page)
   const verdict = mayMakeUp && likely === HARMLESS ? UNSURE : likely
   if (request.isWork) return verdict
