@@ -125,8 +125,7 @@ export class Foreseer {
       // A shorter one stands on the card already.
       const isLong = message.length > MAX_MESSAGE || message.includes('\n')
       const asks = isLeaving ? [LEAVING] : isLong ? [{ label: LEAVING.label, value: message }] : []
-      // Many a page only colours the folder that a file goes to.
-      const place = modal.fileChooser ? chain.unseen().findLast(each => each !== last?.element) : undefined
+      const place = modal.fileChooser ? chain.lastPlace() : undefined
       const before = place ? detail(PRESSED_BEFORE, rowText(place)) : []
       // "Upload file" only opened the place for it.
       const opener = place && last?.opening?.press.element

@@ -5,6 +5,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import { addsThing, opensToChange, saysNew } from '../consequence/makesNew.ts'
 import { isChanged, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround, isSentence } from '../session/surroundings.ts'
@@ -90,9 +91,14 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What folds may not be read, and a title may follow what is entered: "Edit device (Anna's phone)".
   const isRead = (each: ApprovalDetail) => isPlain(each) && !inFields.has(each) && !page.includes(each)
   const others = [...before, ...told].filter(isRead)
+  // Which rows a list shows doesn't matter to one of them.
+  const isOver = ({ isForView }: KnownEntry) => isForView === true && others.some(isThing)
   // What it enters itself takes the place of what was entered there before.
   const left = sent.others.filter(
-    entry => (entry.ref !== pressed.ref || !isEntering(scene.asked)) && !isFilledIn(entry, [...inFields]),
+    entry =>
+      (entry.ref !== pressed.ref || !isEntering(scene.asked)) &&
+      !isFilledIn(entry, [...inFields]) &&
+      !isOver(entry),
   )
   const entries = earlierEntries(left, reading, others, originsOf(scene, whole))
   const earlier = scene.isForOther ? aside(entries) : entries

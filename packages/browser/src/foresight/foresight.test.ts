@@ -1214,7 +1214,7 @@ ${['Kitchen', 'Attic']
           - generic: "4712"`,
   )
   .join('\n')}`,
-    ['Which one: Attic heating · 4711', 'Next to: Attic'],
+    ['Which one: Attic heating · 4711', 'Part of: Attic'],
   ],
   [
     'that of the page, and not the words before a value',
@@ -2978,7 +2978,7 @@ it('tells who is taken out of which group', () => {
     - generic:
 ${chip('Ann', 'e2')}
 ${chip('Ben', 'e1')}`
-  expect(read(groups)).toEqual(['Which one: Ben', 'Next to: Administrators'])
+  expect(read(groups)).toEqual(['Which one: Ben', 'Part of: Administrators'])
 })
 
 it.each([

@@ -193,7 +193,7 @@ export const ALSO_SELECTED = 'May be meant, too'
 
 export const SAYS = 'The page says'
 
-const SEEN = ['Which one', 'In the row of', 'Next to', 'Selected', SHOWS, ALSO_SELECTED, SAYS].map(
+const SEEN = ['Which one', 'In the row of', 'Next to', 'Part of', 'Selected', SHOWS, ALSO_SELECTED, SAYS].map(
   label => `${label}: `,
 )
 

@@ -11,7 +11,8 @@ const NAMES = ['Mia Wolf', 'Tom Reed', 'Clara Lind']
 const PAGES: Pages = {
   '/shelf': () => [
     'Shelf',
-    `<div>${['Recipes', 'Letters'].map(name => `<div style="cursor: pointer" onclick="this.style.background = 'silver'">${name}</div>`).join('')}</div>
+    `<div>${['Recipes', 'Letters'].map(name => `<div style="cursor: pointer" onclick="this.style.background = 'silver'; inside.hidden = false">${name}</div>`).join('')}</div>
+     <div id="inside" hidden><button>To Ben</button></div>
      <button onclick="file.click()">Browse</button><input type="file" id="file" hidden>`,
   ],
   // A menu at the end of the page's code, the same for all rows, and a dialog behind it.

@@ -46,7 +46,11 @@ export function thingIn(scene: Scene): Details {
     ...selected,
     ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', place === title ? '' : place),
-    ...detail(NEXT_TO, part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? '')),
+    // Who is taken out of a group is a part of it, and doesn't only stand there.
+    ...detail(
+      part.kind === 'row' ? 'Part of' : NEXT_TO,
+      part.beside === title || isOfSelected ? '' : atGlance(part.beside ?? ''),
+    ),
     ...detail(OPEN_NOW, openNow(scene)),
     ...standingAround(scene),
   ]

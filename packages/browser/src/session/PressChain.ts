@@ -258,12 +258,21 @@ export class PressChain {
   unseen(): readonly SnapshotElement[] {
     const silent = this.#unsent.flatMap(({ element, reading }, index) => {
       const after = this.#unsent[index + 1]?.reading ?? this.#seen
-      const isDrawn = element?.role === 'generic' && isAction(element) && plainNameOf(element) !== ''
-      return isDrawn && after && showsSame(reading, after) ? element : []
+      return element && isDrawnAction(element) && after && showsSame(reading, after) ? element : []
     })
     // The second press takes back the first.
     const isOdd = ({ ref }: SnapshotElement) => silent.filter(each => each.ref === ref).length % 2 === 1
     return [...new Map(silent.filter(isOdd).map(each => [each.ref, each])).values()]
+  }
+
+  /** What was pressed last on the way that at most unfolds: many a page only colours the folder that a file goes to. */
+  lastPlace(): SnapshotElement | undefined {
+    const last = this.last()
+    const openers = last ? [last, ...openersOf(last)].map(({ element }) => element) : []
+    return this.#presses.findLast(({ element, reading }, index) => {
+      const after = this.#presses[index + 1]?.reading ?? this.#seen
+      return isDrawnAction(element) && !openers.includes(element) && after && unfolds(reading, after)
+    })?.element
   }
 
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
@@ -635,12 +644,22 @@ export class PressChain {
   }
 }
 
+function isDrawnAction(element: SnapshotElement | undefined): boolean {
+  return element?.role === 'generic' && isAction(element) && plainNameOf(element) !== ''
+}
+
 /** Whether nothing came or went between two looks at a page. */
 function showsSame(before: PageReading, now: PageReading): boolean {
-  return (
-    before.elements.size === now.elements.size &&
-    [...before.elements.keys()].every(ref => now.elements.has(ref))
-  )
+  return before.elements.size === now.elements.size && holdsAll(now, before)
+}
+
+/** Whether some came at most, or some went, but nothing took the place of anything. */
+function unfolds(before: PageReading, now: PageReading): boolean {
+  return holdsAll(now, before) || holdsAll(before, now)
+}
+
+function holdsAll({ elements }: PageReading, other: PageReading): boolean {
+  return [...other.elements.keys()].every(ref => elements.has(ref))
 }
 
 /** Whether what a press hid still counts: "OK" closes its own dialog, and a tab shows another part of a form. */
