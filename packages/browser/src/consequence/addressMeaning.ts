@@ -1,3 +1,4 @@
+import { showsRows } from './asksDatabase.ts'
 import { beginsToShow, type Deed, deedsOf } from './commands.ts'
 import {
   holdsAction,
@@ -63,6 +64,8 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
     isSmall: isSmall && !gravePart && (!graveWord || graveWord.cls === 'communicate'),
     hasToken:
       !isIdle &&
+      // Some sign the command, so that nobody else can give it.
+      !showsRows(address) &&
       ![...path, ...parameters.flat()].some(part => FEED.test(part ?? '')) &&
       !told.some(words => words.some(word => does(word, 'opens'))) &&
       parameters.some(isToken),

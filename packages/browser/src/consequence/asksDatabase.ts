@@ -1,14 +1,24 @@
-import { wordsOf } from './linkAddress.ts'
+import { type LinkAddress, wordsOf } from './linkAddress.ts'
 import { phrasesOf } from './phrases.ts'
 
 /** What stands in the field of a form where one writes to a database. */
 export function queriesIn(body: string): readonly string[] {
-  // A button beside it may be called "SQL", too.
-  const isCommand = ([name, text]: readonly [string, string]) =>
-    NAME.test(wordsOf(name).join(' ')) && /\s/.test(text.trim())
   return fieldsIn(body)
-    .filter(isCommand)
+    .filter(isQuery)
     .map(([, text]) => text)
+}
+
+/** Whether an address has rows of a database shown: "/sql?table=guests&sql_query=SELECT+*+FROM+guests". */
+export function showsRows({ parameters }: LinkAddress): boolean {
+  const queries = parameters
+    .map(([name, text = '']) => [name, text.replaceAll('+', ' ')] as const)
+    .filter(isQuery)
+  return queries.length > 0 && queries.every(([, text]) => onlyReads(text))
+}
+
+/** A button beside it may be called "SQL", too. */
+function isQuery([name, text]: readonly [name: string, text: string]): boolean {
+  return NAME.test(wordsOf(name).join(' ')) && /\s/.test(text.trim())
 }
 
 /** What a form brings, each with the name of its field. */

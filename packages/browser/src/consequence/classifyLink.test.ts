@@ -35,6 +35,7 @@ const ACTING: readonly Link[] = [
   ['Shutdown the process', '/cmd.cgi?cmd_typ=14'],
   ['×', '/pages/delete/garden-party'],
   ['Cancel registration', '/events/7/cancel-registration'],
+  ['1', '/index.php?route=/sql&sql_signature=4b9e7b2bf51b5b17&sql_query=DELETE+FROM+guests+WHERE+id+%3D+1'],
   ['Ota itselleni', '/?controller=TaskController&action=ota&task_id=7'],
 ]
 
@@ -69,6 +70,10 @@ const OPENING: readonly Link[] = [
   ['autosync', '/help?cmd=autosync'],
   ['Debian', '/docs/install/debian'],
   ['f1.c', '/gitweb.cgi?p=garden.git;a=blob_plain;f=f1.c;h=0dfe2237f75ec601cb386fff673e6af435a0c633'],
+  [
+    '1',
+    '/index.php?route=/sql&sql_signature=4b9e7b2bf51b5b17&sql_query=SELECT+%2A+FROM+guests+WHERE+id+%3D+1',
+  ],
   ['Assignee', '/?controller=TaskListController&action=show&project_id=2&sort=assignee'],
 ]
 

@@ -39,6 +39,12 @@ it.each([
   ['Go', '/view/create', `${SELECT}&fk_checks=0&ajax_dialog=1&view%5Bname%5D=altos`, false],
   ['Profiling', '/sql', `${SELECT}&profiling_form=1&profiling=on`, true],
   ['Distinct values', '/sql', `${SELECT}&is_browse_distinct=1`, true],
+  ['Full texts', '/sql', `${SELECT}&goto=&full_text_button=1&pftext=F`, true],
+  ['Full texts', '/sql', `${SELECT}&purge=1&pftext=F`, false],
+  ['Partition table', '/table/partitioning', 'db=choir&table=singers', true],
+  ['Partition table', '/table/partitioning', 'db=choir&table=singers&partition_by=HASH', false],
+  ['Partition table', '/table/partition', 'db=choir&table=singers', false],
+  ['Go', '/table/zap', 'db=choir&table=singers', false],
 ])('lets "%s" at "%s" ask for a form with %s: %s', (pressed, route, body, isSo) => {
   expect(judge(pressed, route, body, SQL_LINK)).toBe(isSo)
 })

@@ -57,10 +57,6 @@ export function opensRecordForm(
   if (isChosen && asksHowForTables(end, parameters, placesOn(page))) return true
   if (isTyped) return false
 
-  const name = normalizeLabel(pressed)
-  if (EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
-    return writing.every(word => isChange(word) || word === name)
-
   const places = new Set(placesOn(page))
   const tellsNoName = (each: Parameter) => {
     const [called, value = ''] = each
@@ -68,6 +64,14 @@ export function opensRecordForm(
     const isQuery = queries.includes(value.replaceAll('+', ' '))
     return isWhere || isQuery || isRoute(each) || isAdded(each) || /^(?:\d*|true|false)$/.test(value)
   }
+  // "Full texts" shows the same rows in another way, and "Partition table" leads to "/table/partitioning".
+  const isPlace = /ing$/.test(end.at(-1) ?? '') && parameters.every(tellsNoName)
+  if (writing.length === 0 && (queries.length > 0 || isPlace)) return !wordsOf(pressed).some(mayWrite)
+
+  const name = normalizeLabel(pressed)
+  if (EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
+    return writing.every(word => isChange(word) || word === name)
+
   return writing.every(adds) && told.some(addsNamed) && parameters.every(tellsNoName)
 }
 

@@ -879,6 +879,17 @@ test('asks no second time for what was entered and left, and stands by chance am
   expect([door.wanted.length, sent]).toEqual([2, ['/config']])
 })
 
+test('takes the number of a row for no amount that was refused on an earlier page', async () => {
+  const { door, entered, sent, send, press } = await begin()
+  const open = () => send('/rows', { body: 'action=get_row&row=3' })
+  entered.add([{ label: 'Percent', value: '3', ref: 'e1', step: TYPING }])
+  await press('open', () => send('/raise', { body: 'percent=3' }), 'Go')
+  door.refuse()
+  entered.leave()
+  await press('open', open, 'Copy')
+  expect([door.wanted, sent]).toEqual([[], ['/rows']])
+})
+
 test('keeps back what nobody had answered when the browser ended, until the user agrees to it', async () => {
   const { gatekeeper, door, sent, send, press } = await begin()
   const say = () => send('/messages', { body: '{"text":"Hello"}' })

@@ -33,10 +33,10 @@ export class EnteredHere {
   }
 
   /**
-   * What an agreed step sends of it. Of what no longer stands in its field, a number or the begin of a path may also stand by
-   * chance among all the settings that a page saves with each step.
+   * What a press sends of it while it is at work. Of what no longer stands in its field, a number or the begin of a path may also
+   * stand there by chance: as that of a row, or among all the settings that a page saves with each step.
    */
-  inAgreed(request: SentRequest): readonly KnownEntry[] {
+  atWork(request: SentRequest): readonly KnownEntry[] {
     const isWhole = (entry: KnownEntry) =>
       isShort(entry) ? namesEntry(request, entry) : holdsWords(request, entry.value)
     const isByChance = (entry: KnownEntry) => entry.isLeft && isUnsettled(entry) && !isWhole(entry)
@@ -45,7 +45,7 @@ export class EnteredHere {
 
   /** It went out with the user's "yes". */
   noteSent(request: SentRequest): void {
-    const sent = this.#among(this.inAgreed(request))
+    const sent = this.#among(this.atWork(request))
     this.#entries.noteSent(sent)
     // What a page has saved without, where it would have gone before, it no longer has.
     const isOver = ({ isClosed, refusedAt }: KnownEntry) =>

@@ -126,7 +126,7 @@ export class WishJudge {
     const { request } = wish
     const { isDistrusted, undecided, others } = moment
     const isFirst = isAtWork && !cause.isSettled
-    const carried = isFirst && cause.trust === 'agreed' ? entered.inAgreed(request) : entered.in(request)
+    const carried = isFirst ? entered.atWork(request) : entered.in(request)
     const unread = carried.filter(isUnsettled)
 
     const own = isFirst ? trustAtWork(cause, request, carried) : cause.trust
