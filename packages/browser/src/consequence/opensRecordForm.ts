@@ -69,7 +69,9 @@ export function opensRecordForm(
   if (writing.length === 0 && (queries.length > 0 || isPlace)) return !wordsOf(pressed).some(mayWrite)
 
   const name = normalizeLabel(pressed)
-  if (EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
+  // "Rename" says which index, and has yet to ask for its new name.
+  const isUnnamed = isChange(name) && parameters.filter(each => !tellsNoName(each)).length <= 1
+  if (isUnnamed || EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
     return writing.every(word => isChange(word) || word === name)
 
   return writing.every(adds) && told.some(addsNamed) && parameters.every(tellsNoName)
