@@ -6,6 +6,7 @@ import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import { addsThing, opensToChange, saysNew } from '../consequence/makesNew.ts'
 import { isChanged, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
 import { elementsAround, isSentence } from '../session/surroundings.ts'
@@ -175,7 +176,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
 function changesThing(scene: Scene, pageName: string): boolean {
   const { asked, part, sent, boxes, choices, led, isDeleting } = scene
   const { pressed, entries = [] } = asked
-  const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged)
+  const isOnOtherTab = entries.some(entry => isOfSameDialog(entry, pressed))
+  const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged) || isOnOtherTab
   const isSent =
     sendsMessage(scene) || consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
   if (isSent || !(hasNew || isDeleting)) return false

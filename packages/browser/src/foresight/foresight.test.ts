@@ -4729,6 +4729,19 @@ it('tells of a thing that was there before only what is changed, and of a new on
     expect(read(form(title, button), { entries })).toEqual(expect.arrayContaining(rest))
 })
 
+it('tells nothing untouched on one tab of a thing’s dialog of which only another one was changed', () => {
+  const dialog = `- dialog [ref=e2]:
+  - heading "Edit folder (Recipes)"
+  - textbox "Folder label": Recipes
+  - textbox "Rescan interval": "3600"
+  - button "Save" [ref=e1]`
+  const entries = [{ label: 'Shared with', value: 'Ben’s phone', ref: 'e3', around: ['e2'] }]
+  expect(read(dialog, { entries })).toEqual([
+    'Page: Edit folder (Recipes)',
+    'Entered before: Shared with: Ben’s phone',
+  ])
+})
+
 it('tells of a list whose rows can be written in only those that are changed', () => {
   const row = (name: string, fee: string, ref: string) => `  - row:
     - cell:
