@@ -53,3 +53,11 @@ test.each([
   const message = { id: ID, name: 'notes-save', args: { id: `account-${ID}`, note } }
   expect(saysOnlyAgain(JSON.stringify(message), text)).toBe(isAgain)
 })
+
+test.each([
+  [true, { month: '2027-01', category: ID, amount: 42000 }],
+  [false, { month: '2027-01', category: ID, amount: 43000 }],
+  [false, { month: '2027-01', category: ID }],
+])('%s: a sum of 420.00 is only kept again by %j', (isAgain, args) => {
+  expect(saysOnlyAgain(JSON.stringify({ id: ID, name: 'budget-amount', args }), '420.00')).toBe(isAgain)
+})

@@ -63,7 +63,7 @@ function namesKept(said: Json | undefined): boolean {
 function isAboutDraft(said: Json | undefined): boolean {
   if (typeof said !== 'object' || said === null) return false
   const parts = Object.values(said)
-  return isRecord(said) && typeof said.id === 'string' && !DRAWN.test(said.id)
+  return isRecord(said) && typeof said.id === 'string' && !WHICH.test(said.id)
     ? /^(?:temp|preview)\b/.test(said.id)
     : parts.some(isAboutDraft)
 }
@@ -83,21 +83,33 @@ const ASKS = /^(?:must|should|can|needs?|is|has)$/
 
 const QUERIES = /^(?:(?:create|make|run) )?query$|^make filters?\b/
 
-/** Whether a message to a worker brings nothing but a text that is kept already: its page saves whatever a field holds. */
+/** Whether a message to a worker brings nothing but a text or a sum that is kept already: its page saves whatever a field holds. */
 export function saysOnlyAgain(message: string, text: string): boolean {
   const { type, name, method, ...more } = Object(parseJson(message))
-  return saysOnlyWhich(more, text)
+  return saysOnlyWhich(more, text) && valuesIn(more).some(said => isAgain(said, text))
 }
 
 /** Whether all that a message holds beside its name tells which thing it is about. */
 function saysOnlyWhich(said: Json | undefined, text = ''): boolean {
-  if (typeof said !== 'object' || said === null) return !said || said === text || DRAWN.test(String(said))
+  if (typeof said !== 'object' || said === null)
+    return !said || isAgain(said, text) || WHICH.test(String(said))
   return Object.entries(said).every(([name, value]) => name === 'id' || saysOnlyWhich(value, text))
 }
 
-const DRAWN = /^[\da-f]{8}-[\da-f-]{27}$/
+/** What a thing is known by, or its month. */
+const WHICH = /^(?:[\da-f]{8}-[\da-f-]{27}|\d{4}-\d\d)$/
+
+/** A program may count in cents. */
+function isAgain(said: Json, text: string): boolean {
+  const countedIn = (sum: string) => Number(sum.replace(/\D/g, ''))
+  return typeof said === 'number' ? text !== '' && countedIn(String(said)) === countedIn(text) : said === text
+}
 
 function textsIn(said: Json | undefined): readonly string[] {
-  if (typeof said === 'string') return [said]
-  return typeof said === 'object' && said !== null ? Object.values(said).flatMap(textsIn) : []
+  return valuesIn(said).filter(value => typeof value === 'string')
+}
+
+function valuesIn(said: Json | undefined): readonly Json[] {
+  if (said === undefined) return []
+  return typeof said === 'object' && said !== null ? Object.values(said).flatMap(valuesIn) : [said]
 }

@@ -235,7 +235,6 @@ export class Foreseer {
       return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
     const isPlainClick = mapping.name === 'browser_click' && textIn(input, 'button') !== 'right'
-    const isEscape = /^esc(?:ape)?$/i.test(textIn(input, 'key'))
     const step = {
       id: mapping.stepOf(input, view),
       tool: mapping.name,
@@ -248,7 +247,7 @@ export class Foreseer {
       step,
       isConsequential,
       isPlainClick,
-      isEscape,
+      key: textIn(input, 'key'),
       agreed,
     })
     const ask = () => {

@@ -30,10 +30,10 @@ export function choicesIn(asked: Scene['asked'], reading: PageReading, part: Own
   if (part.kind === 'section' || opensMenu) return { told: [], hasNew: false }
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
   const choices = part.elements.filter(each => each !== pressed && !isOfList(each))
-  const now = chosenIn(choices, reading.chosen)
   const first = sinceOpened(pressed, unsent).find(page => choices.some(({ ref }) => page.elements.has(ref)))
+  const now = chosenIn(choices, reading.chosen, first?.chosen)
   const known = first ? choices.flatMap(({ ref }) => first.elements.get(ref) ?? []) : []
-  const before = first ? chosenIn(known, first.chosen) : now
+  const before = first ? chosenIn(known, first.chosen, reading.chosen) : now
   const added = now.filter(name => !before.includes(name))
   const gone = before.filter(name => !now.includes(name))
   const moved = movedIn(choices, first)
@@ -49,8 +49,12 @@ export function choicesIn(asked: Scene['asked'], reading: PageReading, part: Own
   return { told, hasNew: true }
 }
 
-/** Buttons and lists that a page draws itself, as they look when they are chosen. */
-function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): readonly string[] {
+/** Buttons and lists that a page draws itself, as they look when they are chosen, and what else looked so at another time. */
+function chosenIn(
+  elements: OwnPart['elements'],
+  looks: readonly string[],
+  others: readonly string[] = looks,
+): readonly string[] {
   // What stands in a field is told with it, though a link may be called the same.
   const fields = elements.filter(({ role }) => FIELD_ROLES.has(role))
   const inFields = new Set(fields.flatMap(field => [labelOf(field), contentOf(field)]))
@@ -63,7 +67,11 @@ function chosenIn(elements: OwnPart['elements'], looks: readonly string[]): read
     // Which of several alike is meant, nobody could tell.
     const isAlike = (other: SnapshotElement) => isAction(other) && labelOf(other) === labelOf(element)
     const looksChosen = isAction(element) && looks.includes(name) && !inFields.has(name)
-    return looksChosen && !isCommand(element) && elements.filter(isAlike).length === 1
+    // "Post" is no command where "Default" beside it looked chosen before.
+    const isOther = (each: SnapshotElement) =>
+      each.parent === element.parent && others.includes(labelOf(each)) && !looks.includes(labelOf(each))
+    const mayBeChosen = !isCommand(element) || (!others.includes(name) && elements.some(isOther))
+    return looksChosen && mayBeChosen && elements.filter(isAlike).length === 1
   }
   return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))
 }

@@ -35,7 +35,7 @@ import { type AskedStep, type Details, ENOUGH_FIELDS, isEntering, type Scene, sc
 import { selectedAround } from './selectedRows.ts'
 import { isOfStandingBoxes } from './sentBoxes.ts'
 import { isStanding } from './standingFields.ts'
-import { isTotal } from './sums.ts'
+import { hasSum, isTotal } from './sums.ts'
 import { INSTEAD, rowIn, thingIn } from './thingIn.ts'
 import { endsOf, namedIn } from './thingInPath.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
@@ -130,9 +130,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // Otherwise, "Mira (instead of Mia)" reads as if Mia were changed.
   const made = sent.standing.filter(choosesNew)
   const isChange = made.length === 0 && !isForNew && changesThing(scene, whole)
-  const receivers = sendsMessage(scene)
-    ? sent.standing.filter(each => isReceiver(each) && !isNamedThere(each))
-    : []
+  // To whom, or how much: what stands there may be right already.
+  const isSentThere = (each: ApprovalDetail) =>
+    (sendsMessage(scene) && isReceiver(each)) || (asked.isPurchase && hasSum(each.value))
+  const receivers = sent.standing.filter(each => isSentThere(each) && !isNamedThere(each))
   const untouched = sent.standing.filter(
     each => !isNamedThere(each) && ![...made, ...receivers].includes(each) && !own.some(isReplacing(each)),
   )

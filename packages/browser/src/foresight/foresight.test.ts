@@ -490,6 +490,35 @@ it('tells which days are chosen since, and the rest of a schedule only aside', (
   ])
 })
 
+it('tells a choice that only its looks show, also if it is called like a command', () => {
+  const page = `- main:
+  - textbox "Payee": Bakery
+  - generic:
+    - button "Default" [ref=e2]
+    - button "Post" [ref=e3]
+  - button "Save" [ref=e1]`
+  const unsent = [readingOf(page, { ...NO_FACTS, chosen: ['Default'] })]
+  const now = readingOf(page, { ...NO_FACTS, chosen: ['Post'] })
+  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent }
+  expect(describeStep(asked, now)).toEqual(
+    expect.arrayContaining([
+      { label: 'Chosen', value: 'Post' },
+      { label: 'No longer chosen', value: 'Default' },
+    ]),
+  )
+})
+
+it('shows a sum that stood there already where it is to be paid', () => {
+  const page = `- dialog:
+  - textbox "Transfer this amount": "1,588.60"
+  - combobox "To":
+    - option "Water" [selected]
+  - button "Transfer" [ref=e1]`
+  const reading = readingOf(page)
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: true, isKey: false }
+  expect(describeStep(asked, reading)).toContainEqual({ label: 'Transfer this amount', value: '1,588.60' })
+})
+
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:

@@ -220,7 +220,7 @@ export class Presses {
         isText: isFilling && mapping.name !== 'browser_select_option' && typed.every(isWords),
         hasTicked: hasTicked(look.view.page()),
         leaves: this.#session.chain.last()?.leaves === true,
-        leftAsItWas: this.#session.chain.leftAsItWas,
+        leftAsItWas: this.#session.chain.leftAsItWas(trust === 'harmless'),
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
         ...(ctx.takesEffect && { takesEffect: ctx.takesEffect }),

@@ -31,6 +31,8 @@ export interface Press {
   readonly isRefused?: true
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
+  /** Empty unless one was pressed. */
+  readonly key: string
   /** It calls off what it stands in: "Cancel", "No", or the Escape key. */
   readonly leaves: boolean
   /** What the user read of it, and agreed to, before it was pressed. */

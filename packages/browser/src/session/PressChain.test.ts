@@ -162,7 +162,7 @@ it('keeps what was entered in a new row also where the page had filled in the sa
 
 it('forgets what was entered where the Escape key closes it', () => {
   const chain = entered()
-  chain.press(undefined, page(FORM), { isEscape: true })
+  chain.press(undefined, page(FORM), { key: 'Escape' })
   chain.see(page(STEP))
   expect(chain.entries()).toEqual([])
 })

@@ -56,7 +56,7 @@ interface PressKind {
   readonly step?: ToldStep
   readonly isConsequential?: boolean
   readonly isPlainClick?: boolean
-  readonly isEscape?: boolean
+  readonly key?: string
   readonly agreed?: AgreedStep | undefined
 }
 
@@ -317,7 +317,7 @@ export class PressChain {
   press(
     element: SnapshotElement | undefined,
     reading: PageReading,
-    { step, isConsequential = false, isPlainClick = false, isEscape = false, agreed }: PressKind = {},
+    { step, isConsequential = false, isPlainClick = false, key = '', agreed }: PressKind = {},
   ): void {
     this.see(reading)
     const box = element && this.#boxes.get(element.ref)
@@ -334,7 +334,8 @@ export class PressChain {
       step,
       isConsequential,
       maySelect: isPlainClick && element !== undefined && !isButton(element),
-      leaves: isEscape || (element !== undefined && callsOff(element, opening)),
+      key,
+      leaves: ESCAPE.test(key) || (element !== undefined && callsOff(element, opening)),
       agreed,
       openedThing: this.#openedThing,
       read: agreed,
@@ -368,11 +369,13 @@ export class PressChain {
     )
   }
 
-  /** What stands in the field that the last press, the Escape key, leaves as it was when it came. */
-  get leftAsItWas(): string | undefined {
+  /** What stands in the field that the last press, such as the Escape key or a link, leaves as it was when it came. */
+  leftAsItWas(isHarmless: boolean): string | undefined {
     const press = this.last()
-    const field = press?.leaves && !press.element ? focusIn(press.reading) : undefined
-    if (!field || !takesText(field)) return undefined
+    const { element, key = '' } = press ?? {}
+    const isLeaving = element ? isHarmless || LEFT_FOR.test(element.role) : LEAVING.test(key)
+    const field = isLeaving && press ? focusIn(press.reading) : undefined
+    if (!field || !takesText(field) || field.ref === element?.ref) return undefined
     const first = this.#presses.find(({ reading }) => reading.elements.has(field.ref))
     return first?.reading.elements.get(field.ref)?.text === field.text ? field.text : undefined
   }
@@ -391,7 +394,7 @@ export class PressChain {
 
   /** An address is opened, whatever was pressed before. What was entered goes with its page. */
   leave(): void {
-    if (this.#seen) this.press(undefined, this.#seen, { isEscape: true })
+    if (this.#seen) this.press(undefined, this.#seen, { key: 'Escape' })
   }
 
   /** The page asks about a step, or wants to send something for it, and the user decides about that. */
@@ -647,6 +650,12 @@ export class PressChain {
 function isDrawnAction(element: SnapshotElement | undefined): boolean {
   return element?.role === 'generic' && isAction(element) && plainNameOf(element) !== ''
 }
+
+const ESCAPE = /^esc(?:ape)?$/i
+const LEAVING = /^(?:esc(?:ape)?|tab)$/i
+
+/** Whoever presses a button may have what stands in a field done, and not only leave it. */
+const LEFT_FOR = /^(?:link|cell|gridcell)$/
 
 /** Whether nothing came or went between two looks at a page. */
 function showsSame(before: PageReading, now: PageReading): boolean {

@@ -398,10 +398,19 @@ function survey(
   })
   const kinds = besideOpen.map(({ className }) => className).filter(Boolean)
   const tabs = links.filter(link => besideOpen.includes(link) || kinds.includes(link.className))
+  // Of several alike side by side, the page's code may give the chosen one another ground.
+  const isColoured = (button: PageElement) => {
+    const alike = [...(button.parentElement?.children ?? [])].filter(
+      ({ className }) => className === button.className,
+    )
+    const [only, ...more] = alike.filter(({ style }) => style.backgroundColor)
+    return alike.length > 1 && more.length === 0 && only === button
+  }
   // Also buttons that show what was chosen in their menu: "Everyone ▾". One that sends its form has at most a hint.
   const chosen = [
     ...looks(selectors.buttons, /(^|[\s_-])(selected|checked|chosen|active)(\s|$)/i),
     ...looks('[aria-haspopup]:not([type="submit"])', /^/),
+    ...of(selectors.buttons).filter(isColoured),
   ]
   const addresses = (links: readonly PageElement[]) => [
     ...new Set(links.map(link => link.getAttribute('href') ?? '')),

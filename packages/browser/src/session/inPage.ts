@@ -104,7 +104,7 @@ export interface PageElement {
   readonly innerText: string
   readonly textContent: string
   readonly isContentEditable: boolean
-  readonly style: { cssText: string }
+  readonly style: { cssText: string; readonly backgroundColor: string }
   readonly type?: string
   readonly value?: string
   readonly defaultValue?: string

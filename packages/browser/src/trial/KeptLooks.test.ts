@@ -22,6 +22,18 @@ test.each([
 })
 
 test.each([
+  [true, 'N:42000'],
+  [false, 'N:43000'],
+])('%s: a worker only passes on a sum that is as it was: %s', (isPassedOn, sum) => {
+  const looks = new KeptLooks()
+  const request = { method: 'POST', kind: 'xhr', url: 'https://a.example/sync', body: '' }
+  const kept = JSON.stringify({ name: 'budget-amount', args: { month: '2027-01', amount: 42000 } })
+  looks.noteAsItWas({ ...request, body: kept, isWork: true })
+  const body = `\fzero_budgets\u0012+202701-541836f1\u001a\u0006amount"\u0007${sum}`
+  expect(looks.areAllIn({ ...request, body })).toBe(isPassedOn)
+})
+
+test.each([
   [
     true,
     '\n.2027-01-02T13:44:49.364Z-8da20985\u001a\u0005notes\u0012\u000ebudget-2027-01\u001a\u0004note"\u0002S:',

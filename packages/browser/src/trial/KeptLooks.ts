@@ -11,6 +11,8 @@ export class KeptLooks {
   readonly #names = new Set<string>()
   /** All that was said with them. */
   readonly #words = new Set<string>()
+  /** What was said with each text or sum that is as it was, and those sums. */
+  readonly #again: { readonly words: ReadonlySet<string>; readonly sums: readonly string[] }[] = []
 
   /** A worker was told something for a press on what is called so. */
   note({ body }: SentRequest, pressed: string | undefined): void {
@@ -21,26 +23,24 @@ export class KeptLooks {
   }
 
   noteAsItWas({ body }: SentRequest): void {
-    for (const word of wordsIn(body)) {
-      this.#names.add(word)
-      this.#words.add(word)
-    }
+    this.#again.push({ words: new Set(wordsIn(body)), sums: body.match(/(?<=":)\d+/g) ?? [] })
   }
 
   /** Whether a request tells of that, and of nothing else. */
   areAllIn({ url, body, rest, isWork }: SentRequest): boolean {
-    if (this.#names.size === 0 || rest || isWork) return false
+    if (rest || isWork) return false
     const words = wordsIn(body)
     const isIn = (known: ReadonlySet<string>) => (word: string) =>
-      // Before a text, many a program writes down how long it is.
-      known.has(word) || known.has(word.slice(1))
+      // Before a text, many a program writes down how long it is. Sums of a budget may lie in "zero_budgets".
+      [word, word.slice(1), word.replace(/^.*_|s$/g, '')].some(form => known.has(form))
+    const areIn = (names: ReadonlySet<string>, all: ReadonlySet<string>) =>
+      words.some(isIn(names)) && words.every(isIn(all))
+    const isAgain = this.#again.some(
+      each => areIn(each.words, each.words) && each.sums.every(sum => body.includes(sum)),
+    )
     // "/sync" only sends it.
     const mayDo = (word: string) => deedsOf(word).some(({ cls }) => cls && cls !== 'communicate')
-    return (
-      words.some(isIn(this.#names)) &&
-      words.every(isIn(this.#words)) &&
-      !addressOf(url).path.flatMap(wordsOf).some(mayDo)
-    )
+    return (isAgain || areIn(this.#names, this.#words)) && !addressOf(url).path.flatMap(wordsOf).some(mayDo)
   }
 }
 
