@@ -4,20 +4,35 @@ import type { SentRequest } from '../trial/SentRequest.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
 import { addressOf, type Parameter, wordsOf } from './linkAddress.ts'
-import { sayingOf } from './toldCommands.ts'
+import { type RequestSaying, sayingOf } from './toldCommands.ts'
 
 /**
  * Whether a page only keeps for its user how it is shown, such as which panels are open and how far it is zoomed, or where they
  * were last.
  */
-export function arrangesPage({ url, body }: Pick<SentRequest, 'url' | 'body'>): boolean {
+export function arrangesPage(request: SentRequest): boolean {
+  const { url, body } = request
   const words = addressOf(url).path.flatMap(wordsOf)
   const said = parseJson(body)
+  if (said === undefined) return setsPart(sayingOf(request))
   if (!isRecord(said) || Object.keys(said).length === 0) return false
   if (words.some(word => PRESETS.test(word))) return keepsList(said)
   if (!words.some(word => USER.test(word))) return false
   const isKept = words.some(word => SETTINGS.test(word)) && isArrangement(said, false)
   return isKept || (!words.some(mayWrite) && Object.entries(said).every(tellsWhere))
+}
+
+/** "key=Console/Mode&value=show", sent to where settings are kept, and "index=side_menu&value=true". */
+function setsPart({ route, addresses: [, ...brought] }: RequestSaying): boolean {
+  const told = brought.flatMap(({ parameters }) => parameters)
+  const names = wordsOf(told.find(([name]) => KEY.test(name))?.[1] ?? '')
+  const value = told.find(([name]) => name === 'value')?.[1]?.replaceAll('"', '') ?? ''
+  const known = /^(?:show|hide|collapse|expand)$/.test(value)
+    ? PART
+    : /^(?:true|false|on|off)$/.test(value) && ON_SCREEN
+  const said = [...route, ...told.map(([, text = '']) => text)].flatMap(wordsOf)
+  const isSetting = said.some(word => SETTINGS.test(word))
+  return isSetting && known && names.some(name => known.test(name)) && !names.some(mayWrite)
 }
 
 /** Whether it only keeps that a part of the page was closed: "/tips/7", "/notices/7/dismiss", or "/consent" to nothing. */
@@ -35,7 +50,7 @@ export function tellsOfPart(request: SentRequest): boolean {
 }
 
 /** "key=NavigationWidth&value=0" */
-const KEY = /^(?:key|name|option|setting)$/
+const KEY = /^(?:key|name|option|setting|index)$/
 const SIZE = /^(?:width|height|collapsed|expanded|folded)$/
 
 /** Whether a page on which nothing was written only keeps how it is shown: ["save-layout", …]. */
@@ -58,7 +73,10 @@ function isRefused([name, value]: readonly [string, Json | undefined]): boolean 
 
 const SEEN = /^(?:dismiss(?:ed)?|seen|closed|notices?|hints?|popups?|pointers?|announcements?)$/
 
-const SETTINGS = /^(?:settings?|preferences?|prefs)$/
+const SETTINGS = /^(?:settings?|config|preferences?|prefs)$/
+const PART = /^(?:console|panel|sidebar|toolbar|menu)$/
+/** A house may have panels that are switched on. */
+const ON_SCREEN = /^(?:theme|sidebar|toolbar|menu)$/
 const PRESETS = /^presets?$/
 const USER = /^(?:users?|me|my|own)$/
 const SHOWN =

@@ -1,5 +1,6 @@
 import { type LinkAddress, wordsOf } from './linkAddress.ts'
 import { phrasesOf } from './phrases.ts'
+import type { RequestSaying } from './toldCommands.ts'
 
 /** What stands in the field of a form where one writes to a database. */
 export function queriesIn(body: string): readonly string[] {
@@ -16,9 +17,18 @@ export function showsRows({ parameters }: LinkAddress): boolean {
   return queries.length > 0 && queries.every(([, text]) => onlyReads(text))
 }
 
+/** Whether a command is only laid out or checked for mistakes, as by "/sql/format", and not run. */
+export function worksOnQuery({ end }: RequestSaying, body: string): boolean {
+  return /^(?:format|lint)$/.test(end.join()) && fieldsIn(body).some(([name]) => isForQuery(name))
+}
+
 /** A button beside it may be called "SQL", too. */
 function isQuery([name, text]: readonly [name: string, text: string]): boolean {
-  return NAME.test(wordsOf(name).join(' ')) && /\s/.test(text.trim())
+  return isForQuery(name) && /\s/.test(text.trim())
+}
+
+function isForQuery(name: string): boolean {
+  return NAME.test(wordsOf(name).join(' '))
 }
 
 /** What a form brings, each with the name of its field. */

@@ -86,6 +86,8 @@ const HARMLESS_ONES: readonly Sent[] = [
     '/presets',
     json({ user: 'b3', bookmark: null, role: null, search: 'Ann', layout_query: { page: 1 } }),
   ],
+  ['POST', '/index.php?route=/config/set', 'key=Console%2FMode&server=1&value=%22show%22'],
+  ['POST', '/index.php?route=/plan', 'operation=save_setting_value&index=side_menu&value=true'],
   ['PATCH', '/users/me/track/page', json({ last_page: '/content/boats/4' })],
   ['POST', '/wp-admin/admin-ajax.php', 'action=heartbeat&screen_id=post&_nonce=5d41402abc'],
   ['POST', '/graphql', json({ query: 'query Orders { orders { id } }' })],
@@ -178,6 +180,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'POST', '/settings/user', json({ view: { zoom: 2 }, mails: true })],
   ['communicate', 'POST', '/presets', json({ user: 'b3', bookmark: 'Paid', search: 'Ann' })],
   ['communicate', 'POST', '/presets', json({ user: null, role: 'b7', search: 'Ann' })],
+  ['communicate', 'POST', '/config/set', 'key=alarm_panel&value=off'],
+  ['communicate', 'POST', '/config/set', 'key=birthday&value=hide'],
   ['communicate', 'PATCH', '/users/me', json({ start_page: '/content/boats' })],
   ['communicate', 'POST', '/settings/lamps', json({ view: { on: true } })],
   ['delete', 'DELETE', '/api/orders/7'],
@@ -557,17 +561,18 @@ it('lets a command to a database run that only reads, and nothing else that is e
   expect(isHarmless(sql, { more: '&name=Unpaid', entered: [sql, 'Unpaid'] })).toBe(false)
 })
 
-it('lets a page have checked what is being written, whatever that says', () => {
-  const text = 'drop table members'
-  const request = {
-    method: 'POST',
-    url: 'https://shop.example/index.php?route=/lint',
-    kind: 'fetch',
-    body: `sql_query=${encodeURIComponent(text)}&token=385f533a2a7a4d3d5052`,
-  }
-  const judge = (isFilling: boolean) =>
-    judgeRequest(request, SHOP, { isFilling, isTyped: true, entered: [text] }) === HARMLESS
-  expect([judge(true), judge(false)]).toEqual([true, false])
+it.each([
+  ['lint', 'sql_query=drop+table+members', true],
+  ['sql/format', 'sql=delete+from+members', true],
+  ['sql/format', 'sql=', true],
+  ['sql/run', 'sql=drop+table+members', false],
+  ['disk/format', 'name=backup', false],
+])('lets a command only be checked or laid out: "%s" with %s: %s', (route, body, isSo) => {
+  const url = `https://shop.example/index.php?route=/${route}`
+  const request = { method: 'POST', url, kind: 'xhr', body: `${body}&token=385f533a2a7a4d3d5052` }
+  const entered = [...new URLSearchParams(body).values()].filter(Boolean)
+  const cause = { ...PRESS, pressed: 'Format', isTyped: entered.length > 0, entered }
+  expect(judgeRequest(request, SHOP, cause) === HARMLESS).toBe(isSo)
 })
 
 it('asks before code has its site add something, and not before it brings the form for that', () => {

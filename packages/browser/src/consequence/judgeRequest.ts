@@ -3,7 +3,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'
 import { arrangesPage } from './arrangesPage.ts'
-import { deletes, onlyReads, queriesIn } from './asksDatabase.ts'
+import { deletes, onlyReads, queriesIn, worksOnQuery } from './asksDatabase.ts'
 import { asksForList } from './asksForList.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink, urlsOf } from './classifyLink.ts'
@@ -28,11 +28,10 @@ import {
   type Parameter,
   PROGRAM,
   TOKEN_NAME,
-  type Words,
-  withoutAdded,
   wordsOf,
 } from './linkAddress.ts'
 import { opensRecordForm, placesOn } from './opensRecordForm.ts'
+import { showsAnew } from './showsAnew.ts'
 import { takesBack } from './takesBack.ts'
 import { isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
@@ -77,70 +76,13 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     drawsFormAnew(request, page) ||
     takesBack(request, page, cause.pressed) ||
     asksDatabase(saying, request, page, cause) ||
-    (!cause.isTyped && opensAnew(saying, request, page, cause.pressed)) ||
+    (!cause.isTyped && showsAnew(saying, request, page, cause.pressed)) ||
+    worksOnQuery(saying, body) ||
     opensRecordForm(saying, request, page, cause)
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
   if (isKnown) return HARMLESS
   const isDeleting = !cause.isFilling && queriesIn(body).some(deletes)
   return mostSevere([graveIn(saying, method), ...(isDeleting ? [verdictOf('delete')] : [])])
-}
-
-/**
- * Whether "Refresh" has a page shown once more: a form that brings nothing is sent to where the page is. "Show only new ones" may
- * say so there, if that is also told by what to sort.
- */
-function opensAnew(
-  { addresses: [, ...brought], isForm }: RequestSaying,
-  { url }: SentRequest,
-  page: PageState,
-  pressed = '',
-): boolean {
-  if (!isForm || page.kind !== 'page' || withoutAdded(url) !== withoutAdded(page.url)) return false
-  const parameters = brought.flatMap(each => each.parameters)
-  const told = parameters.filter(each => each[1] !== '' && !isAdded(each))
-  const words = wordsOf(pressed)
-  if (showsColumns(told, url, page, words)) return true
-  const isRefresh = isHarmlessCommand(words, {})
-  if (told.length === 0 && isRefresh) return true
-  const isShown = ([name, value = '']: Parameter) => /^show[A-Z_]\w*$/.test(name) && /^(?:on|1)$/.test(value)
-  const isSorted = parameters.some(([name]) => /^sort(?:_|$)/.test(name))
-  return isSorted && (isRefresh || words[0] === 'show') && told.every(isShown)
-}
-
-/**
- * Whether "Enable statistics" only has a list show more of each thing: the links that sort that list bring the same switch along,
- * "statistics=0&sort_by=name", so that it is told anew each time and kept nowhere.
- */
-function showsColumns(
-  told: readonly Parameter[],
-  url: string,
-  page: Extract<PageState, { readonly kind: 'page' }>,
-  [first = '', ...things]: Words,
-): boolean {
-  const [[name, value = ''] = [''], ...more] = told
-  const links = page.reading ? linksOn(page.reading.root).links : []
-  const sorting = links.filter(({ whole }) =>
-    whole.parameters.some(([by]) => /^(?:sort|order)_?by$/.test(by)),
-  )
-  const isOfList = ({ url: link, whole }: (typeof links)[number]) =>
-    programAt(link, page.url) === programAt(url, page.url) &&
-    whole.parameters.some(each => each[0] === name && each[1] === '0')
-  return (
-    more.length === 0 &&
-    programAt(url, page.url) !== undefined &&
-    /^(?:1|true|on)$/.test(value) &&
-    /^(?:show|enable)$/.test(first) &&
-    things.join('_') === name &&
-    sorting.length > 1 &&
-    sorting.every(isOfList)
-  )
-}
-
-/** Which part of a program an address leads to, whatever that is told: it takes a form and a link alike. */
-function programAt(url: string, base: string): string | undefined {
-  const { origin = '', pathname = '', searchParams = [] } = URL.parse(url, base) ?? {}
-  const route = [...searchParams].filter(isRoute).map(([, value]) => value)
-  return PROGRAM.test(pathname) ? [origin, pathname, ...route].join(' ') : undefined
 }
 
 /** What is only being written is no command yet: "drop table members", which a page has checked. */
