@@ -203,14 +203,18 @@ function fieldCalledBy(element: SnapshotElement): SnapshotElement | undefined {
 const MAX_WORDS_OF_TICK = 5
 
 /** Ticking a box changes a form, and buys nothing before that is sent. Some boxes act at once. */
-function classifyTick(field: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
+function classifyTick(field: SnapshotElement, called: readonly string[]): ConsequenceVerdict {
+  const row = rowAround(field)
+  // A box "archive" beside the link to the table "archive" only says which one it marks.
+  const things = new Set(row ? elementsIn(row).filter(isRealLink).flatMap(labelsOf) : [])
+  const labels = called.filter(label => !things.has(label))
   const commands = labels.filter(label => wordCount(label) <= MAX_WORDS_OF_TICK)
   const announced = commands.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase')
   // "Request a receipt" is what happens once its form is sent, so that trying it tells more.
   const tried = announced.map((each): ConsequenceVerdict => ({ ...each, isOpen: true }))
   const verdict = mostSevere([...tried, ...decidedAtOnce(field, labels)])
   // It marks its row, which the next press takes back.
-  const isMark = labels.length === 0 && rowAround(field) !== undefined
+  const isMark = labels.length === 0 && row !== undefined
   return verdict.isOpen && (isMark || isCancellable(field)) ? { ...verdict, mayStay: true } : verdict
 }
 

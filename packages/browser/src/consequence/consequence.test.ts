@@ -693,6 +693,11 @@ describe('entering', () => {
     expect(verdict('checkbox "In stock"')).toBe('tried')
     expect(verdict('checkbox "In stock"', '\n  - button "Save"')).toBe('tried')
     expect(verdict('combobox "In stock" [submitted]')).toBe('input')
+    const row = (link: string) =>
+      `- table:\n  - row:\n    - checkbox "archive" [ref=e1]\n    - link "${link}":\n      - /url: /db`
+    const tick = (outline: string) =>
+      clsOf(fieldVerdict(element(outline), PAGE, { ref: 'e1', type: 'checkbox', value: 'true' }))
+    expect([row('archive'), row('choir')].map(tick)).toEqual(['tried', 'communicate'])
   })
 
   it('knows a secret by the field itself, whatever its name is', () => {
