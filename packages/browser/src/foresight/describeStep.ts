@@ -1,6 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
+import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import { addsThing, opensToChange, saysNew } from '../consequence/makesNew.ts'
@@ -126,7 +127,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
   const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
   const saysIt = [whole, title, labelOf(pressed)].some(text => saysNew(text) || addsThing(text))
-  const isForNew = asked.opening?.isForNew === true
+  const { isForNew } = sent
   // Otherwise, "Mira (instead of Mia)" reads as if Mia were changed.
   const made = sent.standing.filter(choosesNew)
   const isChange = made.length === 0 && !isForNew && changesThing(scene, whole)
@@ -155,7 +156,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...iconOf(pressed, reading),
     ...(isPageFirst ? name : []),
     ...(hasOwn ? [] : pageBehind(scene)),
-    ...detail('Which one', isForNew && !hasOwn && !saysIt ? 'a new one' : ''),
+    ...(isForNew && !hasOwn && !saysIt ? whatIsNew(asked) : []),
     // Beside a list, what is to be done with the selected may be chosen there: "Move to bin".
     ...(isForm && selected.length > 0 && sent.hasNew
       ? [...entered, ...thing]
@@ -190,6 +191,13 @@ function changesThing(scene: Scene, pageName: string): boolean {
   ]
   const names = [pageName, ...led.filter(isThing).map(({ value }) => value)]
   return names.some(name => stood.some(text => isSaidBy(name, text)))
+}
+
+/** Only the button of a menu may say what its entries add: "Garden", below "Add room". */
+function whatIsNew({ pressed, opening }: AskedStep): Details {
+  const menu = pressed?.role === 'menuitem' && opening?.press.element
+  const name = menu ? withoutDrawnSigns(labelOf(menu)) : ''
+  return name ? detail('Menu', name) : detail('Which one', 'a new one')
 }
 
 /** Whoever writes a sentence answers somebody. */

@@ -30,6 +30,8 @@ export interface SentFields {
   readonly standing: readonly ApprovalDetail[]
   /** Whether any of it is new, and not only what the page had put there. */
   readonly hasNew: boolean
+  /** Whether they make something that there wasn't before. */
+  readonly isForNew: boolean
   /** What was entered elsewhere. */
   readonly others: readonly KnownEntry[]
 }
@@ -97,9 +99,13 @@ export function sentFields(
     [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN) ||
     column ||
     (field.role === 'combobox' ? 'Chosen' : '')
+  // Another dialog that was open over the form may have changed what had opened that.
+  const isOfNew = (entry: KnownEntry) =>
+    entry.isForNew === true && filled.some(field => isEntryOf(entry, field))
+  const isForNew = opening?.isForNew === true || entries.some(isOfNew)
   // What a copy is made of stays as it was.
-  const isForNew =
-    opening?.isForNew || filled.some(field => choosesNew({ label: nameOf(field), value: contentOf(field) }))
+  const isMade =
+    isForNew || filled.some(field => choosesNew({ label: nameOf(field), value: contentOf(field) }))
   const told = filled.map((field, index) => {
     const own = nameOf(field)
     // What a row is known by was something else until now.
@@ -110,7 +116,7 @@ export function sentFields(
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const sign = signOf(field)
     const stood = before && signOf(firstOf(field) ?? field) + before
-    const isReplaced = !isKnownBy && !isForNew && !isHint(before, field, unsent)
+    const isReplaced = !isKnownBy && !isMade && !isHint(before, field, unsent)
     const replaced = isReplaced ? replacedIn(field, sign, stood) : ''
     const unit = unitOf(field) || unitShown(opening?.press.element, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
@@ -141,6 +147,7 @@ export function sentFields(
     entered: withTimesJoined(told.flatMap(each => each.entered)),
     standing: withTimesJoined(standing.flatMap(([, each]) => each.standing)),
     hasNew: filled.some(isNew),
+    isForNew,
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
 }
