@@ -95,6 +95,16 @@ test('writes a number where its field takes the place of the text that showed it
   expect(await reads()).toMatch(/: "12"|: 12/)
 })
 
+test('has a list offer to make something new that opens with the first letter', async () => {
+  const field = `<input role="combobox" aria-label="Payee"
+    oninput="if (this.dataset.open) document.title = 'New: ' + this.value; this.dataset.open = 1">`
+  const { step, opens, reads, ref } = await browse({}, { '/payees': () => ['Payees', field] })
+  await opens('/payees')
+  await reads()
+  await step('type', { ref: ref('combobox'), text: 'Polar Oil' })
+  expect(await reads()).toContain('Page Title: New: Polar Oil')
+})
+
 test('clicks the text of a row that has a button in its middle', async () => {
   const { step, opens, reads, ref } = await browse({}, PAGES)
   await opens('/scripts')

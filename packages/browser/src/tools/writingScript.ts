@@ -53,8 +53,13 @@ async function fill(
   if (held === text && !isAgain) return
   // Some pages put the cursor behind the text once the field has the focus, and what was selected before stays there.
   await field.focus({ timeout })
-  if (!(await field.evaluate(selectOther, undefined, { timeout }))) await field.fill(text, { timeout })
-  else await (text ? page.keyboard.insertText(text) : page.keyboard.press('Delete'))
+  if (!(await field.evaluate(selectOther, undefined, { timeout }))) {
+    // Some pages offer to make something new only once its list is open, and take nothing that wasn't offered.
+    const suggests = (input: PageElement) => input.closest('[role=combobox], [aria-autocomplete]') !== null
+    const last = (await field.evaluate(suggests, undefined, { timeout })) ? ([...text].at(-1) ?? '') : ''
+    await field.fill(text.slice(0, text.length - last.length), { timeout })
+    if (last) await page.keyboard.insertText(last)
+  } else await (text ? page.keyboard.insertText(text) : page.keyboard.press('Delete'))
   // Some pages see only by a key that something was entered.
   await page.keyboard.press('Shift')
 }
