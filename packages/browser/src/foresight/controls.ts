@@ -7,7 +7,7 @@ import { saysNew, wordsIn } from '../consequence/makesNew.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { DECLINES, GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { elementsAround, isMenu } from '../session/surroundings.ts'
 
 /** They lead elsewhere, or do something else, and say nothing of what stands beside them. */
 const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', 'menubar', 'menu', 'tablist'])
@@ -24,7 +24,8 @@ export function isTool(element: SnapshotElement): boolean {
 
 export function isToolGroup(element: SnapshotElement): boolean {
   const { role, flags } = element
-  return (TOOLS.has(role) && (role !== 'tablist' || holdsTabs(element))) || flags.includes('tab')
+  const isTools = TOOLS.has(role) && (role !== 'tablist' || holdsTabs(element))
+  return isTools || flags.includes('tab') || isMenu(element)
 }
 
 /** Some pages call themselves a list of tabs as a whole. */

@@ -13,6 +13,8 @@ export function narrowsList({ ref }: SnapshotElement, before: PageReading, now: 
   return [...lists].some(list => {
     const rows = (list?.content ?? []).filter(part => typeof part !== 'string')
     const isLeft = ({ ref, role }: SnapshotElement) => now.elements.has(ref) && role === rows.at(-1)?.role
+    // What a field suggests is there to be entered.
+    if (rows.at(-1)?.role === 'option') return false
     return rows.length > MIN_GONE && rows.some(isLeft) && rows.filter(hasLost).length >= MIN_GONE
   })
 }

@@ -139,7 +139,7 @@ export function isDialog({ role }: SnapshotElement): boolean {
 const MIN_CHOICES = 3
 
 /** Whether a dialog is a menu: it holds nothing but buttons, and says nothing. */
-export function isMenu(dialog: SnapshotElement): boolean {
+export const isMenu = oncePerElement((dialog): boolean => {
   if (!isDialog(dialog) || isQuestion(dialog.name)) return false
   const actions = elementsIn(dialog).filter(isAction)
   const isSilent = (part: string | SnapshotElement, index: number, beside: Beside): boolean =>
@@ -149,7 +149,7 @@ export function isMenu(dialog: SnapshotElement): boolean {
       : isAction(part) ||
         (part.role !== 'heading' && !FIELD_ROLES.has(part.role) && part.content.every(isSilent)))
   return actions.length >= MIN_CHOICES && dialog.content.every(isSilent)
-}
+})
 
 type Beside = SnapshotElement['content']
 
