@@ -64,11 +64,14 @@ it.each([
 ])('%s what was refused on another tab by what the page sends now', (_, body, value) => {
   const entries = [
     { label: 'Credit', value: '5000', ref: 'e1', answer: 'no' as const, refusedAt: 'POST /save' },
+    // The card calls it by what stands around its field.
+    { label: '', value: '64.90', before: '59.90', ref: 'e3', answer: 'no' as const, refusedAt: 'POST /save' },
     // Its site may write it down in another way.
     { label: 'Town', value: 'Graz', ref: 'e2' },
   ]
   const note = { label: 'Note', value: 'Call' }
-  const card = [{ label: 'Entered before', value: 'Mia · Credit: 5000\nTown: Graz' }, note]
+  const told = 'Mia · Credit: 5000\nMia · Sum: 64.90 (instead of 59.90)\nTown: Graz'
+  const card = [{ label: 'Entered before', value: told }, note]
   const request = { method: 'POST', url: 'http://site.example/save', kind: 'fetch', body }
   expect(withoutKeptBack(card, entries, [request])).toEqual([{ label: 'Entered before', value }, note])
 })

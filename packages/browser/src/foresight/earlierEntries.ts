@@ -94,12 +94,18 @@ export function withoutKeptBack(
   // Of a long one, only the beginning and the end are known.
   if (requests.length === 0 || requests.some(({ rest }) => rest)) return card
   const sent = new Set(requests.flatMap(request => carriedBy(request, entries)).map(({ value }) => value))
+  // Many a program counts in cents.
+  const isCounted = ({ value }: KnownEntry) =>
+    amountIn(value) !== null && requests.some(({ body }) => body.includes(value.replace(/\D/g, '')))
   const isEmpty = requests.every(({ url, body }) => body === '' && !url.includes('?'))
   // Who reads it on a later card and agrees to that hasn't asked for it. Of a tick or a choice, no request tells whether it goes
   // along, unless that says nothing at all.
-  const isKeptBack = ({ answer, refusedAt }: KnownEntry) =>
-    refusedAt !== undefined || (isEmpty && answer === 'no')
-  const lines = linesOf(entries.filter(entry => isKeptBack(entry) && !sent.has(entry.value)))
+  const isKeptBack = ({ answer, refusedAt, isChoice, box }: KnownEntry) =>
+    refusedAt !== undefined || (answer === 'no' && (isEmpty || !(isChoice || box)))
+  const keptBack = entries.filter(entry => isKeptBack(entry) && !sent.has(entry.value) && !isCounted(entry))
+  // A field without a name is called by what stands around it.
+  const unnamed = keptBack.filter(({ label, isChoice, box }) => !label && !isChoice && !box)
+  const lines = [...linesOf(keptBack), ...unnamed.map(entry => `: ${withReplaced(entry)}`)]
   return card.flatMap(each => {
     const value = each.label === EARLIER ? lines.reduce(withoutLine, each.value) : each.value
     return value ? [{ ...each, value }] : []
@@ -195,13 +201,18 @@ export function isTakenIn(
 function linesOf(entries: readonly KnownEntry[]): readonly string[] {
   const boxes = entries.flatMap(({ box }) => box ?? [])
   return [
-    ...entries.flatMap(({ label, value: typed, shownAs: value = typed, before, isChoice, isForNew, box }) => {
+    ...entries.flatMap(entry => {
+      const { label, value: typed, shownAs: value = typed, before, isChoice, box } = entry
       if (box) return []
       if (isChoice && before) return `${before}, now “${value}”`
-      return label ? `${label}: ${value}${isForNew ? '' : replacedBy(value, before)}` : value
+      return label ? `${label}: ${withReplaced(entry)}` : value
     }),
     ...sentBoxes(boxes, true).map(({ label, value }) => `${label}: ${value}`),
   ]
+}
+
+function withReplaced({ value: typed, shownAs: value = typed, before, isForNew }: KnownEntry): string {
+  return value + (isForNew ? '' : replacedBy(value, before))
 }
 
 /** Where one writes longer texts, a hint may have stood. */

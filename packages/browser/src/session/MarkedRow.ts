@@ -7,6 +7,8 @@ export interface MarkedRow {
   readonly told: string
   /** The box, by reference. */
   readonly box: string
+  /** It looked empty before. */
+  readonly wasEmpty: boolean
 }
 
 /** The marked rows after one more press. Pressing the same box again takes the mark away. */
@@ -18,7 +20,13 @@ export function markedAfter(
   const told = row && rowText(row, pressed)
   if (!pressed || !told) return marked
   const others = marked.filter(({ box }) => box !== pressed.ref)
-  return others.length < marked.length ? others : [...marked, { told, box: pressed.ref }]
+  return others.length < marked.length
+    ? others
+    : [...marked, { told, box: pressed.ref, wasEmpty: looksEmpty(pressed) }]
+}
+
+export function looksEmpty({ flags }: SnapshotElement): boolean {
+  return flags.includes('tick-box')
 }
 
 /** What a text means that counts as many as are marked: "2 transactions". */

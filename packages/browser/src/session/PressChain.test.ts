@@ -81,23 +81,45 @@ it('remembers no filter of a list, and nothing of a page that was left by its ad
 })
 
 it('knows what only chose the rows that a list shows, and not what was entered where something else has gone', () => {
-  const list = (typed: string, rows: readonly string[], note = '') =>
+  const list = (typed: string, rows: readonly string[], role: string, note = '') =>
     page(`- main [ref=e1]:
   - textbox "ID" [ref=e2]: "${typed}"
 ${note}  - generic [ref=e3]:
-${rows.map(row => `    - generic "${row}" [ref=e${row.length}0]: ${row}`).join('\n')}`)
-  const isForView = (rows: readonly string[]) => {
+${rows.map(row => `    - ${role} "${row}" [ref=e${row.length}0]: ${row}`).join('\n')}`)
+  const isForView = (rows: readonly string[], role = 'generic') => {
     const chain = new PressChain()
-    const before = list('', ['bar', 'room', 'cellar', 'bedroom'], '  - text: Type a name\n')
+    const before = list('', ['bar', 'room', 'cellar', 'bedroom'], role, '  - text: Type a name\n')
     chain.see(before)
     chain.press(before.elements.get('e2'), before)
     chain.enter([{ label: 'ID', value: 'room', ref: 'e2' }])
-    chain.see(list('room', rows))
+    chain.see(list('room', rows, role))
     return chain.entries().map(entry => entry.isForView === true)
   }
   expect(isForView(['room', 'bedroom'])).toEqual([true])
   expect(isForView(['bar', 'room', 'cellar', 'bedroom'])).toEqual([false])
   expect(isForView([])).toEqual([false])
+  // What a field suggests is there to be entered.
+  expect(isForView(['room', 'bedroom'], 'option')).toEqual([false])
+})
+
+it('takes rows for selected as long as their boxes show it, whatever was done to them', () => {
+  const list = (flag: string) =>
+    page(`- main [ref=e1]:
+${[2, 3, 4].map(n => `  - generic:\n    - button${n === 4 ? ' [tick-box]' : flag} [ref=e${n}]\n    - text: Bill ${n}`).join('\n')}
+  - button "Duplicate" [ref=e5]`)
+  const leftAfter = (flag: string) => {
+    const chain = new PressChain()
+    const before = list(' [tick-box]')
+    chain.see(before)
+    for (const box of ['e2', 'e3']) chain.press(before.elements.get(box), before)
+    const marked = list('')
+    chain.press(marked.elements.get('e5'), marked)
+    chain.sent()
+    chain.see(list(flag))
+    return chain.marked().map(({ told }) => told)
+  }
+  expect(leftAfter('')).toEqual(['Bill 2', 'Bill 3'])
+  expect(leftAfter(' [tick-box]')).toEqual([])
 })
 
 it('forgets what a page has emptied after a “no”, unless a later request would tell it', () => {

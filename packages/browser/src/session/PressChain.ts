@@ -32,7 +32,7 @@ import type { Entry } from './Entry.ts'
 import { completedAs, fieldAgain, fieldNow, goneSince, wasThere } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
 import { isInSameDialog, isOfSameDialog } from './isOfSameDialog.ts'
-import { type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
+import { looksEmpty, type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
 import { narrowsList } from './narrowsList.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import {
@@ -408,6 +408,8 @@ export class PressChain {
   /** The user said "no" to what the page wanted to send for a step. */
   refuse(step: ToldStep): void {
     this.#presses = this.#presses.map(press => (press.step === step ? { ...press, isRefused: true } : press))
+    // However its page writes down what the step itself entered.
+    this.entered.answer('no', entry => entry.step === step)
   }
 
   /** The last press turned out to have consequences, which the user has read of and agreed to. */
@@ -453,12 +455,15 @@ export class PressChain {
     this.#boxes = new Map([...this.#boxes].map(([ref, box]) => [ref, settle(box)]))
   }
 
-  /** What is done to the selected rows ends the choice, unless the page asks first, and is told "Cancel". */
+  /** What is done to the selected rows ends the choice, unless they still look so, or the page asks first and is told "Cancel". */
   #endChoice(reading: PageReading): void {
     if (this.last()?.leaves) this.#isChoiceOver = false
     if (!this.#isChoiceOver || hasDialog(reading)) return
     this.#isChoiceOver = false
-    this.#marked = []
+    this.#marked = this.#marked.filter(({ box, wasEmpty }) => {
+      const now = reading.elements.get(box)
+      return wasEmpty && now !== undefined && !looksEmpty(now)
+    })
   }
 
   /** The boxes of a document that tell how they stood before anybody changed them; nothing if it is a new one. */
