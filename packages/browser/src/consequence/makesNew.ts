@@ -24,9 +24,11 @@ export function opensToChange(element: SnapshotElement): boolean {
   return !saysNew(label) && !addsThing(label) && (isEdit(words[0]) || isEdit(words.at(-1)))
 }
 
-/** Whether a text begins with "new". */
+/** Whether a text begins with "new", or with "Create a new". */
 export function saysNew(text: string): boolean {
-  return NEW.test(normalizeLabel(text).replace(/^[^\p{L}]+/u, ''))
+  const [first = '', ...next] = wordsIn(text)
+  const isNew = NEW.test(normalizeLabel(text).replace(/^[^\p{L}]+/u, ''))
+  return isNew || (addsThing(first) && next.slice(0, 2).some(word => NEW.test(word)))
 }
 
 const NEW =

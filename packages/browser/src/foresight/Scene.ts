@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { isSearchField, labelOf } from '../consequence/fields.ts'
+import { isSearchField, labelOf, takesText } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { makesNew } from '../consequence/makesNew.ts'
@@ -236,13 +236,17 @@ export function isEntering(asked: Scene['asked']): boolean {
   return !asked.isKey && (FIELD_ROLES.has(asked.pressed.role) || listOf(asked) !== undefined)
 }
 
-/** What is disabled isn't sent, such as the number of a list's page, and a link sends nothing that stands in fields. */
+/**
+ * What is disabled isn't sent, such as the number of a list's page. A link sends nothing that stands in fields, nor does "Create new
+ * scene" above those of another one.
+ */
 function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolean {
-  const { pressed, isKey, opensMenu } = asked
+  const { pressed, isKey, opensMenu, entries = [] } = asked
   const { role, url } = pressed
   const list = listOf(asked)
   const around = new Set(elementsAround(pressed))
-  if (opensMenu || (role === 'link' && url !== null && isAddress(url))) return () => false
+  const isApart = makesNew(pressed) && entries.length === 0 && isAboveFilled(pressed)
+  if (opensMenu || isApart || (role === 'link' && url !== null && isAddress(url))) return () => false
   return field =>
     !isHidden(field) &&
     !isTool(field) &&
@@ -251,6 +255,13 @@ function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolea
     field.ref !== list?.ref &&
     (pressed.role !== 'option' || !around.has(field)) &&
     (!isSearchField(field) || isBesideText(field))
+}
+
+function isAboveFilled(pressed: SnapshotElement): boolean {
+  const page = [...elementsAround(pressed)].at(-1)
+  const all = page ? elementsIn(page) : []
+  const isFilled = (each: SnapshotElement) => takesText(each) && !isSearchField(each) && each.text !== ''
+  return all.slice(all.indexOf(pressed) + 1).some(isFilled)
 }
 
 /** "Find" beside "Replace with" looks for nothing by itself. */

@@ -98,10 +98,12 @@ it.each([
 ])('%s what was entered in another part of the page where a button %s', (_, __, body, isSaving, folds) => {
   const entries = [
     { label: 'Setpoint', value: '65', before: '80', ref: 'e1' },
+    { label: '', value: 'FALSE', ref: 'e3', isChoice: true as const },
     { label: 'ID', value: 'sofa', ref: 'e2', isForView: true as const },
   ]
   const name = { label: 'Scene name', value: 'Film night, late' }
-  const [set, sought] = ['Sofa · Setpoint: 65 (instead of 80)', 'ID: sofa']
+  const set = 'Sofa · Setpoint: 65 (instead of 80)\nLamp · Setpoint: FALSE'
+  const sought = 'ID: sofa'
   const entered = { label: 'Entered before', value: `${set}\n${sought}`, folds: true as const }
   const request = { method: 'POST', url: 'http://site.example/save', kind: 'fetch', body }
   expect(withSentShown([name, entered], entries, [request], isSaving)).toEqual(

@@ -130,8 +130,9 @@ export function withSentShown(
     ? entries.filter(({ isForView, answer }) => !isForView && answer !== 'no')
     : []
   const own = linesOf([...sent, ...following]).flatMap(text => text.split('\n'))
+  // A list without a name of its own is called by what stands above it.
   const isOwn = (line: string) =>
-    own.some(each => line === each || line.endsWith(BETWEEN + each)) ||
+    own.some(each => line === each || [BETWEEN, ': '].some(sign => line.endsWith(sign + each))) ||
     entries.some(entry => requests.some(request => isSentFor(request, entry, line)))
   if (!lines.some(isOwn)) return card
   const others = card.filter(each => !isAside(each))

@@ -4954,3 +4954,15 @@ it('tells of a card that is moved none of the others in its list', () => {
     { label: 'Where to', value: 'Staff [e2]' },
   ])
 })
+
+it.each([
+  ['above', 'tells none of', []],
+  ['below', 'tells', ['Scene name: Film night']],
+])('where “Create new scene” stands %s fields, %s them', (place, _, told) => {
+  const [button, field] = [
+    '- button "Create new scene" [ref=e1]',
+    '- textbox "Scene name" [ref=e2]: Film night',
+  ]
+  const outline = place === 'above' ? [button, field] : [field, button]
+  expect(read(outline.join('\n')).filter(line => line.startsWith('Scene name'))).toEqual(told)
+})
