@@ -103,6 +103,9 @@ it('shows how a table is made where that was chosen from a list, and nothing tha
 it.each([
   ['Add prefix to table', 'add-prefix', 'submit_mult=add_prefix_tbl', true],
   ['Copy table', 'copy-form', 'submit_mult=copy_tbl', true],
+  ['Replace table prefix', 'change-prefix-form', 'submit_mult=replace_prefix_tbl', true],
+  ['Copy table with prefix', 'change-prefix-form', 'submit_mult=copy_tbl_change_prefix', true],
+  ['Replace table prefix', 'change-prefix', 'submit_mult=replace_prefix_tbl&from_prefix=a_', false],
   ['Add prefix to table', 'add-prefix', 'submit_mult=add_prefix_tbl&prefix=old_', false],
   ['Add prefix to table', 'add-prefix', 'submit_mult=drop_tbl', false],
   ['old_', 'add-prefix', 'submit_mult=add_prefix_tbl', false],

@@ -53,7 +53,8 @@ export function opensRecordForm(
   // "Show create" may have been chosen from a list.
   if (isShowing && entered.every(text => !isTyped || onlyShows(wordsOf(text)))) return true
   // So may "Add prefix to table".
-  const isChosen = entered.every(text => !isTyped || wordsOf(text)[0] === end[0])
+  const isTold = (text: string) => [end, ...commands].some(([first]) => first === wordsOf(text)[0])
+  const isChosen = !isTyped || entered.every(isTold)
   if (isChosen && asksHowForTables(end, parameters, placesOn(page))) return true
   if (isTyped) return false
 
@@ -86,21 +87,22 @@ function onlyShows([first = '']: Words): boolean {
  * Whether "/structure/add-prefix" or "/structure/copy-form" only tells for which tables, all of which the page has links to: which
  * prefix, or where to, is yet to be asked.
  */
-function asksHowForTables(
-  [first = '', lacking = '', ...more]: Words,
-  parameters: readonly Parameter[],
-  places: readonly string[],
-): boolean {
+function asksHowForTables(end: Words, parameters: readonly Parameter[], places: readonly string[]): boolean {
   const tables = new Set(
     places.filter(place => /^(?:table|view),./.test(place)).map(place => place.slice(place.indexOf(',') + 1)),
   )
   const isTable = ([called, value = '']: Parameter) => /\[\d*\]$/.test(called) && tables.has(value)
-  const isSameDeed = ([called, value = '']: Parameter) =>
-    isActionName(called) && wordsOf(value)[0] === first && !wordsOf(value).slice(1).some(mayWrite)
+  const asksHow = (word: string) => adds(word) || COPIES.has(word) || isChange(word) || !mayWrite(word)
+  const isCommand = ([called, value = '']: Parameter) =>
+    isActionName(called) && wordsOf(value).every(asksHow)
   const isKnown = (each: Parameter) =>
-    isRoute(each) || isAdded(each) || isTable(each) || isSameDeed(each) || places.includes(String(each))
-  const isAsking = (lacking === 'prefix' && adds(first)) || (lacking === 'form' && COPIES.has(first))
-  return isAsking && more.length === 0 && parameters.some(isTable) && parameters.every(isKnown)
+    isRoute(each) || isAdded(each) || isTable(each) || isCommand(each) || places.includes(String(each))
+  return (
+    /^(?:prefix|form)$/.test(end.at(-1) ?? '') &&
+    end.slice(0, -1).every(asksHow) &&
+    parameters.some(isTable) &&
+    parameters.every(isKnown)
+  )
 }
 
 const EDITS = spoken('edit', 'edits')
