@@ -33,6 +33,8 @@ it.each([
   ['Edit', '/table/indexes/drop', 'db=choir&table=singers&index=PRIMARY', false],
   ['Rename', '/table/indexes/rename', 'db=choir&table=singers&index=PRIMARY', true],
   ['Rename', '/table/indexes/rename', 'db=choir&table=singers&index=PRIMARY&name=by_age', false],
+  ['Change', '/structure/change', 'db=choir&table=singers&table_type=table&selected_fld%5B%5D=age', true],
+  ['Change', '/structure/save', 'db=choir&table=singers&selected_fld%5B%5D=age', false],
   ['Rename', '/table/indexes/drop', 'db=choir&table=singers&index=PRIMARY', false],
   ['Go', '/table/indexes', 'db=choir&table=singers&create_index=1&added_fields=1', true],
   ['Go', '/table/add-field', 'db=choir&table=singers&num_fields=1&field_where=after&after_field=note', true],

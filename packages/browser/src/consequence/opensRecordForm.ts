@@ -70,8 +70,9 @@ export function opensRecordForm(
   if (writing.length === 0 && (queries.length > 0 || isPlace)) return !wordsOf(pressed).some(mayWrite)
 
   const name = normalizeLabel(pressed)
-  // "Rename" says which index, and has yet to ask for its new name.
-  const isUnnamed = isChange(name) && parameters.filter(each => !tellsNoName(each)).length <= 1
+  // "Rename" says which index, or "Change" which columns are ticked, and has yet to ask for what is to stand there.
+  const named = parameters.filter(each => !tellsNoName(each) && !each[0].endsWith('[]'))
+  const isUnnamed = isChange(name) && named.length <= 1
   if (isUnnamed || EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
     return writing.every(word => isChange(word) || word === name)
 
