@@ -153,11 +153,19 @@ export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<
     .join()
 }
 
-/** What stands around the known actions of an address, as around "edit" in "/quotes/edit/7". */
-export function knownActionPlaces(address: LinkAddress): readonly string[] {
-  return wordPlaces(address)
-    .filter(([, words]) => isKnownAction(words))
-    .map(([place]) => place)
+/**
+ * What stands around the known actions of a page's addresses, as around "edit" in "/quotes/edit/7". "active" may be one of the
+ * columns of a table: "?field=active", "?field=wage" and "?field=name".
+ */
+export function knownActionPlaces(addresses: readonly LinkAddress[]): ReadonlySet<string> {
+  const [known, others] = [new Map<string, Set<string>>(), new Map<string, Set<string>>()]
+  for (const [place, words] of addresses.flatMap(wordPlaces)) {
+    const found = isKnownAction(words) ? known : others
+    found.set(place, (found.get(place) ?? new Set()).add(words.join(' ')))
+  }
+  return new Set(
+    [...known].filter(([place, { size }]) => size >= (others.get(place)?.size ?? 0)).map(([place]) => place),
+  )
 }
 
 function isKnownAction([first = '']: Words): boolean {

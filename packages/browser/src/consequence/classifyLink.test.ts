@@ -115,6 +115,17 @@ it('knows by the tokens of a page’s links which of them act', () => {
   expect(asking(menu)).toEqual([])
 })
 
+it('takes no name for an action that one of its list is called by', () => {
+  const columns = ['id', 'name', 'wage', 'active']
+  const links = columns.map((name): Link => ['Change', `/change?table=staff&field=${name}&column=1`])
+  expect(asking(links)).toEqual([])
+  const quotes: readonly Link[] = [
+    ['Edit', '/quotes/edit/7'],
+    ['Zap', '/quotes/zap/7'],
+  ]
+  expect(asking(quotes)).toEqual(['Zap'])
+})
+
 it('knows titles by the number at the same action, and no states of one thing', () => {
   const at = (names: readonly string[], url: string) =>
     names.map((name, index): Link => [name, `${url}${index + 3}`])

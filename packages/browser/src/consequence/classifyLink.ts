@@ -82,7 +82,7 @@ export function readLinks(given: readonly AddressedLink[]): PageLinks {
   }
   const common = inMost(address => besideActions(address))
   const telling = addresses.map(address => without(common, address))
-  const actionPlaces = new Set(telling.flatMap(knownActionPlaces))
+  const actionPlaces = knownActionPlaces(telling)
   const links = given.map((link, index) => {
     const address = telling[index] ?? NOWHERE
     return {

@@ -94,8 +94,7 @@ function asksHowForTables(end: Words, parameters: readonly Parameter[], places: 
   )
   const isTable = ([called, value = '']: Parameter) => /\[\d*\]$/.test(called) && tables.has(value)
   const asksHow = (word: string) => adds(word) || COPIES.has(word) || isChange(word) || !mayWrite(word)
-  const isCommand = ([called, value = '']: Parameter) =>
-    isActionName(called) && wordsOf(value).every(asksHow)
+  const isCommand = ([called, value = '']: Parameter) => isActionName(called) && wordsOf(value).every(asksHow)
   const isKnown = (each: Parameter) =>
     isRoute(each) || isAdded(each) || isTable(each) || isCommand(each) || places.includes(String(each))
   return (
