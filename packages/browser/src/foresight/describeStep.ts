@@ -106,8 +106,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const earlier = scene.isForOther ? aside(entries) : entries
 
   // The cell that was pressed to write there shows what the entry takes the place of.
-  const isReplaced = ({ label, value }: ApprovalDetail) =>
-    label === 'Place' && [...given, ...earlier].some(each => value === placeBefore(each))
+  const [place, stood] = ['Place', INSTEAD].map(name => own.find(({ label }) => label === name)?.value)
+  const places = [[place, stood].join(BETWEEN), ...[...given, ...earlier].map(placeBefore)]
+  const isReplaced = ({ label, value }: ApprovalDetail) => label === 'Place' && places.includes(value)
 
   const isNamed = opened !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
   // What stands on its tab names many a page that has no heading.

@@ -170,7 +170,7 @@ export class LateDeeds {
   async #refuse(wanted: readonly JudgedRequest[], signal: AbortSignal): Promise<void> {
     const { door, news, session } = this.#page
     const step = wanted.find(each => each.step)?.step
-    const entered = session.chain.entries().filter(({ box }) => !box)
+    const entered = session.chain.entries().filter(({ box, isClosed }) => !box && !isClosed)
     const run = (code: string) => this.#runs(signal)(code).catch(() => {})
     if (step) session.chain.refuse(step)
     // The page may have emptied its form all the same, and what the same press sends next is another thing.

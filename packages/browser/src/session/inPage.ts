@@ -73,7 +73,7 @@ export interface ServerLocator {
   dblclick(wish: { readonly noWaitAfter: boolean }): Promise<void>
   fill(text: string, limit: Limit): Promise<void>
   focus(limit: Limit): Promise<void>
-  hover(wish: Limit & { readonly force?: boolean }): Promise<void>
+  hover(wish: Limit & { readonly force?: boolean; readonly position?: object }): Promise<void>
   press(key: string, wish: Limit & { readonly noWaitAfter: boolean }): Promise<void>
   pressSequentially(text: string, limit: Limit): Promise<void>
   selectOption(values: readonly string[], limit: Limit): Promise<void>

@@ -56,12 +56,17 @@ const MAX_ROW_HEIGHT = 80
 
 /** Whether whoever clicks a row means its text, and not the small button that happens to stand in its middle. */
 export function isClickedAtText(row: SnapshotElement): boolean {
-  const { role, box } = row
-  if (!box || box.height > MAX_ROW_HEIGHT || FIELD_ROLES.has(role)) return false
+  const { width = 0 } = row.box ?? {}
   const hits = actionsAtMiddle(row)
   const isSmall = (hit: SnapshotElement) =>
-    hit.role === 'button' && hit.box !== null && hit.box.width < box.width / 2
-  return hits.length > 0 && hits.every(isSmall) && beginsWithText(row)
+    hit.role === 'button' && hit.box !== null && hit.box.width < width / 2
+  return hits.length > 0 && hits.every(isSmall) && isNamedRow(row)
+}
+
+/** Whether an element is as high as a row, and its text stands before all that can be pressed there. */
+export function isNamedRow(row: SnapshotElement): boolean {
+  const { role, box } = row
+  return box !== null && box.height <= MAX_ROW_HEIGHT && !FIELD_ROLES.has(role) && beginsWithText(row)
 }
 
 /** Whether a text stands in an element before all that can be pressed there. */

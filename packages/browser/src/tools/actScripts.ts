@@ -71,18 +71,28 @@ async function clickOn(
 
 interface Hover extends Limit {
   readonly target: string
+  /** It goes to the text of the element: many a row shows a button only while the mouse is on its name. */
+  readonly isAtText: boolean
   /** Where the element is scrolled to then, so that a list draws what comes behind or before it. */
   readonly moved: 'start' | 'end' | null
 }
 
 export function hoverScript(hover: Hover): string {
-  return `page => (${hoverOver})(page, ${JSON.stringify(hover)})`
+  return `page => (${hoverOver})(page, ${JSON.stringify(hover)}, ${placeOfText})`
 }
 
-async function hoverOver(page: ServerPage, { target, timeout, moved }: Hover): Promise<void> {
+async function hoverOver(
+  page: ServerPage,
+  { target, timeout, isAtText, moved }: Hover,
+  placeOfText: (element: PageElement) => object | undefined,
+): Promise<void> {
   const element = page.locator(target)
-  if (!moved) return element.hover({ timeout })
   const limit = { timeout: 1000 }
+  if (!moved) {
+    if (isAtText) await element.scrollIntoViewIfNeeded(limit).catch(() => {})
+    const position = isAtText ? await element.evaluate(placeOfText, undefined, limit) : undefined
+    return element.hover({ timeout, ...(position && { position }) })
+  }
   const scroll = (row: PageElement, block: 'start' | 'end') =>
     row.scrollIntoView({ block, behavior: 'instant' })
   // Once others have come, it may be gone, or lie below the head of its table.

@@ -8,7 +8,7 @@ import { AGREED, HARMLESS, unknownOr } from '../consequence/verdict.ts'
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isPressedByCells } from '../session/rows.ts'
-import { actionsInMiddle, isClickedAtText } from '../session/surroundings.ts'
+import { actionsInMiddle, isClickedAtText, isNamedRow } from '../session/surroundings.ts'
 import { clickScript, dragScript, hoverScript, keyScript } from './actScripts.ts'
 import {
   type ActingTool,
@@ -128,9 +128,12 @@ export function hover({ actionTimeoutMs }: ToolSetting): ActingTool {
     toServerArgs: (input, view) => ({ target: serverTarget(textIn(input, 'ref'), view) }),
     act: (input, { view, act }) => {
       const ref = textIn(input, 'ref')
-      const { flags = [] } = view.element(ref) ?? {}
+      const element = view.element(ref)
+      const { flags = [] } = element ?? {}
       const moved = flags.includes('rows-after') ? 'start' : flags.includes('rows-before') ? 'end' : null
-      return act(hoverScript({ target: serverTarget(ref, view), timeout: actionTimeoutMs, moved }))
+      const isAtText = element !== undefined && isNamedRow(element)
+      const target = serverTarget(ref, view)
+      return act(hoverScript({ target, timeout: actionTimeoutMs, isAtText, moved }))
     },
   }
 }

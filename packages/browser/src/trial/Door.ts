@@ -345,9 +345,8 @@ export class Door {
     // The page may have given it up, and try it again later.
     const refused = [...wanted.filter(each => !dropped.includes(each)), ...dropped]
     const step = this.#stepOf(refused)
-    const requests = refused.map(({ request }) => request)
     this.#refusals.addForGood(refused, step)
-    this.#entered.noteRefused(requests)
+    this.#entered.noteRefused(refused)
     this.#distrusted = { step }
     this.#presses.noteRefused(this.#presses.ofStep(refused))
     return held?.hasSent ? 'refusedRest' : 'refused'

@@ -1,7 +1,7 @@
 import type { Entries, KnownEntry } from '../session/Entries.ts'
 import { carriedBy, holdsWords, isShort, namesEntry } from './carriedBy.ts'
 import { type Habits, placeOf } from './Habits.ts'
-import type { SentRequest } from './SentRequest.ts'
+import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 
 /** What of the things that were entered on a page stands in what it sends. */
 export class EnteredHere {
@@ -58,9 +58,16 @@ export class EnteredHere {
     this.#entries.noteGiven(this.#among(this.in(request)))
   }
 
-  noteRefused(requests: readonly SentRequest[]): void {
-    for (const request of requests)
-      this.#entries.refuse(placeOf(request), this.#among(this.in(request).filter(isUnsettled)))
+  noteRefused(refused: readonly JudgedRequest[]): void {
+    for (const { request, step } of refused) {
+      const carried = this.in(request)
+      // A sum may go out in cents.
+      const isOwn = (entry: KnownEntry) => step !== undefined && entry.step === step
+      this.#entries.refuse(
+        placeOf(request),
+        entry => isUnsettled(entry) && (carried.includes(entry) || isOwn(entry)),
+      )
+    }
   }
 
   /** Whether something else stands in its field since, and the same in another one, where it belonged. */
