@@ -10,6 +10,7 @@ it('knows a question that only asks whether one is sure', () => {
     'Publish “Garden party”, 120 €?',
     'Do you really want to publish this? This cannot be undone.',
     'Sind Sie sicher, dass Sie fortfahren möchten?',
+    'Warning: Are you sure you want to publish “Garden party”?',
     '本当によろしいですか？',
   ]
   const more = [

@@ -61,7 +61,8 @@ export const DUTCH: LanguageWords = {
   declines: 'nee',
   assures: `
     weet, u, je, zeker, dat, wil, wilt, echt, dit item, deze actie, dit, deze, de, het, doorgaan,
-    bevestigen, bevestig, ja, te, worden, kan niet ongedaan worden gemaakt, volgende sql query, uitvoeren
+    bevestigen, bevestig, ja, te, worden, kan niet ongedaan worden gemaakt, volgende sql query, uitvoeren,
+    waarschuwing, let op
   `,
   undoes: 'ongedaan maken, maak ongedaan, verzenden ongedaan maken, verwijderen ongedaan maken',
   next: 'volgende, volgende stap',

@@ -67,7 +67,8 @@ export const ENGLISH: LanguageWords = {
     are, you, sure, i'm sure, i am sure, really, do, want, wish, would, like, to, please, confirm,
     continue, proceed, go ahead, ok, yes, perform, this action, this item, this entry, this, that, these,
     it, the, is, will, be, cannot be undone, can't be undone, can not be undone, irreversible, execute the
-    following query, execute the following queries, for, mr, ms, mrs
+    following query, execute the following queries, for, mr, ms, mrs,
+    warning, caution
   `,
   undoes: 'undo, undo send, undo delete, undo deletion, undo removal, undo archive, undo move',
   next: 'next, next step',

@@ -62,7 +62,8 @@ export const FRENCH: LanguageWords = {
     êtes, es, vous, tu, sûr, sûre, certain, certaine, de, vouloir, voulez, veux, vraiment, cet élément,
     cette action, ce, ces, cet, cette, ceci, cela, le, la, l, continuer, veuillez, confirmer, confirmez,
     oui, est, irréversible, ne peut pas être annulée, faut, il, exécuter la requête suivante, pour, mme,
-    monsieur, madame
+    monsieur, madame,
+    attention, avertissement
   `,
   undoes:
     "annuler, annuler l'envoi, annuler la suppression, annuler l'archivage, annuler le déplacement, défaire",

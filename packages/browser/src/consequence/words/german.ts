@@ -62,7 +62,8 @@ export const GERMAN: LanguageWords = {
     sind, sie, bist, du, sicher, wirklich, dass, das, möchten, möchtest, wollen, willst, soll, diesen
     eintrag, dieses element, diese aktion, diesen, diese, dieses, den, die, der, es, zu, bitte, bestätigen,
     bestätigen sie, fortfahren, ausführen, ja, werden, wird, kann nicht rückgängig gemacht werden, folgende
-    abfrage, für, herr, herrn, frau
+    abfrage, für, herr, herrn, frau,
+    warnung, achtung, vorsicht
   `,
   undoes:
     'rückgängig, rückgängig machen, senden rückgängig machen, löschen rückgängig machen, verschieben rückgängig machen, widerrufen',

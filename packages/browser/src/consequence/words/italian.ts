@@ -58,7 +58,8 @@ export const ITALIAN: LanguageWords = {
   assures: `
     sei, sicuro, sicura, di, voler, vuoi, vuole, desidera, desideri, davvero, questo elemento, questa
     azione, questo, questa, il, la, lo, continuare, procedere, confermare, conferma, sì, è, irreversibile,
-    non può essere annullata, eseguire la seguente query
+    non può essere annullata, eseguire la seguente query,
+    attenzione, avvertenza
   `,
   undoes:
     "annulla, annulla invio, annulla l'invio, annulla eliminazione, annulla l'eliminazione, annulla spostamento",

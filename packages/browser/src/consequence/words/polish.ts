@@ -51,7 +51,8 @@ export const POLISH: LanguageWords = {
   declines: 'nie',
   assures: `
     czy, na pewno, jesteś, pewien, pewna, pewny, że, chcesz, naprawdę, ten element, tę akcję, ten, tę, tego,
-    to, kontynuować, potwierdź, potwierdzić, tak, nie można cofnąć
+    to, kontynuować, potwierdź, potwierdzić, tak, nie można cofnąć,
+    uwaga, ostrzeżenie
   `,
   undoes: 'cofnij, cofnij wysłanie, cofnij wysyłanie, cofnij usunięcie, cofnij przeniesienie',
   next: 'dalej, następny, następna, następne, następny krok',

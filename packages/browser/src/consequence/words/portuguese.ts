@@ -64,7 +64,8 @@ export const PORTUGUESE: LanguageWords = {
   assures: `
     tem, tens, certeza, de, que, deseja, quer, queres, realmente, mesmo, este item, esta ação, este, esta,
     isto, o, a, continuar, prosseguir, confirmar, confirme, sim, é, irreversível, não pode ser desfeita,
-    você, executar a consulta sql a seguir, executar a query sql a seguir
+    você, executar a consulta sql a seguir, executar a query sql a seguir,
+    atenção, aviso
   `,
   undoes:
     'desfazer, anular, desfazer envio, anular envio, desfazer exclusão, desfazer eliminação, anular eliminação',

@@ -59,7 +59,8 @@ export const SPANISH: LanguageWords = {
   assures: `
     está, estás, seguro, segura, de, que, desea, deseas, quiere, quieres, realmente, este elemento, esta
     acción, este, esta, esto, el, la, lo, continuar, confirme, confirmar, sí, es, irreversible, no se puede
-    deshacer, ejecutar la siguiente consulta
+    deshacer, ejecutar la siguiente consulta,
+    advertencia, atención, aviso
   `,
   undoes: 'deshacer, deshacer envío, deshacer el envío, deshacer eliminación, deshacer borrado',
   next: 'siguiente, próximo, próxima',

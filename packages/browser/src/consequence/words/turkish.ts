@@ -53,7 +53,8 @@ export const TURKISH: LanguageWords = {
   declines: 'hayır',
   assures: `
     emin, misiniz, misin, musunuz, musun, istediğinizden, istediğinize, istiyor, gerçekten, bu öğeyi, bu
-    işlemi, bu, bunu, devam, etmek, onaylayın, onayla, evet, geri alınamaz
+    işlemi, bu, bunu, devam, etmek, onaylayın, onayla, evet, geri alınamaz,
+    uyarı, dikkat
   `,
   undoes: 'geri al, göndermeyi geri al, silmeyi geri al, taşımayı geri al, arşivlemeyi geri al',
   next: 'sonraki, ileri, sonraki adım',
