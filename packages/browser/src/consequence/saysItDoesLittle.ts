@@ -1,10 +1,9 @@
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { isThing, meaningOf } from './addressMeaning.ts'
-import { tellsOfPart } from './arrangesPage.ts'
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { commandsToldIn } from './isHarmlessWork.ts'
-import { ARRANGING, wordsOf } from './linkAddress.ts'
+import { ARRANGING, isId, wordsOf } from './linkAddress.ts'
 import { isStep, saysItWrites } from './saysItWrites.ts'
 import { sayingOf } from './toldCommands.ts'
 
@@ -17,17 +16,20 @@ export function saysItDoesLittle(request: SentRequest): boolean {
     const words = commandsToldIn(request).flat()
     return !saysItWrites(request) && words.some(word => shows(word) || isThing(word))
   }
-  if (tellsOfPart(request) || isStep(request)) return true
+  if (isStep(request)) return true
   // Another state, such as that of a door.
   if (!/^(?:GET|POST)$/.test(request.method) || MUTATION.test(request.body)) return false
   const { addresses, end, commands } = sayingOf(request)
   const told = [end, ...commands].flat()
+  // In "/views/7", they are only the kind of thing that is changed.
+  const isOfOne = isId(addresses[0]?.path.at(-1) ?? '')
+  const isShowing = (word: string) => shows(word) && !(isOfOne && isThing(word))
   const isWriting = told.some(mayWrite)
   const brought = addresses.flatMap(({ parameters }) => parameters.map(([name]) => name))
   const choosesPart = brought.length > 0 && brought.every(name => wordsOf(name).some(isArranging))
   return (
     addresses.some(address => meaningOf(address, false).isSmall) ||
-    (!isWriting && (choosesPart || told.some(shows) || brought.some(name => PASSWORD.test(name))))
+    (!isWriting && (choosesPart || told.some(isShowing) || brought.some(name => PASSWORD.test(name))))
   )
 }
 

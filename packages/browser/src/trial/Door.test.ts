@@ -543,6 +543,8 @@ test.each([
   ['Skip', 'POST', '/jobs/7/skip', 'wait'],
   ['Medium', 'POST', '/heater/3', 'wait', '{"level":"medium"}'],
   ['New project', 'POST', '/projects', 'wait'],
+  ['New record', 'POST', '/tables/3/views/7', 'wait', '{"paid":false}'],
+  ['Show notes', 'POST', '/tables/3/views/7', 'go', '{"notes":true}'],
   ['Got it', 'POST', '/terms', 'wait', '{"accepted":true}'],
   ['Got it', 'POST', '/tips/7/dismiss', 'go'],
   ['Ajouter au panier', 'POST', '/cart', 'go', '{"product":7}'],

@@ -6,6 +6,7 @@ import { showsNothing } from '../consequence/judgeDevice.ts'
 import { isCalledForCommand } from '../consequence/judgeFetched.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
 import { addressOf, bringsToken, isId, type Parameter, PROGRAM, wordsOf } from '../consequence/linkAddress.ts'
+import { saysNew } from '../consequence/makesNew.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { saysItDoesLittle } from '../consequence/saysItDoesLittle.ts'
 import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
@@ -56,7 +57,10 @@ export function isBeyond(request: SentRequest, name: string): boolean {
   // The forms of many a program lead from one of its pages to the next.
   const isPage = kind === 'document' && PROGRAM.test(address.path.at(-1) ?? '')
   // A program whose own addresses have to prove that they are is no small device, which a bare "/heater/medium" sets.
-  const isKnown = () => doesLittle(name) || showsNamed(name, request) || saysItDoesLittle(request)
+  // "New record" in "/views/7" arranges nothing.
+  const isArranging = () => kind !== 'message' && tellsOfPart(request) && !saysNew(name)
+  const isKnown = () =>
+    doesLittle(name) || showsNamed(name, request) || isArranging() || saysItDoesLittle(request)
   if (!isPage && !(isAsked && bringsToken(address))) return !isKnown()
   // "Show" asks for "/show", but "Open" that tells a site to "open_cover" opens it.
   const called = wordsOf(name).filter(word => isAsked || !deedsOf(word).some(isDoneToNamed))
