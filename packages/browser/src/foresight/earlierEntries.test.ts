@@ -123,15 +123,16 @@ it('tells once what was refused and entered anew', () => {
 })
 
 it.each([
-  ['shows', 'hall.front.door', false],
-  ['folds', 'hall.back.door', true],
-])('%s a short text by whether the request names its thing: %s', (_, thing, folds) => {
+  ['shows', 'hall.front.door', '', false],
+  ['shows', 'hall.front.door', ' (instead of FALSE)', false],
+  ['folds', 'hall.back.door', '', true],
+])('%s a short text by whether the request names its thing: %s%s', (_, thing, before, folds) => {
   const entries = [
     { label: 'Setpoint', value: 'TRUE', ref: 'e1' },
     { label: 'Note', value: 'Lock after the last guest', ref: 'e2' },
   ]
   const note = { label: 'Entered before', value: 'Note: Lock after the last guest' }
-  const value = `${thing} · Setpoint: TRUE`
+  const value = `${thing} · Setpoint: TRUE${before}`
   const body = '["set",{"id":"hall.front.door","to":true,"note":"Lock after the last guest"}]'
   const request = { method: 'POST', url: 'http://site.example/save', kind: 'fetch', body }
   const card = withSentShown([note, { label: 'Entered before', value, folds: true }], entries, [request])

@@ -163,10 +163,11 @@ function isSentIn(request: SentRequest, entry: KnownEntry): boolean {
 /** Whether a request gives an entry, however short, and names the thing that it was made for as its line does. */
 function isSentFor(request: SentRequest, { value }: KnownEntry, line: string): boolean {
   const [thing = ''] = line.split(BETWEEN)
+  const given = line.replace(/ \(instead of [^()]*\)$/, '')
   return (
     value !== '' &&
     thing.length >= MIN_PART &&
-    line.endsWith(`: ${value}`) &&
+    given.endsWith(`: ${value}`) &&
     standsIn(request, thing) &&
     // "TRUE" may stand for true.
     [value, value.toLowerCase()].some(text => givesValue(request, text))

@@ -62,8 +62,9 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
     [...elementsAround(each)].some(part => isThing(part) && around.includes(part)),
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
-  // Its first buttons may stand above it.
-  const below = headings.length === 0 && everywhere.length === 1 ? everywhere[0] : undefined
+  // Its first buttons may stand above it. A small one is that of a part.
+  const [only] = everywhere.length === 1 ? everywhere : []
+  const below = headings.length === 0 && only && levelOf(only) < SMALL ? only : undefined
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last ?? below)
   // Without a name, it may hold links and the like: "Edit user ben".
   const name = title ? (title.name && nameWithoutIcons(title)) || shownText(title, 200) : ''
@@ -71,6 +72,8 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const isOfSite = title !== undefined && isInBanner(title) && isSaidBy(tabTitle, name)
   return isOfSite ? tabTitle.replace(STATE, '') : name
 }
+
+const SMALL = 5
 
 /** The head of a calendar that lies over its page. */
 function isToChooseMonth(heading: SnapshotElement): boolean {
