@@ -19,6 +19,13 @@ test.each([
   ['a new token', post('/book', 'csrf_token=a1b2&seat=7'), post('/book', 'csrf_token=c3&seat=7'), true],
   ['a later time', post(`/book?_=${Date.now() - 60_000}`), post(`/book?_=${Date.now()}`), true],
   [
+    'a later time in short',
+    post(`/rows?id=7&${(Date.now() - 60_000).toString(36)}`),
+    post(`/rows?id=7&${Date.now().toString(36)}`),
+    true,
+  ],
+  ['another name in short', post('/rows?id=7&a1b2c3d4'), post('/rows?id=7&a1b2c3d5'), false],
+  [
     'what keeps caches away',
     post('/rows', 'no=7&_nocache=17988028'),
     post('/rows', 'no=7&_nocache=31'),

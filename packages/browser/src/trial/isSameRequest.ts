@@ -67,7 +67,7 @@ function oncePerRequest(read: (request: SentRequest) => string): (request: SentR
 /** Without what is made anew, and other values, such as numbers. */
 function withoutValues(
   text: string,
-  isValue = (part: string) => !Number.isNaN(Number(part)) || DRAWN.test(part),
+  isValue = (part: string) => !Number.isNaN(Number(part)) || DRAWN.test(part) || timeIn(part) !== undefined,
 ): string {
   const parts = partsOf(text)
   const mayDiffer = (part: string, place: number) =>
@@ -101,9 +101,13 @@ function areStamps(before: string, now: string): boolean {
   return !times.includes(undefined) && times.some(at => at !== undefined && at % 60_000 >= 1)
 }
 
-/** A time of these days, in milliseconds, from a number of seconds, milliseconds or microseconds. */
+/**
+ * A time of these days, in milliseconds, from a number of seconds, milliseconds or microseconds, or from milliseconds in short,
+ * as pages add them to an address to get past what the browser keeps: "myep3f3e".
+ */
 function timeIn(text: string): number | undefined {
-  if (!/^\d{10,16}$/.test(text)) return undefined
-  const times = [1_000, 1, 0.001].map(unit => Number(text) * unit)
+  const isShort = /^[\da-z]{8}$/.test(text)
+  if (!isShort && !/^\d{10,16}$/.test(text)) return undefined
+  const times = isShort ? [Number.parseInt(text, 36)] : [1_000, 1, 0.001].map(unit => Number(text) * unit)
   return times.find(at => Math.abs(at - Date.now()) < 2 * DAY_MS)
 }
