@@ -390,15 +390,13 @@ test('presses a button that its row keeps out of the window until the mouse is t
 })
 
 test('asks about what a page sends when its question is answered with "no"', async () => {
-  const { provider, site, step, opens, reads, ref } = await browse()
+  const { site, step, opens, reads, ref } = await browse()
   await opens('/hives')
   await reads()
   await step('click', { ref: ref('button "Market"') })
   const dismissed = await step('handle_dialog', { accept: false })
   expect(dismissed).toMatchObject({ cls: 'input', judgeAgain: true })
-  const dismiss = provider.list().find(({ name }) => name === 'browser_handle_dialog')
-  const judged = dismiss?.classify({ accept: false }, toolContext())
-  expect(judged).toMatchObject({ class: 'communicate', consequential: true })
+  expect(dismissed.judge()).toMatchObject({ class: 'communicate', consequential: true })
   expect(await (await dismissed.again()).approve()).toMatchObject({ ok: true })
   expect(site.received).toEqual(['/sold '])
 })

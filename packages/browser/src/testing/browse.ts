@@ -46,11 +46,12 @@ export async function browse(
     async function step(name: string, input: ToolInput = {}, signal?: AbortSignal) {
       const ctx = contextFor(signal)
       const tool = provider.list().find(each => each.name === `browser_${name}`)
-      const action = tool?.classify(input, ctx)
+      const judge = () => tool?.classify(input, ctx)
+      const action = judge()
       const result = await provider.execute(`browser_${name}`, input, ctx)
       const text = result.content.map(part => (part.type === 'text' ? part.text : part.mediaType)).join('\n')
       const again = () => ask(name, input, ctx)
-      return { ...result, text, cls: action?.class, summary: action?.summary, again }
+      return { ...result, text, cls: action?.class, summary: action?.summary, judge, again }
     }
     return {
       ask,
