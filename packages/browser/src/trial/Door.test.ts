@@ -3,6 +3,8 @@ import { digestOf } from '@velmora/ground'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { HARMLESS, verdictOf } from '../consequence/verdict.ts'
 import { Entries, type ToldStep } from '../session/Entries.ts'
+import { readingOf } from '../session/PageReading.ts'
+import { NO_FACTS } from '../session/pageFacts.ts'
 import { Door } from './Door.ts'
 import { Gatekeeper } from './Gatekeeper.ts'
 import { askDoor } from './gate/askDoor.ts'
@@ -65,11 +67,20 @@ async function begin() {
       isGone?: boolean
       owner?: string | undefined
       isByClock?: true
+      isWork?: true
     } = {},
   ) => {
-    const { method = 'POST', body = '', kind = 'xhr', from = page.url, isGone = false, isByClock } = more
+    const {
+      method = 'POST',
+      body = '',
+      kind = 'xhr',
+      from = page.url,
+      isGone = false,
+      isByClock,
+      isWork,
+    } = more
     const owner = 'owner' in more ? more.owner : 'own'
-    const request = { method, url: SITE + path, kind, body }
+    const request = { method, url: isWork ? '' : SITE + path, kind, body, ...(isWork && { isWork }) }
     const first = await gate.ask({
       pages: owner ? [from] : [],
       owner,
@@ -137,6 +148,25 @@ test.each([
   if (told !== TYPING) await act(TYPING, 'open', async () => {})
   await act(told, 'agreed', () => rename('5f0c77a1'))
   await act({ ...told, id: 'again' }, 'open', async () => expect(await rename('81bd03e4')).toBe(decision))
+})
+
+test('lets a worker pass on what the user has agreed to tell it, and nothing else that is grave', async () => {
+  const { door, entered, send } = await begin()
+  const told = { ...TYPING, id: 'create', tool: 'browser_click', name: 'Create' }
+  const reading = readingOf('- button "Create" [ref=e1]', {
+    ...NO_FACTS,
+    keeper: 'worker',
+    databases: ['money'],
+  })
+  entered.add([{ label: 'Name', value: 'Holiday savings', ref: 'e1', step: TYPING, answer: 'yes' }])
+  await door.press({ step: told.id, told, trust: 'harmless', page: { ...page, reading } }, async () => {
+    const body = JSON.stringify({ name: 'account-create', args: { name: 'Holiday savings' } })
+    expect(await send('', { kind: 'message', isWork: true, body })).toBe('wait')
+    return DONE
+  })
+  expect(await door.release({ wanted: door.wanted })).toBe(true)
+  expect(await send('/sync', { body: 'accounts name Holiday savings, transfer_acct' })).toBe('go')
+  expect(await send('/transfer', { body: 'amount=80' })).toBe('wait')
 })
 
 test('lets a page send what it likes until somebody acts on it', async () => {

@@ -2,6 +2,7 @@ import { isCounting } from '../consequence/isCounting.ts'
 import { saysOnlyAgain } from '../consequence/isHarmlessWork.ts'
 import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
+import { siteOf } from '../session/addresses.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { savesIn } from '../session/PageReading.ts'
 import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
@@ -81,7 +82,9 @@ export class WishJudge {
           isAtWork,
           wish,
           moment,
-          isAgreedTo(request, press) || this.#isSavedAgain(request, carried),
+          isAgreedTo(request, press) ||
+            isPassedOn(cause, request, carried) ||
+            this.#isSavedAgain(request, carried),
         )
   }
 
@@ -210,6 +213,16 @@ function isAgreedTo(request: SentRequest, press: KnownPress | undefined): boolea
   const isAgreed = press?.agreed?.some(each => isSameRequest(each, request)) === true
   if (isAgreed) press?.sentAgreed.push(request)
   return isAgreed
+}
+
+/** Whether a worker passes on to the site of its page what the user has agreed to tell that worker. */
+function isPassedOn(
+  { page, sentAgreed }: KnownPress,
+  { isWork, url }: SentRequest,
+  carried: readonly KnownEntry[],
+): boolean {
+  const isOwn = page.kind === 'page' && !isWork && siteOf(page.url) === siteOf(url)
+  return isOwn && carried.length > 0 && !carried.some(isUnsettled) && sentAgreed.some(each => each.isWork)
 }
 
 /** Whether a page has a text kept again that nobody has changed. */
