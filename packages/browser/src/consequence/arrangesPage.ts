@@ -32,7 +32,7 @@ function setsPart({ route, addresses: [, ...brought] }: RequestSaying): boolean 
     : /^(?:true|false|on|off)$/.test(value) && ON_SCREEN
   const said = [...route, ...told.map(([, text = '']) => text)].flatMap(wordsOf)
   const isSetting = said.some(word => SETTINGS.test(word))
-  return isSetting && known && names.some(name => known.test(name)) && !names.some(mayWrite)
+  return isSetting && known && known.test(names.join(' ')) && !names.some(mayWrite)
 }
 
 /** Whether it only keeps that a part of the page was closed: "/tips/7", "/notices/7/dismiss", or "/consent" to nothing. */
@@ -74,9 +74,9 @@ function isRefused([name, value]: readonly [string, Json | undefined]): boolean 
 const SEEN = /^(?:dismiss(?:ed)?|seen|closed|notices?|hints?|popups?|pointers?|announcements?)$/
 
 const SETTINGS = /^(?:settings?|config|preferences?|prefs)$/
-const PART = /^(?:console|panel|sidebar|toolbar|menu)$/
+const PART = /\b(?:console|panel|sidebar|toolbar|menu)\b/
 /** A house may have panels that are switched on. */
-const ON_SCREEN = /^(?:theme|sidebar|toolbar|menu)$/
+const ON_SCREEN = /\b(?:theme|sidebar|toolbar|menu|full screen|snap to grid)\b/
 const PRESETS = /^presets?$/
 const USER = /^(?:users?|me|my|own)$/
 const SHOWN =

@@ -190,6 +190,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['delete', 'POST', '/index.php?route=/table/delete/confirm', 'table=plays&rows_to_delete[0]=id+%3D+7'],
   ['communicate', 'POST', '/index.php?route=/table/change/rows', 'table=plays&rows_to_delete[0]=id+%3D+7'],
   ['communicate', 'POST', '/tickets', 'Owner=tom&DeleteCc=&DeleteAdmin=&Subject=', 'document'],
+  ['communicate', 'POST', '/tracking', 'insert=true&update=true&delete=true&drop_table=true&truncate=true'],
+  ['delete', 'POST', '/tracking', 'update=true&delete=true'],
   ['delete', 'POST', '/tickets', 'Owner=tom&DeleteCc=ann&DeleteAdmin=&Subject=', 'document'],
   ['delete', 'POST', '/translations/delete', 'locale=de', 'document'],
   ['communicate', 'POST', '/pages/7', 'lang=de', 'document'],

@@ -157,7 +157,7 @@ function graveIn({ addresses, route }: RequestSaying, method: string): Consequen
   const isMeant = ([name]: Parameter) =>
     !/^(?:on|original|previous)_/.test(name) && !(isSaid && /_to_\w+\[\d*\]$/.test(name))
   const graves = addresses.map(({ path, parameters }) => {
-    return meaningOf(withoutEmpty({ path, parameters: parameters.filter(isMeant) }), false).grave
+    return meaningOf(withoutKinds({ path, parameters: parameters.filter(isMeant) }), false).grave
   })
   const isDeleting = method === 'DELETE' || deeds.some(({ cls }) => cls === 'delete')
   return mostSevere([
@@ -168,11 +168,19 @@ function graveIn({ addresses, route }: RequestSaying, method: string): Consequen
 }
 
 const MIN_EMPTY = 3
+const MIN_KINDS = 4
 
-/** "DeleteCc=" is one of several fields of a form that nobody has filled in. A button alone may be sent so, too. */
-function withoutEmpty(address: LinkAddress): LinkAddress {
-  const filled = address.parameters.filter(([, value]) => value !== '')
-  return address.parameters.length - filled.length < MIN_EMPTY ? address : { ...address, parameters: filled }
+/**
+ * "DeleteCc=" is one of several fields of a form that nobody has filled in, and "insert=true&update=true&delete=true" chooses what to
+ * take note of. A button alone may be sent so, too.
+ */
+function withoutKinds({ path, parameters }: LinkAddress): LinkAddress {
+  const empty = parameters.filter(([, value]) => value === '')
+  const isTickedDeed = ([name, value = '']: Parameter) =>
+    /^(?:1|on|true)$/.test(value) && !isActionName(name) && wordsOf(name).some(mayWrite)
+  const kinds = parameters.filter(isTickedDeed)
+  const others = [...(empty.length < MIN_EMPTY ? [] : empty), ...(kinds.length < MIN_KINDS ? [] : kinds)]
+  return { path, parameters: parameters.filter(each => !others.includes(each)) }
 }
 
 /** Whether a request names what it is for, and that is harmless. */
