@@ -130,6 +130,17 @@ it('names what was typed on another tab of a dialog also where its title follows
   expect(read(dialog, { entries })).toContain('Entered before: Device name: Anna’s new phone')
 })
 
+it('takes no other entry of a menu for a name of what its entry is for', () => {
+  const menu = (other: string) => `- list:
+  - listitem:
+    - link "${other}"
+    - link "Rename…" [ref=e1]`
+  expect([menu('Set location…'), menu('Choir concert')].map(text => read(text).join())).toEqual([
+    expect.not.stringContaining('location'),
+    expect.stringContaining('Choir concert'),
+  ])
+})
+
 it('tells once what is searched for in a list to choose from', () => {
   const transfer = `- generic:
   - text: "Transfer this amount:"

@@ -6,7 +6,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES } from '../consequence/words/index.ts'
 import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { announcedIn } from '../session/questionPages.ts'
-import { BETWEEN, isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy, OPENS_MORE } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
 import { captionBeside, captionOf } from './captionOf.ts'
 import { aside, detail } from './detail.ts'
@@ -102,9 +102,6 @@ export function deedIn({ asked, part, led }: Scene): Details {
   const isTold = said.flatMap(consequenceOfLabel).some(({ cls }) => cls !== 'communicate')
   return isTold ? [] : deedOf(opening.press).filter(isDeed)
 }
-
-/** "With selected…" */
-const OPENS_MORE = /(?:…|\.{3})$/
 
 /** What a dialog or form is called, of which the card only names the page. "OK" and "Go" alone say nothing. */
 export function headIn({ asked: { pressed, opening }, part, title }: Scene): Details {

@@ -244,7 +244,11 @@ function namesColumns({ content }: SnapshotElement): boolean {
  * same cells for each month, only that month counts which `inside` stands in.
  */
 export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside = pressed): string {
+  const isInMenu = pressed !== undefined && OPENS_MORE.test(shownBy(pressed))
+  // Beside "Rename…", "Move to…" opens something else, and names nothing.
+  const isEntry = (link: SnapshotElement) => isInMenu && OPENS_MORE.test(shownBy(link))
   const isCommand = (link: SnapshotElement) => {
+    if (isEntry(link)) return true
     const { some, every } = inOtherRows(row, keyOf(link))
     const [name, own] = [shownBy(link), withoutSaid(shownBy(link), texts)]
     // Several rows may name the same person, and only some have a command that the others have no use for.
@@ -257,7 +261,10 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   const hasCommands = row.role === 'row' && links.filter(commands).length > 1
   // Several mails may have the same subject.
   const isTitle = (link: SnapshotElement) =>
-    !link.flags.includes('acts') && !isHarmlessName(shownBy(link)) && !isPictureInAll(link, row)
+    !link.flags.includes('acts') &&
+    !isEntry(link) &&
+    !isHarmlessName(shownBy(link)) &&
+    !isPictureInAll(link, row)
   const title = links.length === 1 ? links.find(isTitle) : undefined
   // Many a row is a button as a whole.
   const around = new Set(pressed && elementsAround(pressed))
@@ -307,6 +314,9 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   // A list of terms has the name in an element before.
   return texts.join(BETWEEN) || textBefore(row) || nameOfOpener(row, pressed)
 }
+
+/** "With selected…" */
+export const OPENS_MORE = /(?:…|\.{3})$/
 
 /** Many a list of files opens each by its name, the only button that no other row has. */
 function nameOfOpener(row: SnapshotElement, pressed?: SnapshotElement): string {
