@@ -731,6 +731,25 @@ it('calls what is chosen from a list by its own field, whatever had opened that,
   expect(chain.entries()).toMatchObject([{ value: 'Savings', ref: 'e4' }])
 })
 
+it('takes it for no choice to open a list by what is chosen there, and calls the next one by the list', () => {
+  const form = (flags: string, more = '') => `- main [ref=e1]:
+  - button "Add contact" [ref=e2]
+  - listbox "Class"${flags} [ref=e3]:
+    - option "Vendor" [selected] [ref=e4]${more}`
+  const open = `
+    - listbox:
+      - option "Vendor" [selected] [ref=e5]
+      - option "Customer" [ref=e6]`
+  const chain = new PressChain()
+  const before = page('- button "Add contact" [ref=e2]')
+  const [closed, opened] = [page(form('')), page(form(' [expanded]', open))]
+  chain.press(before.elements.get('e2'), before)
+  chain.press(closed.elements.get('e4'), closed)
+  expect(chain.entries()).toEqual([])
+  chain.press(opened.elements.get('e6'), opened)
+  expect(chain.entries()).toMatchObject([{ label: 'Class', value: 'Customer' }])
+})
+
 it('keeps what still stands in a form that its page has drawn anew for a choice', () => {
   const form = (customer: string, more = '') => `- main [ref=e1]:${more}
   - combobox "Customer" [ref=e${more ? 4 : 2}]: ${customer}

@@ -18,7 +18,14 @@ export function choiceOf(element: SnapshotElement, opening: Opening | undefined)
   if (element.role !== 'option') return undefined
   const field = suggestingField(element)
   if (field) return { label: labelOf(field), value, ref: field.ref, isChoice: true }
-  const list = opening?.press.element
+  const lists = [...elementsAround(element)].filter(({ role }) => role === 'listbox')
+  // All that a closed list shows is what is chosen there. Pressing that only opens it.
+  if (element.flags.includes('selected') && lists[0] && hasOneOption(lists[0])) return undefined
+  const list = lists.find(({ flags }) => flags.includes('expanded')) ?? opening?.press.element
   if (!list) return undefined
   return { label: labelOf(list), value, ref: list.ref, isChoice: true }
+}
+
+function hasOneOption(list: SnapshotElement): boolean {
+  return elementsIn(list).filter(({ role }) => role === 'option').length === 1
 }
