@@ -132,11 +132,12 @@ it('names what was typed on another tab of a dialog also where its title follows
 
 it('takes no other entry of a menu for a name of what its entry is for', () => {
   const menu = (other: string) => `- list:
+  - link "Remove"
   - listitem:
     - link "${other}"
     - link "Rename…" [ref=e1]`
   expect([menu('Set location…'), menu('Choir concert')].map(text => read(text).join())).toEqual([
-    expect.not.stringContaining('location'),
+    expect.not.stringMatching(/location|Remove/),
     expect.stringContaining('Choir concert'),
   ])
 })

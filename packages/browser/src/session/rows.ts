@@ -528,7 +528,8 @@ function textBefore(row: SnapshotElement): string {
   const beside = row.parent?.content ?? []
   const before = beside[beside.indexOf(row) - 1]
   if (before === undefined) return ''
-  if (typeof before !== 'string' && before.role === row.role) return ''
+  // The next entry of a menu may be nothing but a link.
+  if (typeof before !== 'string' && (before.role === row.role || isAction(before))) return ''
   return withoutIcons(typeof before === 'string' ? before : before.name || before.text)
 }
 
