@@ -95,12 +95,16 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const others = [...before, ...told].filter(isRead)
   // Which rows a list shows doesn't matter to one of them.
   const isOver = ({ isForView }: KnownEntry) => isForView === true && others.some(isThing)
+  // A page may have drawn its field anew since.
+  const isThere = ({ label, value, shownAs = value }: KnownEntry) =>
+    [...inFields].some(each => each.label === label && each.value === shownAs)
   // What it enters itself takes the place of what was entered there before.
   const left = sent.others.filter(
     entry =>
       (entry.ref !== pressed.ref || !isEntering(scene.asked)) &&
       !isFilledIn(entry, [...inFields]) &&
-      !isOver(entry),
+      !isOver(entry) &&
+      !isThere(entry),
   )
   const entries = earlierEntries(left, reading, others, originsOf(scene, whole))
   const earlier = scene.isForOther ? aside(entries) : entries

@@ -46,7 +46,7 @@ export function leadingTo(
   const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries, marked, openedThing }
   const isBox = marked.some(({ box }) => box === element.ref)
   // "2 payments" opens a menu for them, or stands in the bar that the last box brought.
-  const counted = countedIn(isBox ? shownText(part, 200) : labelOf(element), marked)
+  const counted = countedIn(isBox ? shownText(part, 200) || labelOf(part) : labelOf(element), marked)
   if (counted) return detail('Selected', counted)
   if (isConsequential) {
     const told = describe(asked, reading).filter(({ label }) => label !== 'Hint')

@@ -16,7 +16,9 @@ export function markedAfter(
   pressed: SnapshotElement | undefined,
   marked: readonly MarkedRow[],
 ): readonly MarkedRow[] {
-  const row = pressed && isAction(pressed) && !labelOf(pressed) ? repeatedRow(pressed) : undefined
+  const isBox = pressed && isAction(pressed) && !labelOf(pressed)
+  // Other rows may show their boxes only while the mouse is on them.
+  const row = isBox ? (repeatedRow(pressed) ?? (looksEmpty(pressed) ? pressed.parent : undefined)) : undefined
   const told = row && rowText(row, pressed)
   if (!pressed || !told) return marked
   const others = marked.filter(({ box }) => box !== pressed.ref)

@@ -318,9 +318,9 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
 /** "With selected…" */
 export const OPENS_MORE = /(?:…|\.{3})$/
 
-/** Many a list of files opens each by its name, the only button that no other row has. */
+/** Many a list opens each of its things by its name, the only button that no other row has. */
 function nameOfOpener(row: SnapshotElement, pressed?: SnapshotElement): string {
-  if (row.role !== 'row' || !pressed || !inOtherRows(row, keyOf(pressed)).some) return ''
+  if (!pressed || !inOtherRows(row, keyOf(pressed)).some) return ''
   const isOwn = (part: SnapshotElement) => {
     const isOther = part.role === 'button' && part !== pressed && !isKnown(shownBy(part))
     return isOther && !inOtherRows(row, keyOf(part)).some
