@@ -1,6 +1,7 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { BETWEEN } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
 /** A font draws them in place of their names: "access_time", "place". */
@@ -20,17 +21,28 @@ export function saysOnlyRole({ role, name }: SnapshotElement): boolean {
 
 /** What an element is called without the icons and buttons in it: "Choir access_time 18:00", "Calendars New Calendar...". */
 export function nameWithoutIcons(element: SnapshotElement): string {
-  const isButton = ({ role, name }: SnapshotElement) => role === 'button' && name !== ''
+  const own = textOfBar(element)
+  if (own) return own
   const isOther = (each: SnapshotElement) =>
     (each.role === 'img' && ICON.test(each.name)) || (element.role === 'heading' && isButton(each))
-  // With several buttons, a heading is the bar of its page, and its name all that stands there without blanks.
-  const isBar = element.role === 'heading' && elementsIn(element).filter(isButton).length > 1
-  const holdsButton = (each: SnapshotElement) => [each, ...elementsIn(each)].some(isButton)
-  const own = isBar ? shownText(element, MAX_NAME, holdsButton) : ''
-  if (own) return own
   const others = elementsIn(element).filter(isOther)
   const words = others.reduce((rest, { name }) => withoutLast(rest, name), labelOf(element))
   return withoutDrawnSigns(words) || labelOf(element)
+}
+
+/** With several buttons, a heading is the bar of its page, and its name all that stands there without blanks. */
+export function textOfBar(heading: SnapshotElement): string {
+  if (heading.role !== 'heading' || elementsIn(heading).filter(isButton).length < 2) return ''
+  const holdsButton = (each: SnapshotElement) => [each, ...elementsIn(each)].some(isButton)
+  // It may be a button as a whole, which unfolds what stands below and holds the others.
+  const isInner = (each: SnapshotElement) => isButton(each) && !elementsIn(each).some(isButton)
+  const textsIn = ({ content }: SnapshotElement): readonly string[] =>
+    content.flatMap(each => (typeof each === 'string' ? each : isInner(each) ? [] : textsIn(each)))
+  return shownText(heading, MAX_NAME, holdsButton) || [...new Set(textsIn(heading))].join(BETWEEN)
+}
+
+function isButton({ role, name }: SnapshotElement): boolean {
+  return role === 'button' && name !== ''
 }
 
 /** "Close account" ends with the button that closes it: "Close account Close". */

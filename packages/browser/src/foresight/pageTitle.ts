@@ -15,7 +15,7 @@ import {
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { hasOwnButtons, hasOwnNamedButtons } from './hasOwnButtons.ts'
-import { isCutName, nameWithoutIcons, saysOnlyRole } from './nameWithoutIcons.ts'
+import { isCutName, nameWithoutIcons, saysOnlyRole, textOfBar } from './nameWithoutIcons.ts'
 import { holdsField, isDataCell } from './tablePlace.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
@@ -67,7 +67,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const below = headings.length === 0 && only && levelOf(only) < SMALL ? only : undefined
   const title = more.length === 0 && main ? main : (titles.find(isMain) ?? last ?? below)
   // Without a name, it may hold links and the like: "Edit user ben".
-  const name = title ? (title.name && nameWithoutIcons(title)) || shownText(title, 200) : ''
+  const name = title ? (title.name ? nameWithoutIcons(title) : textOfBar(title)) || shownText(title, 200) : ''
   // "rota [Garden club]"
   const isOfSite = title !== undefined && isInBanner(title) && isSaidBy(tabTitle, name)
   return isOfSite ? tabTitle.replace(STATE, '') : name
