@@ -3745,6 +3745,17 @@ it('tells a selected row once, also where the list shows something else of it si
   expect(details.filter(({ label }) => label === 'Selected')).toHaveLength(1)
 })
 
+it('knows a row to write in by that, and not by the handle that all rows begin with', () => {
+  const row = (name: string, flags: string) =>
+    `    - row:\n      - cell "Drag to reorder"\n      - cell:\n        - checkbox${flags}\n      - cell:\n        - textbox: ${name}`
+  const table = `- table:
+  - rowgroup:
+    - row:\n      - columnheader\n      - columnheader "Upgrade"\n      - columnheader "Name"
+  - rowgroup:
+${row('stable', ' [checked] [ref=e2]')}\n${row('beta', '')}`
+  expect(read(`${table}\n- button "Save" [ref=e1]`).join()).toContain('stable: Upgrade')
+})
+
 it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {
   const rights = ['Alter', 'Delete'].map(
     (right, index) => `  - row:

@@ -97,7 +97,7 @@ function nameOfRow(row: SnapshotElement, cell: SnapshotElement, element: Snapsho
   }
   const [start] = cells
   const [first = start, second] = cells.filter(each => each !== cell && saysSomething(each))
-  if (first && !holdsField(first)) {
+  if (first && !holdsField(first) && !(isInAll(row, first) && nameFieldIn(row))) {
     if (first === cell) return ''
     const name = rowName(first).replace(/\s*[:：]$/, '')
     const more = second && cells[cells.indexOf(first) + 1] === second ? rowName(second) : ''
@@ -107,6 +107,12 @@ function nameOfRow(row: SnapshotElement, cell: SnapshotElement, element: Snapsho
   }
   const field = nameFieldIn(row)
   return field && ![element, ...elementsIn(element)].includes(field) ? clipText(field.text, MAX_LABEL) : ''
+}
+
+/** "Drag to reorder", as all rows begin. */
+function isInAll({ parent }: SnapshotElement, cell: SnapshotElement): boolean {
+  const starts = parent ? startsIn(parent) : undefined
+  return starts?.size === 1 && (starts.get(rowName(cell)) ?? 0) > 1
 }
 
 function isHeadOfRow(cell: SnapshotElement): boolean {
@@ -161,7 +167,7 @@ function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
  * are no name yet.
  */
 export function nameFieldIn(row: SnapshotElement): SnapshotElement | undefined {
-  const cells = partsIn(row).filter(each => !holdsDeed(each))
+  const cells = partsIn(row).filter(each => !holdsDeed(each) && !isInAll(row, each))
   // "town | varchar(40) | Sund": what stands before the texts tells what they are.
   const isOfBoxes = (each: SnapshotElement) => holdsField(each) && !elementsIn(each).some(isEditable)
   const start = cells.find(each => !isOfBoxes(each))

@@ -69,8 +69,10 @@ export function openingIn(
   if (!part) return undefined
   const isWholePage =
     !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element))
-  // What stands in a dialog hasn't opened it.
-  const mayStay = !isInMenu(element) || (press.element && isInSameDialog(press.element, element))
+  // What stands in a dialog hasn't opened it, and neither has what was pressed in a list that lay over it.
+  const dialog = [...elementsAround(element)].find(isDialog)
+  const wasOpen = dialog !== undefined && dialog.ref !== '' && press.reading.elements.has(dialog.ref)
+  const mayStay = !isInMenu(element) || wasOpen || (press.element && isInSameDialog(press.element, element))
   if (!isWholePage && mayStay && isDrawnAnew(element, reading, press.reading)) {
     // "Save" in a dialog may wait for what is entered there.
     const around = isInMenu(element) ? [...elementsAround(element)].find(({ ref }) => ref !== '') : undefined

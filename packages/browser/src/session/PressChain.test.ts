@@ -784,3 +784,30 @@ it('takes a box for untouched that its page unticks once the form is saved', () 
   const box = read('').elements.get('e2')
   expect(box && isChanged(box)).toBe(false)
 })
+
+it('knows the press that chose something from a list as long as that waits', () => {
+  const settings = page(
+    `- dialog [ref=e1]:\n  - combobox [ref=e2]: info\n  - button "Add" [ref=e3]\n  - button "Save" [ref=e4]`,
+  )
+  const step = { id: 'one', tool: 'browser_click', name: 'warn', announced: HARMLESS, action: ACTION }
+  const chain = new PressChain()
+  chain.press(settings.elements.get('e2'), settings, { step })
+  chain.enter([{ label: '', value: 'warn', ref: 'e2', isChoice: true }], step)
+  for (let presses = 0; presses < 30; presses++) chain.press(settings.elements.get('e3'), settings)
+  expect(chain.entries().map(entry => chain.pressOf(entry)?.element?.ref)).toEqual(['e2'])
+})
+
+it('takes no button of a dialog for opened by what was pressed there after a list had lain over it', () => {
+  const dialog = (save: string) => `- dialog [ref=e1]:
+  - combobox [ref=e2]: info
+  - button "Add" [ref=e3]
+  - generic [ref=e4]:
+    - button "Save" [ref=${save}]`
+  const list = page(`${dialog('e5')}\n- listbox [ref=e6]:\n  - option "warn" [ref=e7]`)
+  const after = page(dialog('e8'))
+  const chain = new PressChain()
+  chain.press(list.elements.get('e7'), list)
+  chain.press(after.elements.get('e3'), after)
+  const save = after.elements.get('e8')
+  expect(save && chain.openingOf(save, after)?.part.ref).not.toBe('e8')
+})

@@ -73,6 +73,8 @@ const MAX_IN_ROW = 4
 export class PressChain {
   readonly entered = new Entries()
   #presses: readonly Press[] = []
+  /** Earlier ones on the same page that entered what still waits: nothing else may know its field. */
+  #entering: readonly Press[] = []
   #taken: readonly TakenRow[] = []
   #marked: readonly MarkedRow[] = []
   /** Something was done to the marked rows. */
@@ -169,7 +171,7 @@ export class PressChain {
 
   /** The press that entered something, or took it along, unless that is long ago. */
   pressOf({ step }: Pick<KnownEntry, 'step'>): Press | undefined {
-    return step && this.#presses.findLast(press => press.step === step)
+    return step && [...this.#entering, ...this.#presses].findLast(press => press.step === step)
   }
 
   /** The rows whose boxes were pressed, and may be selected. */
@@ -340,7 +342,12 @@ export class PressChain {
       openedThing: this.#openedThing,
       read: agreed,
     }
-    this.#presses = [...this.#presses, press].slice(-MAX_PRESSES)
+    const presses = [...this.#presses, press]
+    const isWaiting = ({ step }: Press) => step && press.entries.some(entry => entry.step === step)
+    this.#entering = [...this.#entering, ...presses.slice(0, -MAX_PRESSES)]
+      .filter(isWaiting)
+      .slice(-MAX_PRESSES)
+    this.#presses = presses.slice(-MAX_PRESSES)
     this.#unsent = [...this.#unsent, press].slice(-MAX_PRESSES)
     this.#isSeenSince = false
     if (isNext(element)) this.entered.pass()
@@ -503,6 +510,7 @@ export class PressChain {
     // A dialog may have an address of its own.
     const isMeant = (last && opensAddress(last)) || ![before, reading].some(hasDialog)
     const showsOther = reading.address !== before.address && isMeant
+    if (isOther || showsOther) this.#entering = []
     if (isOther) {
       this.#way = last
       this.#firstTexts = textsBroughtBack(reading, before, this.#firstTexts)
@@ -629,6 +637,7 @@ export class PressChain {
 
   forget(): void {
     this.#presses = []
+    this.#entering = []
     this.#unsent = []
     this.#taken = []
     this.#marked = []
