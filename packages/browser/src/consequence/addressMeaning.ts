@@ -294,14 +294,18 @@ const ONLY_NAMES = /^(?:on|can|may|grants?|rights?|permissions?|perms?|privilege
 /** As many are no buttons, of which only the pressed one is sent. */
 const MIN_RIGHTS = 3
 
-/** "Select_priv=Y", "Insert_priv=Y" and "Delete_priv=Y" say who may do it, too. */
-function isOneOfRights([name]: Parameter, parameters: readonly Parameter[]): boolean {
-  const [, end, ...more] = wordsOf(name)
-  const isAlike = ([other]: Parameter) => {
+/** "Select_priv=Y", "Insert_priv=Y" and "Delete_priv=Y" say who may do it, and "insert=1", "update=1" and "delete=1" what is noted. */
+function isOneOfRights([name, value]: Parameter, parameters: readonly Parameter[]): boolean {
+  const [first = '', end, ...more] = wordsOf(name)
+  const isDeed = (word: string) => deedsOf(word).some(({ cls }) => cls)
+  const isAlike = ([other, its]: Parameter) => {
     const words = wordsOf(other)
-    return words.length === 2 && words[1] === end
+    return end
+      ? words.length === 2 && words[1] === end
+      : words.length === 1 && its === value && words.every(isDeed)
   }
-  return end !== undefined && more.length === 0 && parameters.filter(isAlike).length >= MIN_RIGHTS
+  const isOfSeveral = end !== undefined || (isDeed(first) && /^(?:1|true|on|y|yes)$/i.test(value ?? ''))
+  return isOfSeveral && more.length === 0 && parameters.filter(isAlike).length >= MIN_RIGHTS
 }
 
 /** "deleted=0" filters. */

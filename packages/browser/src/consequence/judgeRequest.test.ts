@@ -269,6 +269,8 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', 'POST', '/navigation', json({ title: 'Shop' })],
   ['communicate', 'POST', '/users', 'user=clara&grants[2][DELETE]=1'],
   ['communicate', 'POST', '/users', 'user=clara&Select_priv=Y&Insert_priv=Y&Delete_priv=Y'],
+  ['communicate', 'POST', '/tracking', 'table=guests&insert=true&update=true&delete=true&truncate=true'],
+  ['delete', 'POST', '/rows', 'id=7&delete=true&update=false'],
   ['communicate', 'POST', '/table/confirm', 'id=7&url-remove-order=%2Fsql%3Fdb%3Dchoir'],
 ]
 

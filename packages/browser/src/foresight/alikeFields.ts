@@ -15,7 +15,7 @@ import { contentOf } from './fieldContent.ts'
 import { labelOfBoxBefore, labelOfField } from './fieldLabel.ts'
 import { MAX_LABEL, plainestOf, withoutMark } from './fieldName.ts'
 import { foldAround } from './foldAround.ts'
-import { holdsField } from './tablePlace.ts'
+import { columnOf, holdsField } from './tablePlace.ts'
 
 /**
  * What tells fields from each other that are called alike, such as the lamp of each "Brightness", or the hour of each slider. Those
@@ -58,9 +58,15 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
   const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
   return told.flatMap(({ field, texts, record }) => {
     const own = texts.filter(text => once.has(text))
-    const name = plainestOf(own) ?? record
+    const name = plainestOf(own) ?? (record || groupOfColumn(field))
     return name ? [[field, clipText(name, MAX_LABEL)] as const] : []
   })
+}
+
+/** What stands above several columns, of which one is called like another of the table: "Refers to", above "Table" and "Column". */
+function groupOfColumn(field: SnapshotElement): string {
+  const [group = '', ...columns] = columnOf(field).split(': ')
+  return columns.length > 0 ? group : ''
 }
 
 /** Whose or which form a part is, where several are filled in at once, by what is written first in it: "5 · Jonas · Weisz". */

@@ -221,7 +221,10 @@ function fieldsThatName(
   const isOfOne = mayName && (isUntitled || isAboutOne(addressOf(reading.address)))
   const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
   const named = [...namedIn(reading.address), ...endsOf(reading.address)]
-  return field => field === first || (named.includes(field.value) && !isInTitle(field))
+  // Each row of a form may name the database that all of its page is about.
+  const isOnce = ({ value }: ApprovalDetail) =>
+    sent.standing.filter(each => each.value === value).length === 1
+  return field => field === first || (named.includes(field.value) && !isInTitle(field) && isOnce(field))
 }
 
 /** Whether a line of a question tells already that a field's content is to be replaced. */

@@ -1172,6 +1172,54 @@ it('folds a refused note that its page has taken out of the field when another b
   expect([toldBy('e1')?.folds, toldBy('e3')?.folds]).toEqual([true, undefined])
 })
 
+it('tells the columns of a table apart that are called alike by what stands above them', () => {
+  const relation = `- main:
+  - heading "Relations"
+  - table:
+    - row:
+      - columnheader "Name"
+      - columnheader "Column"
+      - columnheader "Note"
+      - columnheader "Refers to"
+    - row:
+      - columnheader ""
+      - columnheader ""
+      - columnheader ""
+      - columnheader "Column"
+      - columnheader "Table"
+    - row:
+      - cell:
+        - textbox "Name" [ref=e2]: by_singer
+      - cell:
+        - combobox "Column" [ref=e3]: singer
+      - cell ""
+      - cell:
+        - combobox "Column" [ref=e5]: id
+      - cell:
+        - combobox "Table" [ref=e4]: singers
+  - button "Save" [ref=e1]`
+  const told = read(relation).filter(line => line.includes('Column'))
+  expect(told).toEqual(['Column: singer', 'Refers to · Column: id'])
+})
+
+it('tells nothing of the forms beside a link that stands in none of them', () => {
+  const operations = `- main:
+  - heading "Operations"
+  - group:
+    - textbox "Move table to" [ref=e2]: visits
+    - button "Go" [ref=e4]
+  - group:
+    - textbox "Rename table to" [ref=e3]: visits
+    - button "Go" [ref=e5]
+  - group:
+    - heading "Maintenance"
+    - link "Check table" [ref=e6]:
+      - /url: /check
+    - link "Optimize table" [ref=e1]:
+      - /url: /optimize`
+  expect(read(operations).filter(line => line.includes('visits'))).toEqual([])
+})
+
 it('tells neither what others wrote in a chat nor which folders are beside it', () => {
   const chat = `- main:
   - tree "Rooms":

@@ -108,7 +108,10 @@ function standingAround({ asked, reading, part, hasThing, selected, title }: Sce
   if (part.kind !== 'section' || hasThing || selected.length > 0) return []
   if (opensMenu) return nameInFields(asked, reading, title)
   const form = pressed.role === 'link' && !isTool(pressed) ? formAround(pressed, isStanding) : undefined
-  return form ? standingIn(form, asked, reading).slice(0, MAX_STANDING) : []
+  const told = form ? standingIn(form, asked, reading).slice(0, MAX_STANDING) : []
+  // "Move table: visits" and "Rename table to: visits" stand in several forms, and a link beside them in none.
+  const isOfSeveral = new Set(told.map(({ value }) => value)).size < told.length
+  return isOfSeveral ? [] : told
 }
 
 /** Many a device is a tile with its name and below that its state, and is switched by a press on all of it. */
