@@ -14,16 +14,25 @@ import { holdsField } from './tablePlace.ts'
 /** A longer text explains something. */
 const MAX_CAPTION = 100
 
-/** What stands above all fields of a form: "Copy table to". Without it, nobody would know what "Go" does there. */
-export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement): string {
+const TABLE = /^(?:table|rowgroup)$/
+
+/**
+ * What stands above all fields of a form: "Copy table to". Without it, nobody would know what "Go" does there, nor on which printer
+ * "Set users" does so if its page is called the same.
+ */
+export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement, title = ''): string {
   const choice = kind === 'row' ? '' : captionOfChoice(pressed)
   if (choice) return choice
-  if (kind !== 'form' || !GOES_ON(normalizeLabel(labelOf(pressed)))) return ''
+  const name = normalizeLabel(labelOf(pressed))
+  if (kind !== 'form' || !(GOES_ON(name) || (title && name === normalizeLabel(title)))) return ''
   const fields = elements.filter(each => FIELD_ROLES.has(each.role) && !isHidden(each))
   const [first] = fields
   const inside = first ? [first, ...elementsAround(first)] : []
   const around = new Set(elementsAround(pressed))
-  const known = new Set([elements[0]?.parent, ...elements])
+  const known = new Set(elements)
+  // The rows of a form may fill a table, and its title stands above that.
+  for (let each = elements[0]?.parent; each; each = TABLE.test(each.role) ? each.parent : undefined)
+    known.add(each)
   for (const each of inside.filter(part => around.has(part) && known.has(part))) {
     if (each.role === 'group' && each.name) return captionIn(each.name)
     const start = each.content.findIndex(part => typeof part !== 'string' && inside.includes(part))

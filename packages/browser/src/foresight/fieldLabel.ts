@@ -173,7 +173,7 @@ function headOfRow(field: SnapshotElement): string {
   const parts = (cell?.parent?.content ?? []).filter(part => typeof part !== 'string')
   // Another field may stand before it, with a head of its own.
   const head = parts.slice(0, cell && parts.indexOf(cell)).findLast(({ role }) => role === 'rowheader')
-  return head ? rowName(head) : ''
+  return head ? withoutMark(rowName(head)) : ''
 }
 
 /** "YYYY-MM-DD" and "Select an item..." tell how to fill a field in, and not what it is for. */

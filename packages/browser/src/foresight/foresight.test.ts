@@ -69,6 +69,26 @@ it('tells what is entered in a part that folds under its head, though the list o
   expect(read(settings)).toEqual(['Page: Advanced', 'Folders at once: 2'])
 })
 
+it('tells what stands above a form in a table whose page is called like its button', () => {
+  const form = (page: string) => `- heading "${page}" [level=1]
+- generic:
+  - heading "Allowed users for Attic"
+  - table:
+    - rowgroup:
+      - row:
+        - rowheader "Users:"
+        - cell:
+          - textbox: anna, clara
+      - row:
+        - cell
+        - button "Set users" [ref=e1]`
+  expect(read(form('Set users'))).toEqual([
+    'Section: Allowed users for Attic',
+    'Page: Set users',
+    'Users: anna, clara',
+  ])
+})
+
 it('hides a key whose field has its name only as a text before it', () => {
   const form = `- form:
   - text: API Key

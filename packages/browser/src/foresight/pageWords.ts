@@ -106,7 +106,7 @@ export function deedIn({ asked, part, led }: Scene): Details {
 /** What a dialog or form is called, of which the card only names the page. "OK" and "Go" alone say nothing. */
 export function headIn({ asked: { pressed, opening }, part, title }: Scene): Details {
   const opener = asksIn(part) || isWarning(part, pressed) ? opening?.press.element : undefined
-  const caption = opener ? captionBeside(opener) : captionOf(part, pressed)
+  const caption = opener ? captionBeside(opener) : captionOf(part, pressed, title)
   if (caption && !isSaidBy(title, caption)) return detail('Section', caption)
   if (part.kind !== 'dialog' || asksIn(part)) return []
   const name = dialogTitle(pressed)

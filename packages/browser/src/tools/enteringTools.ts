@@ -182,7 +182,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
       const values = textsIn(input, 'values')
       const element = view.element(ref)
       const chosen = values.join(', ')
-      const summary = `Choose "${clipText(chosen, 80)}" in ${describeField(element, ref)} ${where(page)}`
+      const summary = `Choose "${clipText(chosen, 80)}" in ${describeField(element, ref, element && heldBy(element))} ${where(page)}`
       const targets = [...pageTargets(page), elementTarget(element, ref, ` = ${chosen}`)]
       return { summary, targets, reversible: true }
     },
@@ -197,9 +197,9 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
   }
 }
 
-/** Many a field has its name only as a text before it. */
-function describeField(field: SnapshotElement | undefined, ref: string): string {
-  const label = field && !labelOf(field) ? labelOfField(field) : ''
+/** Many a field has its name only as a text before it, and a list without one is known by what it shows. */
+function describeField(field: SnapshotElement | undefined, ref: string, shown = ''): string {
+  const label = field && !labelOf(field) ? labelOfField(field) || shown : ''
   return label ? `${field?.role} "${label}"` : describeElement(field, ref)
 }
 

@@ -53,6 +53,13 @@ it('knows what a choice in a list takes the place of', () => {
   expect(entries).toMatchObject([{ label: 'Theme', value: 'Dark', before: 'Light' }])
 })
 
+it('names a list without a label by what it shows', () => {
+  const list = '- combobox [ref=e9]:\n  - option "Maintenance" [selected]\n  - option "Print test page"'
+  const { classify } = open(SHOP.replace('- button', `${list}\n- button`))
+  const { summary } = classify('select_option', { ref: 'e9', values: ['Print test page'] })
+  expect(summary).toContain('Choose "Print test page" in combobox "Maintenance"')
+})
+
 it('judges a tried step by what the page turned out to do for it', () => {
   const { session, tool, classify } = open(SHOP.replace('Place order', 'Apply'))
   const click = { ref: 'e1' }
