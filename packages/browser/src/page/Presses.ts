@@ -225,6 +225,7 @@ export class Presses {
         ...(ctx.carries && { carries: ctx.carries }),
         ...(ctx.takesEffect && { takesEffect: ctx.takesEffect }),
         goesOut: (request: SentRequest) => this.#session.chain.goesOut(request),
+        keepsLook: () => this.#session.chain.settleBox(),
       }
       const { answer, hasSentAgreed } = await this.#door.press(pressed, act)
       if (held && agreed.length > 0 && !hasSentAgreed) return await this.#sendInstead(held, step)

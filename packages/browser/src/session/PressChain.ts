@@ -159,6 +159,12 @@ export class PressChain {
     this.#presses = [...this.#presses.slice(0, -1), { ...last, agreed: undefined, read }]
   }
 
+  /** The box that was pressed last has taken effect by itself. */
+  settleBox(): void {
+    const box = this.#boxes.get(this.last()?.element?.ref ?? '')
+    if (box) this.#boxes = new Map([...this.#boxes, [box.ref, asSent(box)]])
+  }
+
   /** What stood in its texts before anybody changed them. */
   firstTextsIn({ document, firstTexts }: PageReading): PageReading['firstTexts'] {
     return this.#seen?.document === document ? new Map([...firstTexts, ...this.#firstTexts]) : firstTexts

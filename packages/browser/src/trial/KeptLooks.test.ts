@@ -17,7 +17,7 @@ test.each([
   const looks = new KeptLooks()
   const request = { method: 'POST', kind: 'xhr', url: `https://a.example${path}`, body }
   expect(looks.areAllIn(request)).toBe(false)
-  looks.note({ ...request, body: HIDE, isWork: true }, '')
+  expect(looks.note({ ...request, body: HIDE, isWork: true }, '')).toBe(true)
   expect(looks.areAllIn(request)).toBe(isPassedOn)
 })
 

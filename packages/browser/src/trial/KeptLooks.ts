@@ -14,12 +14,13 @@ export class KeptLooks {
   /** What was said with each text or sum that is as it was, and those sums. */
   readonly #again: { readonly words: ReadonlySet<string>; readonly sums: readonly string[] }[] = []
 
-  /** A worker was told something for a press on what is called so. */
-  note({ body }: SentRequest, pressed: string | undefined): void {
+  /** A worker was told something for a press on what is called so. Gives whether that only says how the page is shown. */
+  note({ body }: SentRequest, pressed: string | undefined): boolean {
     const names = looksKeptBy(body, pressed)
-    if (names.length === 0) return
+    if (names.length === 0) return false
     for (const name of names.flatMap(wordsIn)) this.#names.add(name)
     for (const word of wordsIn(body)) this.#words.add(word)
+    return true
   }
 
   noteAsItWas({ body }: SentRequest): void {

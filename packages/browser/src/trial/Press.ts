@@ -38,6 +38,8 @@ export interface Press extends ToldByPress {
   readonly takesEffect?: ToolContext['takesEffect']
   /** Hears that something goes out for it that may change something. */
   readonly goesOut?: (request: SentRequest) => void
+  /** Its page has kept how it is shown, and nothing else is left to do for that. */
+  readonly keepsLook?: () => void
   /** What of the user's files something would tell whoever gets it, unless the user has let that go. */
   readonly carries?: ToolContext['carries']
 }

@@ -167,7 +167,7 @@ export class WishJudge {
       presses.goesOnRefused(wish, wish.isByClock) && unread.every(({ answer }) => answer === 'no')
     if (isRefused && verdict !== HARMLESS && !isHabit && !isAgreed) return 'refuse'
     if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
-      if (request.isWork) habits.looks.note(request, cause.told?.name)
+      if (request.isWork && habits.looks.note(request, cause.told?.name)) cause.keepsLook?.()
       if (!isHabit && verdict !== HARMLESS) {
         if (!mayTakeEffect(cause, request)) return 'refuse'
         if (trust === 'agreed') cause.sentAgreed.push(request)
