@@ -48,6 +48,8 @@ it.each([
   ['Full texts', '/sql', `${SELECT}&purge=1&pftext=F`, false],
   ['Partition table', '/table/partitioning', 'db=choir&table=singers', true],
   ['Partition table', '/table/partitioning', 'db=choir&table=singers&partition_by=HASH', false],
+  ['Snapshot', '/table/tracking', 'db=choir&back=index.php%3Froute%3D%2Fsql&version=1&snapshot=true', true],
+  ['Stop', '/table/tracking', 'db=choir&version=1&toggle_activation=deactivate_now', false],
   ['Partition table', '/table/partition', 'db=choir&table=singers', false],
   ['Go', '/table/zap', 'db=choir&table=singers', false],
 ])('lets "%s" at "%s" ask for a form with %s: %s', (pressed, route, body, isSo) => {

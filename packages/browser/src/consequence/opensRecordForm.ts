@@ -13,6 +13,7 @@ import {
   isAdded,
   isRoute,
   type Parameter,
+  PROGRAM,
   type Words,
   wordsOf,
 } from './linkAddress.ts'
@@ -63,7 +64,11 @@ export function opensRecordForm(
     const [called, value = ''] = each
     const isWhere = SIDE.test(wordsOf(called)[0] ?? '') || SIDE.test(value) || places.has(String(each))
     const isQuery = queries.includes(value.replaceAll('+', ' '))
-    return isWhere || isQuery || isRoute(each) || isAdded(each) || /^(?:\d*|true|false)$/.test(value)
+    // "back=index.php?route=/table/tracking"
+    const isBack = !isActionName(called) && PROGRAM.test(value.replace(/\?.*/s, ''))
+    return (
+      isWhere || isQuery || isBack || isRoute(each) || isAdded(each) || /^(?:\d*|true|false)$/.test(value)
+    )
   }
   // "Full texts" shows the same rows in another way, and "Partition table" leads to "/table/partitioning".
   const isPlace = /ing$/.test(end.at(-1) ?? '') && parameters.every(tellsNoName)
