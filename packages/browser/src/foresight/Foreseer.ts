@@ -234,7 +234,8 @@ export class Foreseer {
       // The page may have been too slow to show anything before they decided.
       return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
-    const isPlainClick = mapping.name === 'browser_click' && textIn(input, 'button') !== 'right'
+    const isRightClick = textIn(input, 'button') === 'right'
+    const isPlainClick = mapping.name === 'browser_click' && !isRightClick
     const step = {
       id: mapping.stepOf(input, view),
       tool: mapping.name,
@@ -247,6 +248,7 @@ export class Foreseer {
       step,
       isConsequential,
       isPlainClick,
+      isRightClick,
       key: textIn(input, 'key'),
       agreed,
     })

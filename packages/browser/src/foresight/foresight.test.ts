@@ -162,6 +162,23 @@ it('takes no other entry of a menu for a name of what its entry is for', () => {
   ])
 })
 
+it('names what a menu was opened for by a right click, also where its page had it ready before', () => {
+  const reading = readingOf(`- generic:
+  - list:
+    - link "Film club (2)"
+    - link "Music (2)" [ref=e2]
+  - row [looks-selected]: Choir concert
+  - list [ref=e3]:
+    - link "Add category…"
+    - link "Remove category" [ref=e1]`)
+  const chain = new PressChain()
+  chain.press(reading.elements.get('e2'), reading, { isRightClick: true })
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  expect(told.map(({ value }) => value)).toEqual(['Music (2)'])
+})
+
 it('tells once what is searched for in a list to choose from', () => {
   const transfer = `- generic:
   - text: "Transfer this amount:"

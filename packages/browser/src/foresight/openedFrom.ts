@@ -40,7 +40,8 @@ export function leadingTo(
   { press, part, isForNew, pressedAlike = [] }: Opening,
   describe: Describe,
 ): readonly ApprovalDetail[] {
-  const { element, reading, opening, entries, marked, isConsequential, maySelect, openedThing } = press
+  const { element, reading, opening, entries, marked, isConsequential, isRightClick, maySelect } = press
+  const { openedThing } = press
   // Nobody knows of what opens by itself, or by an arrow key.
   if (!element) return []
   const asked = { pressed: element, isPurchase: false, isKey: false, opening, entries, marked, openedThing }
@@ -93,6 +94,7 @@ export function leadingTo(
     const beside = thing.row ? detail(ALSO_SELECTED, selectedBeside(thing.row)) : []
     return [...thing.details, ...(thing.row ? detail('Place', placeOf(element)) : []), ...beside]
   }
+  if (isRightClick && labelOf(element)) return detail('Which one', labelOf(element))
   if (opening && !opening.isWholePage && !selects) return leadingTo(opening, describe)
   // "Mia's phone wants to connect. Add it?" tells more than a form does of which another tab is open.
   const question = isForNew && !isOfMenu ? detail('The page asks', questionAround(element)) : []

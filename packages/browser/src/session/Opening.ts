@@ -29,6 +29,8 @@ export interface Press {
   readonly step?: ToldStep | undefined
   readonly isConsequential: boolean
   readonly isRefused?: true
+  /** With the button of the mouse that opens the menu of what it is over. */
+  readonly isRightClick?: true
   /** It may have selected a row, and not opened anything for that row alone. */
   readonly maySelect: boolean
   /** Empty unless one was pressed. */
@@ -113,6 +115,15 @@ export function openingIn(
     isForNew: isForNew(last, part, shown),
     pressedAlike: alike.flatMap(each => each.element ?? []),
   }
+}
+
+/** The menu of what was clicked last, also where its page had it ready before, only out of sight. */
+export function menuOf(element: SnapshotElement, last: Press | undefined): Opening | undefined {
+  const part = [...elementsAround(element)].findLast(({ role }) => role === 'list' || role === 'menu')
+  const clicked = last?.isRightClick ? last.element : undefined
+  if (!last || !clicked || !part || [clicked, ...elementsAround(clicked)].some(({ ref }) => ref === part.ref))
+    return undefined
+  return { press: last, part, isWholePage: false }
 }
 
 /** What unfolds a part, right above it, and so nothing else does. */

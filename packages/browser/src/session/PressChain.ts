@@ -36,6 +36,7 @@ import { looksEmpty, type MarkedRow, markedAfter, namesCounted } from './MarkedR
 import { narrowsList } from './narrowsList.ts'
 import { type OpenedThing, openedBy } from './OpenedThing.ts'
 import {
+  menuOf,
   type Opening,
   openerOfClosed,
   openersOf,
@@ -56,6 +57,7 @@ interface PressKind {
   readonly step?: ToldStep
   readonly isConsequential?: boolean
   readonly isPlainClick?: boolean
+  readonly isRightClick?: boolean
   readonly key?: string
   readonly agreed?: AgreedStep | undefined
 }
@@ -325,7 +327,14 @@ export class PressChain {
   press(
     element: SnapshotElement | undefined,
     reading: PageReading,
-    { step, isConsequential = false, isPlainClick = false, key = '', agreed }: PressKind = {},
+    {
+      step,
+      isConsequential = false,
+      isPlainClick = false,
+      isRightClick = false,
+      key = '',
+      agreed,
+    }: PressKind = {},
   ): void {
     this.see(reading)
     const box = element && this.#boxes.get(element.ref)
@@ -341,6 +350,7 @@ export class PressChain {
       marked: this.#marked,
       step,
       isConsequential,
+      ...(isRightClick && { isRightClick }),
       maySelect: isPlainClick && element !== undefined && !isButton(element),
       key,
       leaves: ESCAPE.test(key) || (element !== undefined && callsOff(element, opening)),
@@ -663,7 +673,7 @@ export class PressChain {
 
   /** What a press opened that an element stands in. */
   openingOf(element: SnapshotElement, reading: PageReading): Opening | undefined {
-    return openingIn(reading, element, this.#presses)
+    return openingIn(reading, element, this.#presses) ?? menuOf(element, this.last())
   }
 }
 
