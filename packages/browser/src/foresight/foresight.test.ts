@@ -389,7 +389,15 @@ it('tells what one of several buttons is chosen for', () => {
   expect(read(details)).toContain('Section: Budget month')
 })
 
-it('tells the sum that a dialog proposed and nobody changed, for what it leads to', () => {
+it.each([
+  ['the sum that a dialog proposed and nobody changed, for what it leads to', '', 'All reconciled!', []],
+  [
+    'what is missing from a sum that was entered, and not the dialog for that as a thing',
+    '850.00',
+    'Your cleared balance needs +49.10',
+    ['The page says: Your cleared balance needs +49.10'],
+  ],
+])('tells %s', (_, sum, says, more) => {
   // What lay under the dialog comes back with other references.
   const page = (start: number, bar = '', dialog = '') =>
     readingOf(`- generic [ref=e2]:
@@ -404,20 +412,25 @@ ${dialog}`)
   - textbox [ref=e4]: 800.90
   - button "Reconcile" [ref=e5]`
   const bar = `  - generic [ref=e6]:
-    - text: All reconciled!
+    - text: ${says}
     - button "Done reconciling" [ref=e1]`
   const chain = new PressChain()
   const before = page(10)
   chain.press(before.elements.get('e12'), before)
   const asked = page(20, '', dialog)
+  chain.see(asked)
+  if (sum) chain.enter([{ label: 'Balance to reconcile with', value: sum, ref: 'e4', before: '800.90' }])
   chain.press(asked.elements.get('e5'), asked)
   const reading = page(30, bar)
   const pressed = reading.elements.get('e1')
   const opening = pressed && chain.openingOf(pressed, reading)
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  const proposed = sum ? [] : ['Balance to reconcile with: 800.90']
   expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual([
-    'Balance to reconcile with: 800.90',
-    'Page: Petra Current',
+    ...(sum ? ['Page: Petra Current'] : []),
+    ...proposed,
+    ...(sum ? [] : ['Page: Petra Current']),
+    ...more,
   ])
 })
 

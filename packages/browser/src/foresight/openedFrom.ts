@@ -65,10 +65,12 @@ export function leadingTo(
   const isChoice = element.role === 'option' && opening !== undefined
   // What closed a dialog goes on with what stood there, also where nobody changed that.
   const sums = sumsIn(element, part, entries)
-  if (sums.length > 0) {
-    // "Reconcile" in the dialog of "Reconcile" says what is done.
-    const isThing = ({ value }: ApprovalDetail) => value !== labelOf(element)
-    return [...(opening ? leadingTo(opening, describe) : []).filter(isThing), ...sums]
+  // "Reconcile" in the dialog of "Reconcile" says what is done.
+  const label = labelOf(element)
+  const opener = opening?.press.element
+  if (sums.length > 0 || (label && opener && labelOf(opener) === label)) {
+    const before = opening ? leadingTo(opening, describe) : []
+    return [...before.filter(({ value }) => value !== label), ...sums]
   }
   // A tab shows another part of the same.
   const isPart = isTab(element) && opening !== undefined && !opening.isWholePage
