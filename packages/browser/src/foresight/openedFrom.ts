@@ -67,7 +67,7 @@ export function leadingTo(
   const sums = sumsIn(element, part, entries)
   // "Reconcile" in the dialog of "Reconcile" says what is done.
   const label = labelOf(element)
-  const opener = opening?.press.element
+  const opener = opening && [...elementsAround(element)].some(isDialog) ? opening.press.element : undefined
   if (sums.length > 0 || (label && opener && labelOf(opener) === label)) {
     const before = opening ? leadingTo(opening, describe) : []
     return [...before.filter(({ value }) => value !== label), ...sums]

@@ -102,6 +102,28 @@ ${rows.map(row => `    - ${role} "${row}" [ref=e${row.length}0]: ${row}`).join('
   expect(isForView(['room', 'bedroom'], 'option')).toEqual([false])
 })
 
+it.each([
+  ['forgets what a field dropped that takes only what is chosen', 'text: Nobody yet', 0],
+  ['keeps what a page has made a tag of', 'text: Ben Okafor', 1],
+])('%s', (_, beside, left) => {
+  const form = (payee: string, sum: string) =>
+    page(`- main [ref=e1]:
+  - textbox "Payee" [ref=e2]: "${payee}"
+  - ${beside}
+  - textbox "Sum" [ref=e3]: "${sum}"`)
+  const chain = new PressChain()
+  const write = (entry: { label: string; value: string; ref: string }, before: PageReading) => {
+    chain.press(before.elements.get(entry.ref), before)
+    chain.enter([{ ...entry, before: '' }])
+  }
+  chain.see(form('', ''))
+  write({ label: 'Payee', value: 'Ben Okafor', ref: 'e2' }, form('', ''))
+  chain.see(form('Ben Okafor', ''))
+  write({ label: 'Sum', value: '45', ref: 'e3' }, form('Ben Okafor', ''))
+  chain.see(form('', '45'))
+  expect(chain.entries().filter(({ ref }) => ref === 'e2')).toHaveLength(left)
+})
+
 it('takes rows for selected as long as their boxes show it, whatever was done to them', () => {
   const list = (flag: string) =>
     page(`- main [ref=e1]:

@@ -3,7 +3,7 @@ import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSn
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
-import { elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** Which entries are over since the last press: saved or called off with it, or never taken by their page. */
 export function goneSince(
@@ -98,7 +98,9 @@ function isNotTaken(entry: KnownEntry, presses: readonly Press[], now: PageReadi
   const { ref, value, shownAs = value, before: first = '', isForNew } = entry
   // What the page had filled in for a new thing goes out with that.
   if (isForNew && first === shownAs) return false
-  if (!entry.box && !entry.isChoice && first && first !== value && now.elements.get(ref)?.text === first)
+  const field = entry.box || entry.isChoice ? undefined : now.elements.get(ref)
+  // A field that is empty again may have made a tag of it, or added it to a list.
+  if (field && first !== value && field.text === first && (first || !isShownAround(field, value, now)))
     return true
   const near = now.elements.has(ref) ? undefined : nearIn(now, entry)
   const isBefore = ({ reading: { elements } }: Press) =>
@@ -107,6 +109,11 @@ function isNotTaken(entry: KnownEntry, presses: readonly Press[], now: PageReadi
   if (!before) return false
   const known = new Set(wordsOf(before))
   return wordsOf(near).every(word => known.has(word))
+}
+
+function isShownAround(field: SnapshotElement, value: string, { root }: PageReading): boolean {
+  const whole = [...elementsAround(field)].find(isDialog) ?? root
+  return !takesText(field) || signsOf(shownText(whole, Number.POSITIVE_INFINITY)).includes(signsOf(value))
 }
 
 /** As far as a row reaches around one of its cells. */
