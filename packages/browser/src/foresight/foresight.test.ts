@@ -5087,3 +5087,12 @@ it.each([
   const outline = place === 'above' ? [button, field] : [field, button]
   expect(read(outline.join('\n')).filter(line => line.startsWith('Scene name'))).toEqual(told)
 })
+
+it('names the entry of a menu that a page draws for a list, with a box in each and buttons in one', () => {
+  const entry = (name: string) => `  - menuitem:
+    - paragraph:
+      - checkbox [checked]
+      - text: ${name}`
+  const list = `- menu:\n${entry('Bathroom on Sundays')}\n    - generic "Edit" [ref=e1]\n${entry('Awning')}`
+  expect(read(list)).toContain('Which one: Bathroom on Sundays')
+})

@@ -204,7 +204,11 @@ function isForm(part: SnapshotElement): boolean {
  */
 export function isRow(element: SnapshotElement): boolean {
   const holdsPage = () => elementsIn(element).some(({ role }) => role === 'table' || role === 'main')
-  return ROW_ROLES.has(element.role) && !namesColumns(element) && !holdsPage() && !laysOut(element)
+  // Some draw their lists as menus, and put more than a name into each entry.
+  const isEntry = element.role === 'menuitem' && elementsIn(element).some(isTicked)
+  return (
+    (isEntry || ROW_ROLES.has(element.role)) && !namesColumns(element) && !holdsPage() && !laysOut(element)
+  )
 }
 
 /** Lists are long, and their second row comes soon. */
