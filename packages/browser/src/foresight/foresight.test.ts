@@ -3843,6 +3843,34 @@ it('tells a selected row once, also where the list shows something else of it si
   expect(details.filter(({ label }) => label === 'Selected')).toHaveLength(1)
 })
 
+it('takes no switch that is on for a selected row where most others hold a number or a text', () => {
+  const row = (name: string, value: string) =>
+    `  - generic:\n    - text: ${name}\n    - ${value}\n    - button "edit"`
+  const rows = [
+    row('Door lock', 'checkbox [checked]'),
+    row('Lamp', 'checkbox'),
+    ...['Heating', 'Boiler', 'Awning'].map(name => row(name, 'text: 21')),
+  ]
+  const page = `- main:\n  - generic:\n${rows.join('\n').replace(/^/gm, '  ')}\n  - button "Add" [ref=e1]`
+  expect(read(page).join()).not.toContain('Selected')
+})
+
+it('takes no entry of a menu that adds something for the thing that its dialog is about', () => {
+  const button = '- button "Add objects" [ref=e2]'
+  const page = readingOf(button)
+  const menu = readingOf(`${button}\n- dialog [ref=e4]:\n  - menuitem "From text" [ref=e3]`)
+  const dialog = readingOf(
+    `${button}\n- dialog "Insert them here" [ref=e5]:\n  - textbox [ref=e6]: "{}"\n  - button "Import" [ref=e1]`,
+  )
+  const chain = new PressChain()
+  chain.press(page.elements.get('e2'), page)
+  chain.press(menu.elements.get('e3'), menu)
+  const pressed = dialog.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, dialog)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, dialog)
+  expect(told[0]).toEqual({ label: 'Menu', value: 'Add objects » From text' })
+})
+
 it('knows a row to write in by that, and not by the handle that all rows begin with', () => {
   const row = (name: string, flags: string) =>
     `    - row:\n      - cell "Drag to reorder"\n      - cell:\n        - checkbox${flags}\n      - cell:\n        - textbox: ${name}`

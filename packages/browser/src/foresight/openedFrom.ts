@@ -79,6 +79,10 @@ export function leadingTo(
   const isEntry = opening !== undefined && !opening.isWholePage && isPlain(opening.part)
   const owner = isEntry && found && !found.row ? leadingTo(opening, describe) : []
   if (owner.length > 0) return owner
+  // "From file" below "Add objects" is a way to do that.
+  const menu = element.role === 'menuitem' && !opening?.isWholePage ? opening?.press.element : undefined
+  const added = menu ? labelOf(menu) : ''
+  if (addsThing(added)) return detail('Menu', underneath(added, labelOf(element)))
   if (isPlace(element, part)) return []
   // A dialog that is called like its button says what is done, and not to what.
   const [inside = part] = elementsIn(part)

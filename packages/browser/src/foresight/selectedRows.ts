@@ -249,6 +249,10 @@ function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
   const isSetting = (each: SnapshotElement) =>
     boxesIn(each).some(own => own.flags.includes('was-checked') && rowText(each) === labelOf(own))
   const alike = beside.filter(isAlike)
+  // Where most others have none, it is the value of a switch among numbers and texts.
+  const isWithout = (other: SnapshotElement) =>
+    other.role === element.role && boxesIn(other).length === 0 && hasActions(other)
+  if (beside.filter(isWithout).length > alike.length) return false
   return (
     hasActions(element) && rowText(element) !== '' && alike.length > 0 && ![element, ...alike].some(isSetting)
   )
