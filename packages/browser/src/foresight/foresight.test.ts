@@ -278,6 +278,24 @@ ${more}`
   expect(labels[0]).toBe('Which one')
 })
 
+it('takes no question that is answered below a button for one about it', () => {
+  const before = readingOf(`- main [ref=e2]:
+  - button "Net worth" [ref=e3]`)
+  const reading = readingOf(`- main [ref=e2]:
+  - generic [ref=e4]:
+    - text: Balance 17,470
+    - button "Save report" [ref=e1]
+    - strong: How is it worked out?
+    - paragraph: It holds the balance of all accounts.`)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e3'), before)
+  const pressed = reading.elements.get('e1')
+  const found = pressed && chain.openingOf(pressed, reading)
+  const opening = found && { ...found, isWholePage: false }
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  expect(told.map(({ label }) => label)).not.toContain('The page asks')
+})
+
 it('names a row that is unfolded to write in it, beside others that are not', () => {
   const row = (name: string, ref: string, more = '') => `  - button "${name} Delete":
     - generic "${name}"

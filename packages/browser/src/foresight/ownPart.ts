@@ -102,7 +102,7 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   if (opened) {
     const part = toldPart(form ? 'form' : 'section', form ?? opened, isOut)
     // Many a dialog doesn't call itself one, and may have a box to tick beside its question.
-    return !part.elements.some(isFilled) && part.lines.some(isQuestion) ? { ...part, kind: 'dialog' } : part
+    return !part.elements.some(isFilled) && asksBefore(opened, pressed) ? { ...part, kind: 'dialog' } : part
   }
   const filled = formAround(pressed, isFilled)
   // Selected rows are told by themselves, and the others aren't meant.
@@ -134,6 +134,14 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const whole = section.lines.join(BETWEEN)
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
+}
+
+/** Whether a part of the page asks something above a button. Below, it may answer what people often ask. */
+function asksBefore(part: SnapshotElement, pressed: SnapshotElement): boolean {
+  const elements = elementsIn(part)
+  const above = [part, ...elements.slice(0, elements.indexOf(pressed))]
+  const texts = above.flatMap(({ name, content }) => [name, ...content])
+  return texts.some(text => typeof text === 'string' && isQuestion(text))
 }
 
 /** The part of a page that only asks about a deed, as dialogs do elsewhere. What others wrote in a mail may ask anything. */
