@@ -27,6 +27,8 @@ export function labelOfBox(box: SnapshotElement): string {
   // Many a box is called all that its row says.
   const isCalledLikeRow = place.row !== '' && `${name} `.startsWith(`${place.row.replaceAll(BETWEEN, ' ')} `)
   if (isCalledLikeRow) return place.row
+  // Its row may explain that name.
+  if (name && `${place.row} `.startsWith(`${name} `)) return name
   return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
 }
 

@@ -11,6 +11,7 @@ import { nameAmongAlike } from './alikeFields.ts'
 import { describePassword } from './describePassword.ts'
 import { describeStep } from './describeStep.ts'
 import { earlierEntries } from './earlierEntries.ts'
+import { labelOfBox } from './fieldLabel.ts'
 import { nameOfOpened } from './openedFrom.ts'
 import type { AskedStep } from './Scene.ts'
 import { sentBoxes } from './sentBoxes.ts'
@@ -3898,6 +3899,17 @@ it('knows a row to write in by that, and not by the handle that all rows begin w
   - rowgroup:
 ${row('stable', ' [checked] [ref=e2]')}\n${row('beta', '')}`
   expect(read(`${table}\n- button "Save" [ref=e1]`).join()).toContain('stable: Upgrade')
+})
+
+it('calls a box by its own name where its row only explains that', () => {
+  const setting = (name: string, ref: string, why: string) => `
+  - row:
+    - rowheader "${name} ${why}"
+    - cell:
+      - checkbox "${name}" [ref=${ref}]`
+  const page = `- table:${setting('Natural order', 'e1', 'Sorts names.')}${setting('Hints', 'e2', 'Shows them.')}`
+  const box = readingOf(page).elements.get('e1')
+  expect(box && labelOfBox(box)).toBe('Natural order')
 })
 
 it('takes the rights in a form for no selected rows, and calls each by all that its row says', () => {
