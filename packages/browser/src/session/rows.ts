@@ -344,7 +344,8 @@ function isRowCommand(part: string | SnapshotElement): boolean {
 function isColumn(part: string | SnapshotElement): boolean {
   if (typeof part === 'string' || part.content.length < MIN_SUMS) return false
   const own = textsIn(part)
-  const isSum = (text: string) => SUM.test(text)
+  // Some show no cents.
+  const isSum = (text: string) => /^[^\p{L}]*\d[^\p{L}]*$/u.test(text)
   const others = besides(part).map(textsIn)
   return others.some(
     other =>
