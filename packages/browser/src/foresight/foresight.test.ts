@@ -5154,3 +5154,16 @@ it('names the entry of a menu that a page draws for a list, with a box in each a
   const list = `- menu:\n${entry('Bathroom on Sundays')}\n    - generic "Edit" [ref=e1]\n${entry('Awning')}`
   expect(read(list)).toContain('Which one: Bathroom on Sundays')
 })
+
+it('takes a bar that came with a switch for what saves the page, and not for what the switch opened', () => {
+  const page = (state: string) => `- generic [ref=e2]:
+  - text: Film night
+  - switch "Reading lamp" ${state}[ref=e3]`
+  const chain = new PressChain()
+  const before = readingOf(page('[checked] '))
+  chain.press(before.elements.get('e3'), before)
+  const bar = '  - generic [ref=e4]:\n    - button "Save" [ref=e1]\n    - button "Cancel" [ref=e5]'
+  const reading = readingOf(`${page('')}\n${bar}`)
+  const save = reading.elements.get('e1')
+  expect(save && chain.openingOf(save, reading)).toBeUndefined()
+})

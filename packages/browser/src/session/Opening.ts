@@ -2,7 +2,7 @@ import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, labelOf, plainNameOf, takesText } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, isOnOrOff, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry, ToldStep } from './Entries.ts'
 import { isButton } from './isButton.ts'
 import { isForNew } from './isForNew.ts'
@@ -231,5 +231,8 @@ function isBarToSave(part: SnapshotElement, element: SnapshotElement): boolean {
 }
 
 function isEntering(element: SnapshotElement | undefined): boolean {
-  return element !== undefined && (FIELD_ROLES.has(element.role) || element.role === 'option')
+  return (
+    element !== undefined &&
+    (FIELD_ROLES.has(element.role) || isOnOrOff(element) || element.role === 'option')
+  )
 }
