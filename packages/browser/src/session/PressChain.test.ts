@@ -124,6 +124,18 @@ it.each([
   expect(chain.entries().filter(({ ref }) => ref === 'e2')).toHaveLength(left)
 })
 
+it('takes no "Delete" for put off whose question the Escape key has closed', () => {
+  const list = '- main [ref=e1]:\n  - button "Delete" [ref=e2]'
+  const asking = page(`${list}\n- dialog "Sure?" [ref=e3]:\n  - button "Delete" [active] [ref=e4]`)
+  const chain = new PressChain()
+  chain.see(page(list))
+  chain.press(page(list).elements.get('e2'), page(list))
+  chain.see(asking)
+  chain.press(undefined, asking, { key: 'Escape' })
+  chain.see(page(list))
+  expect(chain.putOff()).toEqual([])
+})
+
 it('takes rows for selected as long as their boxes show it, whatever was done to them', () => {
   const list = (flag: string) =>
     page(`- main [ref=e1]:

@@ -612,7 +612,12 @@ export class PressChain {
       isDialog(each) && !openersOf(last).some(({ reading }) => wasThere(each, reading))
     // "Discard the changes?"
     if (elementsIn(reading.root).some(isAsking)) return
-    const opener = openerOfClosed(last, reading)
+    // The Escape key closes what has the focus.
+    const element = last.element ?? focusIn(last.reading)
+    const opening = last.element
+      ? last.opening
+      : element && openingIn(last.reading, element, this.#presses.slice(0, -1))
+    const opener = openerOfClosed({ ...last, element, opening }, reading)
     const inside = opener ? this.#presses.slice(pressesBefore(this.#presses, opener).length + 1) : [last]
     const isLeft = (each: { readonly ref: string }) =>
       !isThere(each) && inside.some(({ reading }) => reading.elements.has(each.ref))
