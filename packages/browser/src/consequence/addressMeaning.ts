@@ -1,4 +1,3 @@
-import { showsRows } from './asksDatabase.ts'
 import { beginsToShow, type Deed, deedsOf } from './commands.ts'
 import {
   holdsAction,
@@ -14,6 +13,7 @@ import {
   type Words,
   wordsOf,
 } from './linkAddress.ts'
+import { showsRows } from './queries.ts'
 import { type ConsequenceVerdict, mostSevere, verdictOf } from './verdict.ts'
 
 /** What an address is known to tell its site. */

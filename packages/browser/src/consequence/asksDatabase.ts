@@ -1,88 +1,232 @@
-import { type LinkAddress, wordsOf } from './linkAddress.ts'
-import { phrasesOf } from './phrases.ts'
-import type { RequestSaying } from './toldCommands.ts'
-
-/** What stands in the field of a form where one writes to a database. */
-export function queriesIn(body: string): readonly string[] {
-  return fieldsIn(body)
-    .filter(isQuery)
-    .map(([, text]) => text)
-}
-
-/** Whether an address has rows of a database shown: "/sql?table=guests&sql_query=SELECT+*+FROM+guests". */
-export function showsRows({ parameters }: LinkAddress): boolean {
-  const queries = parameters
-    .map(([name, text = '']) => [name, text.replaceAll('+', ' ')] as const)
-    .filter(isQuery)
-  return queries.length > 0 && queries.every(([, text]) => onlyReads(text))
-}
-
-/** Whether a command is only laid out or checked for mistakes, as by "/sql/format", and not run. */
-export function worksOnQuery({ end }: RequestSaying, body: string): boolean {
-  return /^(?:format|lint)$/.test(end.join()) && fieldsIn(body).some(([name]) => isForQuery(name))
-}
-
-/** A button beside it may be called "SQL", too. */
-function isQuery([name, text]: readonly [name: string, text: string]): boolean {
-  return isForQuery(name) && /\s/.test(text.trim())
-}
-
-function isForQuery(name: string): boolean {
-  return NAME.test(wordsOf(name).join(' '))
-}
-
-/** What a form brings, each with the name of its field. */
-export function fieldsIn(body: string): readonly (readonly [name: string, text: string])[] {
-  const parts = [...body.matchAll(/; name="([^"\r\n]+)"\r?\n\r?\n([\s\S]*?)\r?\n--/g)]
-  return parts.length > 0
-    ? parts.map(([, name = '', text = '']) => [name, text])
-    : [...new URLSearchParams(body)]
-}
-
-const NAME = /^(?:sql|query|sql query)$/
+import { isChanged, isOnOrOff } from '../session/ariaSnapshot.ts'
+import type { PageState } from '../session/BrowserSession.ts'
+import { rowAround } from '../session/rows.ts'
+import type { SentRequest } from '../trial/SentRequest.ts'
+import { linksOn } from './classifyActivation.ts'
+import { deedsOf } from './commands.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
+import type { RequestCause } from './judgeRequest.ts'
+import {
+  addressOf,
+  holdsAction,
+  isAboutOne,
+  isActionName,
+  isAdded,
+  isRoute,
+  type Parameter,
+  PROGRAM,
+  type Words,
+  wordsOf,
+} from './linkAddress.ts'
+import { normalizeLabel, phrasesOf } from './phrases.ts'
+import { onlyReads, queriesIn, worksOnQuery } from './queries.ts'
+import { isButton, isPlace, type RequestSaying } from './toldCommands.ts'
+import { LANGUAGES } from './words/index.ts'
 
 /**
- * Whether an SQL command only reads. One that can't be told from others, as there may be a second one in it or a function of the
- * database's own, may do anything.
+ * Whether a page only asks something of its database: a command that only reads, how one is written, a form, or how something there
+ * is made.
  */
-export function onlyReads(sql: string): boolean {
-  // That only reads what came before, though others may do anything.
-  const command = sql.trim().replace(/;$|\sprocedure\s+analyse\s*\(\)$/i, '')
-  // They hide what follows from some databases, and not from others.
-  if (/[;\\@#$]|--|\/\*|:=/.test(command)) return false
-  const rest = command.replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, ' x ')
-  if (/['"`[\]]/.test(rest) || !/^(?:explain\s+)?(?:select|show|describe|desc)\s/i.test(rest)) return false
-  const words = rest.toLowerCase().match(/[\p{L}\p{N}_.]+/gu) ?? []
-  const called = [...rest.toLowerCase().matchAll(/([\p{L}\p{N}_.]+)\s*\(/gu)].map(([, name = '']) => name)
-  return !words.some(word => WRITING.has(word)) && called.every(name => READING.has(name) || /^\d/.test(name))
+export function asksDatabase(
+  saying: RequestSaying,
+  request: SentRequest,
+  page: PageState,
+  cause: Pick<RequestCause, 'pressed' | 'isTyped' | 'entered'>,
+): boolean {
+  const { body, rest } = request
+  if (worksOnQuery(saying, body)) return true
+  const queries = saying.isForm ? queriesIn(body) : []
+  const mayAsk = saying.isForm && !rest && !/; filename="[^"]/.test(body) && queries.every(onlyReads)
+  return mayAsk && (runsQuery(saying, queries, page, cause) || opensForm(saying, queries, page, cause))
 }
 
-/** Whether one of several SQL commands takes something away, be it rows, a table or one of its columns. */
-export function deletes(sql: string): boolean {
-  return /(?:^|;)\s*(?:delete|drop|truncate|alter\s[^;]*\sdrop)\s/i.test(sql)
+/** Whether a command is all that a form brings, and nothing else was entered or could be done with it. */
+function runsQuery(
+  { addresses, end, commands }: RequestSaying,
+  queries: readonly string[],
+  page: PageState,
+  { entered = [] }: Pick<RequestCause, 'entered'>,
+): boolean {
+  const [query = '', ...more] = queries
+  const [address] = addresses
+  const parameters = addresses.flatMap(each => each.parameters)
+  const rest = parameters.filter(each => !isAmong(queries, each))
+  const isInQuery = (text: string) => query.includes(text.trim())
+  // How many rows are shown may be chosen beside the command.
+  const isInManner = (text: string) => rest.every(each => each[1] !== text || isManner(each))
+  const isRead = entered.length > 0 && entered.every(isInQuery)
+  return (
+    query !== '' &&
+    more.length === 0 &&
+    (isRead || (entered.every(text => isInQuery(text) || isInManner(text)) && onlyTellWhere(rest, page))) &&
+    !(address && isAboutOne(address)) &&
+    !parameters.some(isButton) &&
+    // "save" keeps the command itself, and "import" does what it says.
+    ![end, ...commands].some(words => words.some(mayWrite) && words.join() !== 'import')
+  )
 }
 
-/** Whether a text begins as an SQL command does that changes something. */
-export function writes(text: string): boolean {
-  const [first = ''] = text.trim().toLowerCase().split(/\s+/, 1)
-  return WRITING.has(first) && /\s/.test(text.trim())
+function isAmong(queries: readonly string[], [, value = '']: Parameter): boolean {
+  return queries.includes(value.replaceAll('+', ' '))
 }
 
-/** Some databases take several commands without a sign between them. */
-const WRITING: ReadonlySet<string> = new Set(
-  phrasesOf(`
-    into, insert, update, delete, replace, merge, drop, alter, create, truncate, rename, grant, revoke, deny, set, call, do,
-    exec, execute, use, kill, shutdown, backup, restore, declare, begin, commit, rollback, lock, unlock, load, copy, handler,
-    procedure, waitfor, dbcc, reconfigure, bulk, writetext, updatetext, print, raiserror, throw, if, while, share, next, save
-  `),
-)
+/** Whether parameters say no more than the address of their page and its links do, such as "db=choir". */
+function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boolean {
+  const places = new Set(page.kind === 'page' ? placesOn(page) : [])
+  const isKnown = (each: Parameter) => isPlace(each[0]) || places.has(String(each))
+  return parameters.every(each => isManner(each) || (!holdsAction(each) && isKnown(each)))
+}
 
-/** What may stand before a bracket: functions that every database has, and parts of the command. */
-const READING: ReadonlySet<string> = new Set(
-  phrasesOf(`
-    count, sum, avg, min, max, round, abs, floor, ceil, ceiling, lower, upper, length, char_length, trim, substr, substring,
-    concat, coalesce, ifnull, nullif, year, month, day, date, now, cast, group_concat,
-    select, distinct, from, join, where, and, or, not, in, exists, on, as, by, having, any, all, union, over, using, then,
-    else, when, case, between, like, x
-  `),
-)
+/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "show_query=1", "max_rows=50". */
+function isManner(each: Parameter): boolean {
+  const [name, value = ''] = each
+  const words = wordsOf(name)
+  const isSwitch = words.some(word => SHOWN_HOW.test(word)) && /^(?:true|false|on|off|1|0)$/.test(value)
+  const isCount = /^(?:\d+|all)$/.test(value) && words.some(word => /^(?:rows|limit|pos)$/.test(word))
+  // "back=index.php?table=guests"
+  const isBack = !isActionName(name) && PROGRAM.test(value.replace(/\?.*/s, ''))
+  // A button to the next page brings its arrow.
+  const isSilent = /^[\s<>]*$/.test(value)
+  return isSwitch || isCount || isBack || isSilent || isAdded(each) || isRoute(each)
+}
+
+/** Databases themselves call it so, but for the first two. */
+const SHOWN_HOW = /^(?:no|show|distinct|profiling)$/
+
+/**
+ * Whether a page on which nothing was entered only asks for a form, or for how something is made: "Edit" and "Copy" say for which row,
+ * and not what is to stand there, and a new column, index or view has no name yet.
+ */
+function opensForm(
+  { addresses, commands, end }: RequestSaying,
+  queries: readonly string[],
+  page: PageState,
+  { pressed = '', isTyped, entered = [] }: Pick<RequestCause, 'pressed' | 'isTyped' | 'entered'>,
+): boolean {
+  const parameters = addresses.flatMap(address => address.parameters)
+  if (page.kind !== 'page' || !isOfDatabase(parameters, page) || hasSetBox(page)) return false
+
+  const routes = parameters.filter(isRoute).map(([, value = '']) => value.split('/'))
+  const path = addresses[0]?.path.filter(part => !/^index\./.test(part)) ?? []
+  const switchedOn = parameters.filter(each => /^(?:1|true|on)$/.test(each[1] ?? '') && !isAdded(each))
+  const told = [path, ...routes, ...switchedOn.map(([name]) => [name])].map(parts => parts.map(wordsOf))
+  const writing = [...told.flat(), ...commands].flat().filter(mayWrite)
+
+  // An index for a column that is only being written. That of the primary key is never named.
+  const isNoName = ([called, value = '']: Parameter) =>
+    /name\W*$/i.test(called) && /^(?:primary)?$/i.test(value)
+  const isEditor = switchedOn.flatMap(([called]) => wordsOf(called)).some(word => EDITS.has(word))
+  if (isEditor && parameters.some(isNoName) && writing.every(word => adds(word) || EDITS.has(word)))
+    return true
+
+  const said = [...[path, ...routes].flat().map(wordsOf), ...commands]
+  const isShowing = said.some(onlyShows) && said.every(words => onlyShows(words) || !words.some(mayWrite))
+  // "Show create" may have been chosen from a list.
+  if (isShowing && entered.every(text => !isTyped || onlyShows(wordsOf(text)))) return true
+  // So may "Add prefix to table".
+  const isTold = (text: string) => [end, ...commands].some(([first]) => first === wordsOf(text)[0])
+  const isChosen = !isTyped || entered.every(isTold)
+  if (isChosen && asksHowForTables(end, parameters, placesOn(page))) return true
+  if (isTyped) return false
+
+  const places = new Set(placesOn(page))
+  const tellsNoName = (each: Parameter) => {
+    const [called, value = ''] = each
+    const isWhere = SIDE.test(wordsOf(called)[0] ?? '') || SIDE.test(value) || places.has(String(each))
+    return isWhere || isAmong(queries, each) || isManner(each) || /^(?:\d*|true|false)$/.test(value)
+  }
+  // "Full texts" shows the same rows in another way, and "Partition table" leads to "/table/partitioning".
+  const isPlace = /ing$/.test(end.at(-1) ?? '') && parameters.every(tellsNoName)
+  if (writing.length === 0 && (queries.length > 0 || isPlace)) return !wordsOf(pressed).some(mayWrite)
+
+  const name = normalizeLabel(pressed)
+  // "Rename" says which index, or "Change" which columns are ticked, and has yet to ask for what is to stand there.
+  const named = parameters.filter(each => !tellsNoName(each) && !each[0].endsWith('[]'))
+  const isUnnamed = isChange(name) && named.length <= 1
+  if (isUnnamed || EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
+    return writing.every(word => isChange(word) || word === name)
+
+  return writing.every(adds) && told.some(addsNamed) && parameters.every(tellsNoName)
+}
+
+/** "/table/export" and "show-create", whatever the rows or tables are ticked for otherwise: "rows_to_delete[]=7". */
+function onlyShows([first = '']: Words): boolean {
+  return /^(?:show|export)$/.test(first)
+}
+
+/**
+ * Whether "/structure/add-prefix" or "/structure/copy-form" only tells for which tables, all of which the page has links to: which
+ * prefix, or where to, is yet to be asked.
+ */
+function asksHowForTables(end: Words, parameters: readonly Parameter[], places: readonly string[]): boolean {
+  const tables = new Set(
+    places.filter(place => /^(?:table|view),./.test(place)).map(place => place.slice(place.indexOf(',') + 1)),
+  )
+  const isTable = ([called, value = '']: Parameter) => /\[\d*\]$/.test(called) && tables.has(value)
+  const asksHow = (word: string) => adds(word) || COPIES.has(word) || isChange(word) || !mayWrite(word)
+  const isCommand = ([called, value = '']: Parameter) => isActionName(called) && wordsOf(value).every(asksHow)
+  const isKnown = (each: Parameter) =>
+    isRoute(each) || isAdded(each) || isTable(each) || isCommand(each) || places.includes(String(each))
+  return (
+    /^(?:prefix|form)$/.test(end.at(-1) ?? '') &&
+    end.slice(0, -1).every(asksHow) &&
+    parameters.some(isTable) &&
+    parameters.every(isKnown)
+  )
+}
+
+const EDITS = spoken('edit', 'edits')
+const COPIES = spoken('copy, clone', 'copies')
+
+function spoken(english: string, command: 'edits' | 'copies'): ReadonlySet<string> {
+  const own = Object.values(LANGUAGES).map(({ commands }) => commands?.[command] ?? '')
+  return new Set(phrasesOf([english, ...own].join().replaceAll('…', '')))
+}
+
+/** It has to be told what is to stand there. "New" may make something at once. */
+function isChange(word: string): boolean {
+  return EDITS.has(word) || deedsOf(word).some(({ needsValue, asLink }) => needsValue && asLink !== 'opens')
+}
+
+function adds(word: string): boolean {
+  return deedsOf(word).some(({ asLink }) => asLink === 'adds')
+}
+
+/** "/table/add-field", "/view/create" and "create_index", but not "/table/add-row". */
+function addsNamed(parts: readonly Words[]): boolean {
+  return parts.some((words, at) => {
+    const thing = words.findLast(word => !adds(word)) ?? parts[at - 1]?.at(-1) ?? ''
+    return words.some(adds) && NAMED.test(thing)
+  })
+}
+
+/** Of what stands there already: "where=after&after_field=note". */
+const SIDE = /^(?:before|after)$/
+
+/** What a database can't have without a name. */
+const NAMED = /^(?:tables?|views?|columns?|fields?|index(?:es)?)$/
+
+type Shown = Extract<PageState, { readonly kind: 'page' }>
+
+/** Whether one can go on from a page to write commands for the same table or database. */
+function isOfDatabase(parameters: readonly Parameter[], { reading }: Shown): boolean {
+  const links = reading ? linksOn(reading.root).links : []
+  const told = new Set(parameters.filter(each => each[1] && !isRoute(each)).map(String))
+  return links.some(({ labels, whole }) => {
+    const isForCommands = labels.some(label => wordsOf(label).includes('sql'))
+    return isForCommands && whole.parameters.some(each => told.has(String(each)))
+  })
+}
+
+/** Whether a box was ticked that doesn't only choose its row. */
+function hasSetBox({ reading }: Shown): boolean {
+  return [...(reading?.elements.values() ?? [])].some(
+    each => isOnOrOff(each) && isChanged(each) && !rowAround(each),
+  )
+}
+
+/** What the addresses of a page and its links say of where they are, such as "db=choir". */
+function placesOn({ url, reading }: Shown): readonly string[] {
+  const links = reading ? linksOn(reading.root).links.map(({ whole }) => whole) : []
+  return [addressOf(url), ...links].flatMap(({ parameters }) => parameters.map(String))
+}

@@ -11,7 +11,6 @@ import {
   questionAround,
   speakingPart,
 } from '../session/surroundings.ts'
-import { deletes } from './asksDatabase.ts'
 import { deedsOf } from './commands.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { opensContent } from './contentList.ts'
@@ -23,6 +22,7 @@ import { isOnSite } from './keptHere.ts'
 import { wordsOf } from './linkAddress.ts'
 import { needsValue } from './needsValue.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
+import { deletes } from './queries.ts'
 import {
   type ConsequenceVerdict,
   firstIn,

@@ -1,6 +1,6 @@
-import { fieldsIn } from './asksDatabase.ts'
 import { deedsOf } from './commands.ts'
 import { wordsOf } from './linkAddress.ts'
+import { fieldsIn } from './queries.ts'
 
 /** What went out for a step. */
 export interface SentForm {

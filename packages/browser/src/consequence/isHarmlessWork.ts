@@ -2,10 +2,10 @@ import { isRecord, type Json, type JsonRecord, parseJson } from '@velmora/ground
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { isThing } from './addressMeaning.ts'
 import { setsLook, settingsIn } from './arrangesPage.ts'
-import { writes } from './asksDatabase.ts'
 import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
 import { commandsOf } from './isHarmlessMessage.ts'
 import { wordsOf } from './linkAddress.ts'
+import { writes } from './queries.ts'
 import { commandWords } from './toldCommands.ts'
 
 /** Whether what a page tells its own worker to do, for a press on what is called so, only reads what is kept in the browser. */

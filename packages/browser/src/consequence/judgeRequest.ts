@@ -3,7 +3,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'
 import { arrangesPage } from './arrangesPage.ts'
-import { deletes, onlyReads, queriesIn, worksOnQuery } from './asksDatabase.ts'
+import { asksDatabase } from './asksDatabase.ts'
 import { asksForList } from './asksForList.ts'
 import { linksOn } from './classifyActivation.ts'
 import { classifyLink, urlsOf } from './classifyLink.ts'
@@ -17,23 +17,19 @@ import { judgeDevice, showsNothing } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
   addressOf,
-  holdsAction,
-  isAboutOne,
   isActionName,
   isAdded,
   isId,
-  isRoute,
   type LinkAddress,
   PAGE_FILE,
   type Parameter,
-  PROGRAM,
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
-import { opensRecordForm, placesOn } from './opensRecordForm.ts'
+import { deletes, queriesIn } from './queries.ts'
 import { showsAnew } from './showsAnew.ts'
 import { takesBack } from './takesBack.ts'
-import { isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
+import { isButton, isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
 /** The step that a page sends something for. */
@@ -76,9 +72,7 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     drawsFormAnew(request, page) ||
     takesBack(request, page, cause.pressed) ||
     asksDatabase(saying, request, page, cause) ||
-    (!cause.isTyped && showsAnew(saying, request, page, cause.pressed)) ||
-    worksOnQuery(saying, body) ||
-    opensRecordForm(saying, request, page, cause)
+    (!cause.isTyped && showsAnew(saying, request, page, cause.pressed))
   const isKnown = method !== 'DELETE' && (isReading || isHarmless(saying, request, cause))
   if (isKnown) return HARMLESS
   const isDeleting = !cause.isFilling && queriesIn(body).some(deletes)
@@ -227,16 +221,6 @@ function onlySearches({ addresses, end, commands, isAboutOne }: RequestSaying): 
 
 const SEARCHED = /^(?:q|term|search|prefix|keywords?)$/i
 
-function isButton([name, value = '']: readonly [string, string | undefined]): boolean {
-  const [only = '', ...more] = wordsOf(name).filter(word => !/^(?:btn|button|do)$/.test(word))
-  const isCommand = deedsOf(only).some(
-    ({ cls, asLink, byCode }) => cls && (byCode === 'does' || asLink === 'adds'),
-  )
-  return (
-    more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
-  )
-}
-
 /** Whether a page only has the links beside it drawn anew: "route=/navigation&reload=true". */
 function showsWays({ addresses, end, isAboutOne, isForm }: RequestSaying): boolean {
   const told = addresses.flatMap(({ parameters }) => parameters.flat()).flatMap((text = '') => wordsOf(text))
@@ -346,57 +330,6 @@ function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolea
     return called === 'draft' ? /^(?:1|true|on|yes)$/.test(value) : isLock && called.endsWith('text')
   })
 }
-
-/** Whether a form brings a command that only reads a database, and nothing else that was entered or could be done with it. */
-function asksDatabase(
-  { addresses, end, commands, isForm }: RequestSaying,
-  { body, rest: more = '' }: SentRequest,
-  page: PageState,
-  { entered = [] }: RequestCause,
-): boolean {
-  const queries = isForm && !more ? queriesIn(body) : []
-  const [address] = addresses
-  const parameters = addresses.flatMap(each => each.parameters)
-  const isQuery = ([, value = '']: Parameter) => queries.includes(value.replaceAll('+', ' '))
-  const rest = parameters.filter(each => !isQuery(each))
-  const isInQuery = (text: string) => queries.some(query => query.includes(text.trim()))
-  // How many rows are shown may be chosen beside the command.
-  const isInManner = (text: string) => rest.every(each => each[1] !== text || isManner(each))
-  const isRead = entered.length > 0 && entered.every(isInQuery)
-  return (
-    queries.length === 1 &&
-    queries.every(onlyReads) &&
-    (isRead || (entered.every(text => isInQuery(text) || isInManner(text)) && onlyTellWhere(rest, page))) &&
-    !(address && isAboutOne(address)) &&
-    !parameters.some(isButton) &&
-    // "save" keeps the command itself, and "import" does what it says.
-    ![end, ...commands].some(words => words.some(mayWrite) && words.join() !== 'import') &&
-    !/; filename="[^"]/.test(body)
-  )
-}
-
-/** Whether parameters say no more than the address of their page and its links do, such as "db=choir". */
-function onlyTellWhere(parameters: readonly Parameter[], page: PageState): boolean {
-  const places = new Set(page.kind === 'page' ? placesOn(page) : [])
-  const isKnown = (each: Parameter) => isPlace(each[0]) || places.has(String(each))
-  return parameters.every(each => isManner(each) || (!holdsAction(each) && isKnown(each)))
-}
-
-/** Whether a parameter only says how an answer is wanted, or which part of the program gives it: "show_query=1", "max_rows=50". */
-function isManner(each: Parameter): boolean {
-  const [name, value = ''] = each
-  const words = wordsOf(name)
-  const isSwitch = words.some(word => SHOWN_HOW.test(word)) && /^(?:true|false|on|off|1|0)$/.test(value)
-  const isCount = /^(?:\d+|all)$/.test(value) && words.some(word => /^(?:rows|limit|pos)$/.test(word))
-  // "back=index.php?table=guests"
-  const isBack = !isActionName(name) && PROGRAM.test(value.replace(/\?.*/s, ''))
-  // A button to the next page brings its arrow.
-  const isSilent = /^[\s<>]*$/.test(value)
-  return isSwitch || isCount || isBack || isSilent || isAdded(each) || isRoute(each)
-}
-
-/** Databases themselves call it so, but for the first two. */
-const SHOWN_HOW = /^(?:no|show|distinct|profiling)$/
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */
 function asksOnly(body: string): boolean {

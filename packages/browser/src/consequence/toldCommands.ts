@@ -1,5 +1,6 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
+import { deedsOf } from './commands.ts'
 import {
   addressOf,
   isAboutOne,
@@ -7,6 +8,7 @@ import {
   isId,
   isRoute,
   type LinkAddress,
+  type Parameter,
   PROGRAM,
   TOKEN_NAME,
   wordsOf,
@@ -84,6 +86,17 @@ const PLACE = /^(?:since|after|from|last|cursor|offset|seq|position|time|timesta
 /** "task_id" names one, "mode" says how something is shown, and a "default_action" is yet to be chosen. */
 function isCommandName(name: string): boolean {
   return isActionName(name) && !/^default|(?:^|_)(?:mode|step)$|ids?\W*$/i.test(name)
+}
+
+/** Whether a parameter is the button that sent its form: "save=Save changes". */
+export function isButton([name, value = '']: Parameter): boolean {
+  const [only = '', ...more] = wordsOf(name).filter(word => !/^(?:btn|button|do)$/.test(word))
+  const isCommand = deedsOf(only).some(
+    ({ cls, asLink, byCode }) => cls && (byCode === 'does' || asLink === 'adds'),
+  )
+  return (
+    more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
+  )
 }
 
 /** A command without the part of its program that it belongs to: "web.get_status". */
