@@ -5167,3 +5167,16 @@ it('takes a bar that came with a switch for what saves the page, and not for wha
   const save = reading.elements.get('e1')
   expect(save && chain.openingOf(save, reading)).toBeUndefined()
 })
+
+it('names the switch of one of two tiles by the tile, and not by the state that stands behind it', () => {
+  const tile = (name: string, ref: string) => `- button "${name} Edit Delete FALSE" [ref=${ref}0]:
+  - button "Edit" [ref=${ref}1]
+  - generic "${name}" [ref=${ref}2]
+  - generic [ref=${ref}3]:
+    - button "Delete" [ref=${ref}4]
+    - switch [ref=${ref}]
+    - generic [ref=${ref}5]: "FALSE"`
+  expect(read([tile('Reading lamp', 'e1'), tile('Sofa lamp', 'e2')].join('\n'))).toContain(
+    'Which one: Reading lamp · FALSE',
+  )
+})

@@ -113,7 +113,9 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
     if (alike.length >= MIN_ALIKE) return true
     const isOther = (other: SnapshotElement) =>
       isOtherCard(other, each) || isOtherThing(each, other, pressed.parent ? controlsIn(pressed.parent) : '')
-    return alike.length > 0 && (ROW_ROLES.has(each.role) || alike.some(isOther))
+    // What can be pressed as a whole and has several buttons is a thing of its own, too.
+    const isTile = each.role === 'button' && elementsIn(each).filter(isAction).length > 1
+    return alike.length > 0 && (ROW_ROLES.has(each.role) || isTile || alike.some(isOther))
   })
 }
 
