@@ -389,6 +389,19 @@ test('presses a button that its row keeps out of the window until the mouse is t
   expect(await reads()).toContain('Page Title: Open')
 })
 
+test('leaves a strip of months where it was, though it presses a button beside what shows of it', async () => {
+  const months = `<style>div { display: flex; width: 200px; overflow: hidden } p { flex: 0 0 200px }</style>
+    <div><p>May</p><p>June <button onclick="this.after('Open')">Menu</button></p></div>
+    <button onclick="document.title = document.querySelector('div').scrollLeft">Details</button>`
+  const { step, opens, reads, ref } = await browse({}, { '/plan': () => ['Plan', months] })
+  await opens('/plan')
+  await reads()
+  await step('click', { ref: ref('Menu') })
+  expect(await reads()).toContain('Open')
+  await step('click', { ref: ref('Details') })
+  expect(await reads()).toContain('Page Title: 0')
+})
+
 test('asks about what a page sends when its question is answered with "no"', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/hives')

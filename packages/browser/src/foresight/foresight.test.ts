@@ -859,7 +859,23 @@ ${['Food', 'Rent', 'Gift', 'Water']
       `    - generic ${at(0, 100 + row * 30, 500)}:\n      - text: ${name}\n${months.map((_, column) => sums(row, column)).join('\n')}`,
   )
   .join('\n')}`
-    expect(read(budget)).toEqual(['Instead of: 75.00', 'Which one: Gift', 'Place: February · Budgeted'])
+    const withoutCents = budget.replace(/\.\d\d/g, '')
+    for (const [text, sum] of [
+      [budget, '75.00'],
+      [withoutCents, '75'],
+    ] as const) {
+      const written = [`Instead of: ${sum}`, 'Which one: Gift', 'Place: February · Budgeted']
+      expect(read(text)).toEqual(written)
+      // A sum that was pressed to write there is no part of what its row is called.
+      const cells = readingOf(text.replace('textbox [ref=e1]', 'gridcell [ref=e4]'))
+      const chain = new PressChain()
+      chain.press(cells.elements.get('e4'), cells)
+      const lastPressed: PressChain['lastPressed'] = isMeant => chain.lastPressed(isMeant)
+      const reading = readingOf(text)
+      const pressed = reading.elements.get('e1')
+      const told = describeStep({ pressed, isPurchase: false, isKey: false, lastPressed }, reading)
+      expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual(written)
+    }
 
     const sum = `"9.2${last}"`
     const closed = budget.replace('textbox [ref=e1]', 'gridcell').replace(sum, `${sum} [ref=e2]`)

@@ -6,7 +6,7 @@ import { savesEntries } from '../consequence/isSaving.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
-import { FIELD_ROLES, isOnOrOff, isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isOnOrOff, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
@@ -85,8 +85,9 @@ function nameBefore(row: SnapshotElement, { lastPressed }: AskedStep): string {
   }
   const pressed = lastPressed?.(element => rowBefore(element) !== undefined)
   const before = pressed && rowBefore(pressed)
-  // A cell is a part of what its row says, and a button isn't.
-  return before ? rowText(before, pressed && isCell(pressed) ? undefined : pressed, pressed) : ''
+  // A cell with words is a part of what its row is called, and a sum or a button isn't.
+  const isNamed = pressed && isCell(pressed) && /\p{L}/u.test(shownText(pressed))
+  return before ? rowText(before, isNamed ? undefined : pressed, pressed) : ''
 }
 
 /** With its content, a row's reference changes, too. */

@@ -9,6 +9,7 @@ import { findJoined } from './joinedTexts.ts'
 import { nameByLostLabels } from './lostLabels.ts'
 import { givePatientTitles } from './patientTitles.ts'
 import { CELL_SEARCH, type CellSearch, markPressedCells } from './pressedCells.ts'
+import { noteStrips, putStripsBack } from './scrolledAside.ts'
 import { nameTextButtons, searchForTexts } from './textButtons.ts'
 import { findSources, keptAmong, piecesOf, textsShown } from './textSources.ts'
 
@@ -111,7 +112,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
   return `page => {
     (${givePatientTitles})(page)
     return (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage},
-      ${nameTextButtons}, ${nameByLostLabels}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins}, ${findJoined}, ${findDrawnRows})
+      ${nameTextButtons}, ${nameByLostLabels}, ${markPressedCells}, ${findDrawnDialogs}, ${keepStill}, ${iconsIn}, ${askedByItself}, ${findOrigins}, ${findJoined}, ${findDrawnRows}, ${noteStrips}, ${putStripsBack})
   }`
 }
 
@@ -143,6 +144,8 @@ async function lookUp(
   findOrigins: (page: ServerPage) => ReturnType<typeof findSources>,
   findJoinedTexts: typeof findJoined,
   findRows: typeof findDrawnRows,
+  noteScrolled: typeof noteStrips,
+  putBack: typeof putStripsBack,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
@@ -154,6 +157,7 @@ async function lookUp(
     surveys,
     haveNewNames,
     haveNewCells,
+    haveMoved,
     dialogs,
     databases,
     files,
@@ -191,6 +195,7 @@ async function lookUp(
     found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, { selectors, nameless }))),
     found(frames.flatMap(frame => [frame.evaluate(nameButtons, texts), frame.evaluate(nameFields)])),
     found(frames.map(frame => frame.evaluate(markCells, drawnCells))),
+    found(frames.map(frame => frame.evaluate(putBack))),
     found(frames.map(frame => frame.evaluate(findDialogs))),
     found(frames.map(frame => frame.evaluate(() => indexedDB.databases()))),
     found(
@@ -222,6 +227,7 @@ async function lookUp(
       named.map(async ref => {
         const element = page.getByRef(ref)
         await element.evaluate(stop, undefined, limit)
+        await element.evaluate(noteScrolled, undefined, limit)
         const icons = await element.evaluate(findIcons, undefined, limit)
         return { ref, hint: await element.getAttribute('title', limit), icons }
       }),
@@ -253,7 +259,8 @@ async function lookUp(
     joined: joined.flat(),
     drawnRows: drawnRows.flat(),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
-    isChanging: elements.length < looked.length || [...haveNewNames, ...haveNewCells].includes(true),
+    isChanging:
+      elements.length < looked.length || [...haveNewNames, ...haveNewCells, ...haveMoved].includes(true),
     elements,
     hints: told.flatMap(({ ref, hint }) => (hint ? [[ref, hint]] : [])),
     icons: told.flatMap(({ ref, icons }) => (icons ? [[ref, icons]] : [])),
@@ -400,11 +407,10 @@ function survey(
   const tabs = links.filter(link => besideOpen.includes(link) || kinds.includes(link.className))
   // Of several alike side by side, the page's code may give the chosen one another ground.
   const isColoured = (button: PageElement) => {
-    const alike = [...(button.parentElement?.children ?? [])].filter(
-      ({ className }) => className === button.className,
-    )
-    const [only, ...more] = alike.filter(({ style }) => style.backgroundColor)
-    return alike.length > 1 && more.length === 0 && only === button
+    if (!button.style.backgroundColor) return false
+    const beside = [...(button.parentElement?.children ?? [])]
+    const isAlike = (other: PageElement) => other !== button && other.className === button.className
+    return beside.some(isAlike) && !beside.some(other => other.style.backgroundColor && isAlike(other))
   }
   // Also buttons that show what was chosen in their menu: "Everyone ▾". One that sends its form has at most a hint.
   const chosen = [

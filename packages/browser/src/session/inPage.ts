@@ -101,6 +101,7 @@ export interface PageElement {
   readonly previousElementSibling: PageElement | null
   readonly nextElementSibling: PageElement | null
   readonly scrollTop: number
+  scrollLeft: number
   readonly innerText: string
   readonly textContent: string
   readonly isContentEditable: boolean
@@ -127,6 +128,7 @@ export interface PageElement {
   getAttribute(name: string): string | null
   getAttributeNames(): readonly string[]
   setAttribute(name: string, value: string): void
+  removeAttribute(name: string): void
   getBoundingClientRect(): Readonly<Record<'x' | 'y' | 'width' | 'height' | 'left' | 'top', number>>
   getClientRects(): ArrayLike<unknown>
   checkVisibility(wish: object): boolean

@@ -346,14 +346,12 @@ function isRowCommand(part: string | SnapshotElement): boolean {
 function isColumn(part: string | SnapshotElement): boolean {
   if (typeof part === 'string' || part.content.length < MIN_SUMS) return false
   const own = textsIn(part)
-  // Some show no cents.
-  const isSum = (text: string) => /^[^\p{L}]*\d[^\p{L}]*$/u.test(text)
   const others = besides(part).map(textsIn)
   return others.some(
     other =>
       other.length === own.length &&
-      [own, other].some(texts => texts.every(isSum)) &&
-      [own, other].some(texts => !texts.some(isSum)),
+      [own, other].some(texts => texts.every(text => SUM.test(text))) &&
+      [own, other].some(texts => !texts.some(text => SUM.test(text))),
   )
 }
 
@@ -555,7 +553,8 @@ function kindOf(element: SnapshotElement): string {
   return SUM.test(shownBy(element)) ? `${element.role} sum` : keyOf(element)
 }
 
-const SUM = /^[^\p{L}\d]*\d[\d.,\s]*[.,]\d{2}[^\p{L}\d]*$/u
+/** Some show no cents. */
+const SUM = /^[^\p{L}]*\d[^\p{L}]*$/u
 
 function keyOf(element: SnapshotElement): string {
   const { role, name } = element
