@@ -844,10 +844,14 @@ it.each([
         const x = 100 + column * 200 + index * 60
         return `      - generic ${at(x, 70)}:\n        - generic ${at(x, 70)}: ${head}\n        - generic ${at(x, 80)}: "3.00"`
       })
+    const monthAt = (month: string, x: number) => `    - generic ${at(x, 0, 170, 60)}:
+      - text: ${month}
+      - button "View notes"
+      - button "Menu" [ref=e${1000 + x}]`
     const budget = `- main:
   - generic ${at(start, 0, 400, 60)}:
-    - generic ${at(-100, 0, 170, 60)}: December
-${months.map((month, column) => `    - generic ${at(100 + column * 200, 0, 170, 60)}: ${month}`).join('\n')}
+${monthAt('December', -100)}
+${months.map((month, column) => monthAt(month, 100 + column * 200)).join('\n')}
   - generic ${at(0, 70, 500)}:
     - generic ${at(0, 70)}: Category
     - generic ${at(100, 70, 400)}:
@@ -880,13 +884,21 @@ ${['Food', 'Rent', 'Gift', 'Water']
     const sum = `"9.2${last}"`
     const closed = budget.replace('textbox [ref=e1]', 'gridcell').replace(sum, `${sum} [ref=e2]`)
     const before = readingOf(closed)
-    const chain = new PressChain()
-    chain.press(before.elements.get('e2'), before)
-    const menu = readingOf(`${closed}\n- generic [ref=e3]:\n  - button "Cover overspending" [ref=e1]`)
-    const pressed = menu.elements.get('e1')
-    const opening = pressed && chain.openingOf(pressed, menu)
-    const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, menu)
+    const tellsOf = (opener: string, command: string) => {
+      const chain = new PressChain()
+      chain.press(before.elements.get(opener), before)
+      const menu = readingOf(`${closed}\n- generic [ref=e3]:\n  - button "${command}" [ref=e1]`)
+      const pressed = menu.elements.get('e1')
+      const opening = pressed && chain.openingOf(pressed, menu)
+      return describeStep({ pressed, isPurchase: false, isKey: false, opening }, menu)
+    }
+    const told = tellsOf('e2', 'Cover overspending')
     expect(told).toContainEqual({ label: 'Place', value: `February · Balance · 9.2${last}` })
+    // What it takes the place of stands below the month whose menu it is in.
+    expect(tellsOf(`e${1100 + last * 200}`, 'Set budgets to zero')).toEqual([
+      { label: 'Which one', value: 'February' },
+      { label: 'Budgeted so far', value: 'Food 75.00 · Rent 75.00 · Gift 75.00 · Water 75.00' },
+    ])
   },
 )
 

@@ -10,6 +10,7 @@ import { FIELD_ROLES, isOnOrOff, isTab, type SnapshotElement, shownText } from '
 import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
+import { columnFor } from './columnFor.ts'
 import { isCommand, isTool } from './controls.ts'
 import { detail } from './detail.ts'
 import { contentOf, optionsIn } from './fieldContent.ts'
@@ -44,6 +45,7 @@ export function thingIn(scene: Scene): Details {
     // A row's own button is about that row, whatever is selected.
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, countedBeside(part.row)) : []),
     ...selected,
+    ...columnFor(scene),
     ...detail(SAYS, (part.above ?? []).join('\n')),
     ...detail('Place', place === title ? '' : place),
     // Who is taken out of a group is a part of it, and doesn't only stand there.

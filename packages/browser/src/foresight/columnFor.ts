@@ -1,0 +1,49 @@
+import { labelOf } from '../consequence/fields.ts'
+import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
+import { elementsIn } from '../session/surroundings.ts'
+import { columnAbove } from './columnAbove.ts'
+import { detail } from './detail.ts'
+import { isThing } from './openedFrom.ts'
+import type { Details, Scene } from './Scene.ts'
+import { isDataCell } from './tablePlace.ts'
+
+const FEW = 4
+
+/**
+ * What a command takes the place of that names a column of the thing it is for, such as "Set budgets to zero" in the menu of January:
+ * the sums below "January · Budgeted".
+ */
+export function columnFor({ asked: { pressed }, reading, led, part }: Scene): Details {
+  const thing = part.row ? undefined : led.find(isThing)
+  const names =
+    labelOf(pressed)
+      .toLowerCase()
+      .match(/\p{L}{4,}/gu) ?? []
+  const stems = names.map(name => name.replace(/s$/, ''))
+  if (!thing || stems.length === 0) return []
+  const found = elementsIn(reading.root).flatMap(cell => {
+    const sum = isDataCell(cell) ? shownText(cell) : ''
+    if (!/[1-9]/.test(sum)) return []
+    const [group, column = '', ...more] = columnAbove(cell).split(BETWEEN)
+    const isNamed = stems.some(stem => column.toLowerCase().startsWith(stem))
+    return group === thing.value && isNamed && more.length === 0
+      ? [{ cell, kind: kindOf(cell), column, sum }]
+      : []
+  })
+  // Rows that add up others are made in another way.
+  const kinds = found.map(({ kind }) => kind)
+  const countOf = (kind: string) => kinds.filter(each => each === kind).length
+  const [usual] = [...new Set(kinds)].toSorted((one, other) => countOf(other) - countOf(one))
+  const rows = found.filter(({ kind }) => kind === usual)
+  const told = rows.map(({ cell, sum }) => {
+    const row = rowAround(cell)
+    return [row ? rowText(row, cell) : '', sum].filter(Boolean).join(' ')
+  })
+  const few = told.length > FEW + 1 ? [...told.slice(0, FEW), `and ${told.length - FEW} more`] : told
+  return detail(`${rows[0]?.column} so far`, few.join(BETWEEN))
+}
+
+function kindOf({ parent }: SnapshotElement): string {
+  return (parent?.content ?? []).map(part => (typeof part === 'string' ? '' : part.role)).join()
+}
