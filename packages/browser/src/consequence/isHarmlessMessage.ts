@@ -34,6 +34,11 @@ export function isHarmlessMessage(
   return names.length > 0 && names.every(isKnown)
 }
 
+/** Whether a text only stands in names that a message tells its site of the things there. */
+export function isOfNames(message: string, text: string): boolean {
+  return message.toLowerCase().includes(text.toLowerCase()) && standsInNames(text, saidIn(message) ?? message)
+}
+
 /** Whoever looks for "light", "0_user" or "house.ba" has the page listen to "house.bath.light", which its site has told it. */
 function standsInNames(text: string, said: Json | undefined): boolean {
   if (typeof said === 'object' && said !== null)

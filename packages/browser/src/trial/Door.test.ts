@@ -559,6 +559,15 @@ test.each([false, true])(
   },
 )
 
+test('takes no name that a site gave one of its things for the draft of a text that is like it', async () => {
+  const { door, send } = await beginWriting('greenhouse')
+  const about = (id: string) => send('', { kind: 'message', body: JSON.stringify([3, 167, 'getObject', [id]]) })
+  await door.open(async () => {
+    expect(await about('greenhouse')).toBe('wait')
+    expect(await about('user.greenhouse.water')).toBe('go')
+  })
+})
+
 test.each([
   ['5', 'POST', '/reserve?day=5', 'wait'],
   ['5', 'POST', '/orders?page=5', 'go'],

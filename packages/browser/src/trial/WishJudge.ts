@@ -1,4 +1,5 @@
 import { isCounting } from '../consequence/isCounting.ts'
+import { isOfNames } from '../consequence/isHarmlessMessage.ts'
 import { saysOnlyAgain } from '../consequence/isHarmlessWork.ts'
 import { saysItWrites } from '../consequence/saysItWrites.ts'
 import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
@@ -148,7 +149,8 @@ export class WishJudge {
     const texts = carried.map(({ value }) => value)
     const likely = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
     // Whoever leaves a text behind may not want it to be kept as a draft, unless the site has it already.
-    const isKept = (entry: KnownEntry) => habits.placesOf(entry).includes(placeOf(request))
+    const isKept = (entry: KnownEntry) =>
+      habits.placesOf(entry).includes(placeOf(request)) || isOfNames(request.body, entry.value)
     const isLeft = wish.isLeaving || moment.doing === 'open'
     const isDraft = isLeft && !unread.every(isKept) && !isCounting(request.url, cause.page)
     const verdict = likely === HARMLESS && isDraft ? UNSURE : likely
