@@ -561,7 +561,8 @@ test.each([false, true])(
 
 test('takes no name that a site gave one of its things for the draft of a text that is like it', async () => {
   const { door, send } = await beginWriting('greenhouse')
-  const about = (id: string) => send('', { kind: 'message', body: JSON.stringify([3, 167, 'getObject', [id]]) })
+  const about = (id: string) =>
+    send('', { kind: 'message', body: JSON.stringify([3, 167, 'getObject', [id]]) })
   await door.open(async () => {
     expect(await about('greenhouse')).toBe('wait')
     expect(await about('user.greenhouse.water')).toBe('go')
