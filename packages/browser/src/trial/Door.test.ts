@@ -2,7 +2,7 @@ import type { Sending } from '@velmora/core/tools'
 import { digestOf } from '@velmora/ground'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { HARMLESS, verdictOf } from '../consequence/verdict.ts'
-import { Entries, type ToldStep } from '../session/Entries.ts'
+import { Entries, type KnownEntry, type ToldStep } from '../session/Entries.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { Door } from './Door.ts'
@@ -919,6 +919,63 @@ test('asks no second time for what was entered and left, and stands by chance am
   await press('agreed', () => save({ ...others, free: 5 }), 'Pause')
   await press('agreed', () => save({ ...others, path }), 'Rescan')
   expect([door.wanted.length, sent]).toEqual([2, ['/config']])
+})
+
+/** What was done on a page before the user agrees to save a scene there, which its page deletes and makes anew. */
+const BEFORE_SAVING: readonly (readonly [string, (begun: Awaited<ReturnType<typeof begin>>) => unknown])[] = [
+  ['nothing', () => {}],
+  ['a filter was typed', ({ entered }) => enterAndLeave(entered, 'ID', 'kitchen')],
+  [
+    'a filter was typed that names the thing',
+    ({ entered }) => {
+      enterAndLeave(entered, 'ID', 'kitchen.coffee', { isForView: true })
+    },
+  ],
+  [
+    'another name was refused',
+    async ({ door, entered, send, press }) => {
+      entered.add([{ label: 'Name', value: 'Cinema', ref: 'e2', step: TYPING }])
+      await press('open', () => send('/scenes/7/delete', { body: 'Cinema' }), 'Save')
+      door.refuse()
+      entered.leave()
+      entered.add([{ label: 'Name', value: 'Cinema at home', ref: 'e2', step: TYPING, answer: 'yes' }])
+    },
+  ],
+  [
+    'its deletion was refused',
+    async ({ door, send, press }) => {
+      await press('open', () => send('/scenes/7/delete'), 'Delete')
+      door.refuse()
+    },
+  ],
+  [
+    'another value was refused',
+    async ({ door, send, press }) => {
+      await press('open', () => send('/scenes', { body: scene(1) }), 'Save scene')
+      door.refuse()
+    },
+  ],
+]
+
+function enterAndLeave(entered: Entries, label: string, value: string, more: Partial<KnownEntry> = {}) {
+  entered.add([{ label, value, ref: 'e1', step: TYPING, ...more }])
+  entered.leave()
+}
+
+function scene(delay: number): string {
+  return JSON.stringify({ name: 'Cinema at home', on: ['kitchen.coffee'], delay })
+}
+
+test.each(BEFORE_SAVING)('sends as a whole what the user agreed to, though before %s', async (_, prepare) => {
+  for (const trust of ['open', 'agreed'] as const) {
+    const begun = await begin()
+    const { door, sent, send, press } = begun
+    await prepare(begun)
+    const held = await press(trust, () => send('/scenes/7/delete'), 'Save scene')
+    if (held.wanted.length > 0) expect(await door.release(held)).toBe(true)
+    expect(await send('/scenes', { body: scene(2) }), trust).toBe('go')
+    expect(sent, trust).toEqual(['/scenes/7/delete', '/scenes'])
+  }
 })
 
 test('takes the number of a row for no amount that was refused on an earlier page', async () => {

@@ -33,12 +33,12 @@ export class EnteredHere {
   }
 
   /**
-   * What a press sends of it while it is at work. Of what no longer stands in its field, a number or the begin of a path may also
-   * stand there by chance: as that of a row, or among all the settings that a page saves with each step.
+   * What a press sends of it while it is at work. Of what no longer stands in its field, a number, a filter or the begin of a path
+   * may also stand there by chance: as that of a row, or among all the settings that a page saves with each step.
    */
   atWork(request: SentRequest): readonly KnownEntry[] {
     const isWhole = (entry: KnownEntry) =>
-      isShort(entry) ? namesEntry(request, entry) : holdsWords(request, entry.value)
+      isShort(entry) ? namesEntry(request, entry) : !entry.isForView && holdsWords(request, entry.value)
     const isByChance = (entry: KnownEntry) => entry.isLeft && isUnsettled(entry) && !isWhole(entry)
     return this.in(request).filter(entry => !isByChance(entry))
   }
@@ -70,14 +70,14 @@ export class EnteredHere {
     }
   }
 
-  /** Whether something else stands in its field since, and the same in another one, where it belonged. */
+  /** Whether something else stands in its field since, and holds it, or the same stands in another one, where it belonged. */
   #isMoved(entry: KnownEntry, carried: readonly KnownEntry[]): boolean {
     const { all } = this.#entries
     const since = all.slice(all.indexOf(entry) + 1)
-    return (
-      since.some(({ ref, value }) => ref === entry.ref && value !== entry.value) &&
-      since.some(other => other.ref !== entry.ref && other.value === entry.value && carried.includes(other))
-    )
+    const isElse = ({ ref, value }: KnownEntry) => ref === entry.ref && value !== entry.value
+    const holdsIt = (other: KnownEntry) =>
+      isElse(other) ? other.value.includes(entry.value) : other.ref !== entry.ref && other.value === entry.value
+    return since.some(isElse) && since.some(other => holdsIt(other) && carried.includes(other))
   }
 
   #among(entries: readonly KnownEntry[]): (entry: KnownEntry) => boolean {

@@ -85,8 +85,9 @@ export class KnownPresses {
   /** The user has agreed to what was done. */
   settle(): void {
     this.#unsure.clear()
+    const endedAt = Date.now()
     for (const [site, press] of this.#latest)
-      this.#latest.set(site, { ...press, trust: 'harmless', isSettled: true })
+      this.#latest.set(site, { ...press, trust: 'harmless', isSettled: true, endedAt })
   }
 
   /**
@@ -140,6 +141,11 @@ export class KnownPresses {
     const press = findIn(this.#unsure, from)
     return press !== undefined && isJustPast(press)
   }
+}
+
+/** Whether a page goes on with what the user has agreed to, such as making anew what it has just deleted for that. */
+export function goesOn(press: KnownPress, isByClock = false): boolean {
+  return (press.trust === 'agreed' || press.isSettled === true) && !isByClock && isJustPast(press)
 }
 
 /** Whether what a page sends may be what it put off for a press. */

@@ -88,10 +88,16 @@ export class Refusals {
     return this.#of(request).some(({ goneAt }) => goneAt !== undefined)
   }
 
-  /** Whether it is the same but for numbers, so that nobody knows whether the page tries it again or means another thing. */
-  hasLike(request: SentRequest): boolean {
+  /**
+   * Whether it is the same but for numbers, so that nobody knows whether the page tries it again or means another thing. Who has
+   * agreed to the same step since means that.
+   */
+  hasLike(request: SentRequest, agreedStep?: string): boolean {
     return this.#refused.some(
-      each => each.goneAt === undefined && isSameRequest(each.request, request, isMadeUp),
+      ({ goneAt, step, request: refused }) =>
+        goneAt === undefined &&
+        (step === undefined || step !== agreedStep) &&
+        isSameRequest(refused, request, isMadeUp),
     )
   }
 

@@ -11,7 +11,7 @@ import { type Habits, placeOf } from './Habits.ts'
 import { isMadeUp, isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
 import { allows, followedBy, judgeSent } from './judgeSent.ts'
-import { isJustPast, type KnownPress, type KnownPresses } from './KnownPresses.ts'
+import { goesOn, isJustPast, type KnownPress, type KnownPresses } from './KnownPresses.ts'
 import type { Refusals } from './Refusals.ts'
 import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 import { isBeyond, trustAtWork, trustLater } from './trustIn.ts'
@@ -58,7 +58,8 @@ export class WishJudge {
     const { entered, presses } = this.#known
     const { request } = wish
     const press = presses.for(wish)
-    const carried = entered.in(request)
+    const isRest = press !== undefined && goesOn(press, wish.isByClock)
+    const carried = isRest ? entered.atWork(request) : entered.in(request)
     const unread = carried.filter(isUnsettled)
     // A page may save a text in the very moment of a press that has nothing to do with it.
     const isUnread = unread.length > 0
@@ -130,7 +131,8 @@ export class WishJudge {
     const { request } = wish
     const { isDistrusted, undecided, others } = moment
     const isFirst = isAtWork && !cause.isSettled
-    const carried = isFirst ? entered.atWork(request) : entered.in(request)
+    const isRest = goesOn(cause, wish.isByClock)
+    const carried = isFirst || isRest ? entered.atWork(request) : entered.in(request)
     const unread = carried.filter(isUnsettled)
 
     const own = isFirst ? trustAtWork(cause, request, carried) : cause.trust
@@ -157,8 +159,8 @@ export class WishJudge {
     const step = cause.told && { step: cause.told }
     const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
 
-    if (trust === 'agreed') refusals.settle(request, cause.step)
-    const isUndecided = () => refusals.hasLike(request) || undecided.some(each => isTriedAgain(each, judged))
+    if (trust === 'agreed' || isRest) refusals.settle(request, cause.step)
+    const isUndecided = () => refusals.hasLike(request, isRest ? cause.step : undefined) || undecided.some(each => isTriedAgain(each, judged))
     const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
     // By code, a link may bring a page that sends this whenever it is opened.
     const isByOpened = cause.hasFollowed === true && !isUnread
