@@ -2,7 +2,7 @@ import type { Sending } from '@velmora/core/tools'
 import { digestOf } from '@velmora/ground'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { HARMLESS, verdictOf } from '../consequence/verdict.ts'
-import { Entries, type KnownEntry, type ToldStep } from '../session/Entries.ts'
+import { Entries, type ToldStep } from '../session/Entries.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { Door } from './Door.ts'
@@ -927,9 +927,7 @@ const BEFORE_SAVING: readonly (readonly [string, (begun: Awaited<ReturnType<type
   ['a filter was typed', ({ entered }) => enterAndLeave(entered, 'ID', 'kitchen')],
   [
     'a filter was typed that names the thing',
-    ({ entered }) => {
-      enterAndLeave(entered, 'ID', 'kitchen.coffee', { isForView: true })
-    },
+    ({ entered }) => enterAndLeave(entered, 'ID', 'kitchen.coffee'),
   ],
   [
     'another name was refused',
@@ -957,8 +955,8 @@ const BEFORE_SAVING: readonly (readonly [string, (begun: Awaited<ReturnType<type
   ],
 ]
 
-function enterAndLeave(entered: Entries, label: string, value: string, more: Partial<KnownEntry> = {}) {
-  entered.add([{ label, value, ref: 'e1', step: TYPING, ...more }])
+function enterAndLeave(entered: Entries, label: string, value: string) {
+  entered.add([{ label, value, ref: 'e1', step: TYPING }])
   entered.leave()
 }
 
@@ -971,9 +969,13 @@ test.each(BEFORE_SAVING)('sends as a whole what the user agreed to, though befor
     const begun = await begin()
     const { door, sent, send, press } = begun
     await prepare(begun)
-    const held = await press(trust, () => send('/scenes/7/delete'), 'Save scene')
-    if (held.wanted.length > 0) expect(await door.release(held)).toBe(true)
-    expect(await send('/scenes', { body: scene(2) }), trust).toBe('go')
+    const renew = () => send('/scenes', { body: scene(2) })
+    const save = async () => (await send('/scenes/7/delete')) === 'go' && (await renew())
+    const held = await press(trust, save, 'Save scene')
+    if (held.wanted.length > 0) {
+      expect(await door.release(held)).toBe(true)
+      await renew()
+    }
     expect(sent, trust).toEqual(['/scenes/7/delete', '/scenes'])
   }
 })

@@ -33,13 +33,15 @@ export class EnteredHere {
   }
 
   /**
-   * What a press sends of it while it is at work. Of what no longer stands in its field, a number, a filter or the begin of a path
-   * may also stand there by chance: as that of a row, or among all the settings that a page saves with each step.
+   * What a press sends of it while it is at work. Of what no longer stands in its field, a number or the begin of a path may also
+   * stand there by chance: as that of a row, or among all the settings that a page saves with each step. The rest of what the user
+   * has agreed to isn't kept back for anything left that they haven't refused, such as a filter: a half may be lost.
    */
-  atWork(request: SentRequest): readonly KnownEntry[] {
+  atWork(request: SentRequest, isRest = false): readonly KnownEntry[] {
     const isWhole = (entry: KnownEntry) =>
-      isShort(entry) ? namesEntry(request, entry) : !entry.isForView && holdsWords(request, entry.value)
-    const isByChance = (entry: KnownEntry) => entry.isLeft && isUnsettled(entry) && !isWhole(entry)
+      isShort(entry) ? namesEntry(request, entry) : holdsWords(request, entry.value)
+    const isMeant = (entry: KnownEntry) => (!isRest || entry.answer === 'no') && isWhole(entry)
+    const isByChance = (entry: KnownEntry) => entry.isLeft && isUnsettled(entry) && !isMeant(entry)
     return this.in(request).filter(entry => !isByChance(entry))
   }
 
@@ -76,7 +78,9 @@ export class EnteredHere {
     const since = all.slice(all.indexOf(entry) + 1)
     const isElse = ({ ref, value }: KnownEntry) => ref === entry.ref && value !== entry.value
     const holdsIt = (other: KnownEntry) =>
-      isElse(other) ? other.value.includes(entry.value) : other.ref !== entry.ref && other.value === entry.value
+      isElse(other)
+        ? other.value.includes(entry.value)
+        : other.ref !== entry.ref && other.value === entry.value
     return since.some(isElse) && since.some(other => holdsIt(other) && carried.includes(other))
   }
 

@@ -143,9 +143,9 @@ export class KnownPresses {
   }
 }
 
-/** Whether a page goes on with what the user has agreed to, such as making anew what it has just deleted for that. */
+/** Whether a page has begun what the user agreed to, and goes on with it: it makes anew what it has just deleted. */
 export function goesOn(press: KnownPress, isByClock = false): boolean {
-  return (press.trust === 'agreed' || press.isSettled === true) && !isByClock && isJustPast(press)
+  return (press.isSettled === true || press.sentAgreed.length > 0) && !isByClock && isJustPast(press)
 }
 
 /** Whether what a page sends may be what it put off for a press. */

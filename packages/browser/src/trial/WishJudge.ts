@@ -59,7 +59,7 @@ export class WishJudge {
     const { request } = wish
     const press = presses.for(wish)
     const isRest = press !== undefined && goesOn(press, wish.isByClock)
-    const carried = isRest ? entered.atWork(request) : entered.in(request)
+    const carried = isRest ? entered.atWork(request, true) : entered.in(request)
     const unread = carried.filter(isUnsettled)
     // A page may save a text in the very moment of a press that has nothing to do with it.
     const isUnread = unread.length > 0
@@ -132,7 +132,7 @@ export class WishJudge {
     const { isDistrusted, undecided, others } = moment
     const isFirst = isAtWork && !cause.isSettled
     const isRest = goesOn(cause, wish.isByClock)
-    const carried = isFirst || isRest ? entered.atWork(request) : entered.in(request)
+    const carried = isFirst || isRest ? entered.atWork(request, isRest) : entered.in(request)
     const unread = carried.filter(isUnsettled)
 
     const own = isFirst ? trustAtWork(cause, request, carried) : cause.trust
@@ -160,7 +160,9 @@ export class WishJudge {
     const judged: JudgedRequest = { request, verdict, ...step, ...(!isAtWork && { lateAt: Date.now() }) }
 
     if (trust === 'agreed' || isRest) refusals.settle(request, cause.step)
-    const isUndecided = () => refusals.hasLike(request, isRest ? cause.step : undefined) || undecided.some(each => isTriedAgain(each, judged))
+    const isUndecided = () =>
+      refusals.hasLike(request, isRest ? cause.step : undefined) ||
+      undecided.some(each => isTriedAgain(each, judged))
     const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
     // By code, a link may bring a page that sends this whenever it is opened.
     const isByOpened = cause.hasFollowed === true && !isUnread
