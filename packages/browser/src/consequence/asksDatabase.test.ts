@@ -49,6 +49,8 @@ it.each([
   ['Partition table', '/table/partitioning', 'db=choir&table=singers', true],
   ['Partition table', '/table/partitioning', 'db=choir&table=singers&partition_by=HASH', false],
   ['Snapshot', '/table/tracking', 'db=choir&back=index.php%3Froute%3D%2Fsql&version=1&snapshot=true', true],
+  ['Tracking report', '/table/tracking', 'db=choir&version=1&report=true', true],
+  ['Report', '/comments', 'db=choir&version=1&report=true', false],
   ['Stop', '/table/tracking', 'db=choir&version=1&toggle_activation=deactivate_now', false],
   ['Partition table', '/table/partition', 'db=choir&table=singers', false],
   ['Go', '/table/zap', 'db=choir&table=singers', false],

@@ -137,7 +137,10 @@ function opensForm(
   }
   // "Full texts" shows the same rows in another way, and "Partition table" leads to "/table/partitioning".
   const isPlace = /ing$/.test(end.at(-1) ?? '') && parameters.every(tellsNoName)
-  if (writing.length === 0 && (queries.length > 0 || isPlace)) return !wordsOf(pressed).some(mayWrite)
+  // So does "Tracking report" for "/table/tracking".
+  const mayName = (word: string) => deedsOf(word).some(({ byCode }) => byCode === 'does or names')
+  const does = (word: string) => mayWrite(word) && !(isPlace && mayName(word))
+  if (!writing.some(does) && (queries.length > 0 || isPlace)) return !wordsOf(pressed).some(does)
 
   const name = normalizeLabel(pressed)
   // "Rename" says which index, or "Change" which columns are ticked, and has yet to ask for what is to stand there.

@@ -67,10 +67,11 @@ export function judgeFetched(
   const setting = { isSaid: true, isOnlyAsked: true, isAboutOne: isAboutThing(address) }
   const isKnown = isConnection || actions.every(action => isHarmlessCommand(action.split(' '), setting))
   // "Switch.GetStatus" switches nothing.
-  const called = wordsOf(routeIn(address).at(-1)?.replace(PROGRAM, '').split('.').at(-1) ?? '')
+  const [before = '', end = ''] = ['', ...routeIn(address)].slice(-2)
+  const called = wordsOf(end.replace(PROGRAM, '').split('.').at(-1) ?? '')
   const isReading = isHarmlessCommand(called, setting)
-  // "get-default-value" says so itself, also where each request has to prove that it is the site's own.
-  const isGetting = isReading && called[0] === 'get' && called.length > 1
+  // "get-default-value" and "get/lock_timeout" say so themselves, also where each request has to prove that it is the site's own.
+  const isGetting = before === 'get' || (isReading && called[0] === 'get' && called.length > 1)
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
   const isNamedAlone = mayBeWord && isNearby(url) && onlyNames(address, MAX_NAMES)

@@ -401,6 +401,15 @@ it('lets a field be checked while it is filled in, and a page fetch what its lin
   expect([link, ''].map(outline => harmless('GET', '/join', false, outline))).toEqual([true, false])
 })
 
+it('takes what stands behind “get” for the name of what is read', () => {
+  const isHarmless = (path: string) => {
+    const url = `https://shop.example/index.php?route=/settings/${path}&token=4150256029614676543a72`
+    return judgeRequest({ method: 'GET', url, kind: 'xhr', body: '' }, SHOP, PRESS) === HARMLESS
+  }
+  const paths = ['get/lock_timeout', 'lock_timeout', 'get/lamp/on', 'set/lock_timeout']
+  expect(paths.filter(isHarmless)).toEqual(['get/lock_timeout'])
+})
+
 it('lets a name be looked up while it is typed, also where the page proves that it asks', () => {
   const isHarmless = (isText: boolean, parameter: string) => {
     const url = `https://shop.example/users.php?${parameter}&name=ulla&token=4150256029614676543a72`

@@ -6,7 +6,7 @@ import { isWayOut } from '../session/callsOff.ts'
 import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
 import { isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
-import { isHelp, withoutMark } from './fieldName.ts'
+import { withoutMark } from './fieldName.ts'
 import { isOfOtherForm } from './formAround.ts'
 import type { OwnPart } from './ownPart.ts'
 import { holdsField } from './tablePlace.ts'
@@ -23,6 +23,9 @@ const TABLE = /^(?:table|rowgroup)$/
 export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement, title = ''): string {
   const choice = kind === 'row' ? '' : captionOfChoice(pressed)
   if (choice) return choice
+  // "Deactivate now" in "Deactivate tracking for members"
+  const [group] = elementsAround(pressed)
+  if (kind === 'section' && group?.role === 'group') return captionIn(group.name)
   const name = normalizeLabel(labelOf(pressed))
   if (kind !== 'form' || !(GOES_ON(name) || (title && name === normalizeLabel(title)))) return ''
   const fields = elements.filter(each => FIELD_ROLES.has(each.role) && !isHidden(each))
@@ -40,7 +43,7 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement,
     // The heads of a table name its columns.
     const isOther = (part: SnapshotElement) => holdsField(part) || holdsHead(part)
     if (before.some(part => typeof part !== 'string' && isOther(part))) return ''
-    const isOut = (part: SnapshotElement) => isHelp(part) || part.role === 'button'
+    const isOut = (part: SnapshotElement) => part.role === 'button'
     const said = shownText({ ...each, content: before }, MAX_CAPTION + 1, isOut)
     if (said && first && withoutMark(said) !== labelOfField(first)) return captionIn(said)
   }

@@ -4792,6 +4792,7 @@ it('says by what stands above a form what “Go” does there, and tells what on
   - generic:
     - text: Find and replace
     - link:
+      - /url: ./doc/html/faq.html
       - img "Documentation"
   - textbox "Find:" [form=1] [ref=e2]: Holm
   - textbox "Replace with:" [form=1] [ref=e3]: Holmes
@@ -5207,4 +5208,37 @@ it('names the switch of one of two tiles by the tile, and not by the state that 
   expect(read([tile('Reading lamp', 'e1'), tile('Sofa lamp', 'e2')].join('\n'))).toContain(
     'Which one: Reading lamp · FALSE',
   )
+})
+
+it('names a button’s own group and row, and neither what else can be done there nor what waits beside the page', () => {
+  const page = `- generic [box=0,0,1280,700]:
+  - heading "Members" [level=1]
+  - table:
+    - row:
+      - cell "choir"
+      - cell:
+        - link:
+          - /url: /rights/7
+          - generic:
+            - img "Edit privileges"
+            - text: Edit privileges
+      - cell:
+        - link [ref=e1]:
+          - /url: /revoke
+          - img "Revoke"
+  - link "Optimize table" [ref=e3]
+  - group "Deactivate tracking for members":
+    - button "Deactivate now" [ref=e2]
+- generic [box=0,700,1280,20]:
+  - generic [box=1280,730,900,48]:
+    - text: SQL query console
+    - text: Some error occurred while getting SQL debug info.`
+  const reading = readingOf(page)
+  const told = (ref: string) =>
+    describeStep({ pressed: reading.elements.get(ref), isPurchase: false, isKey: false }, reading).map(
+      ({ label, value }) => `${label}: ${value}`,
+    )
+  expect(told('e1')).toEqual(['Page: Members', 'In the row of: choir'])
+  expect(told('e2')).toEqual(['Section: Deactivate tracking for members', 'Page: Members'])
+  expect(told('e3').join()).not.toContain('console')
 })

@@ -117,7 +117,13 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   // Each row that has buttons of its own is another thing, but all of them are bought.
   const isOther = (each: SnapshotElement) => !isPurchase && !around.includes(each) && hasOwnButtons(each)
-  const isElsewhere = (each: SnapshotElement) => isOut(each) || isTree(each) || isField(each) || isOther(each)
+  const isElsewhere = (each: SnapshotElement) =>
+    isOut(each) || isTree(each) || isField(each) || isOther(each) || isBesidePage(each)
+  const parts = (around.at(-1)?.content ?? []).filter(part => typeof part !== 'string')
+  const ends = parts.flatMap(({ box }) => (box ? box.x + box.width : []))
+  // A folded console waits there.
+  const isBesidePage = ({ box }: SnapshotElement) =>
+    box !== null && ends.length > 0 && box.x >= Math.max(...ends)
   const section = sectionAround(pressed, isElsewhere)
   // One without a name is known only by what stands beside it.
   const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN

@@ -4,6 +4,7 @@ import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import {
   FIELD_ROLES,
   isAction,
+  isHelp,
   isHintShown,
   isUnseen,
   type SnapshotElement,
@@ -63,6 +64,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     isToPressIn(element) ||
     isUnseen(element) ||
     isHintShown(element) ||
+    isHelp(element) ||
     content.some(isBoxOfRow)
   )
     return []

@@ -53,7 +53,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   const isCaption = (line: string) => caption !== '' && line.replaceAll(BETWEEN, ' ').startsWith(caption)
   const parting = isForm ? headingsIn(part.elements) : new Set<string>()
   const isTelling = (line: string) =>
-    !names.includes(line) && !parting.has(line) && !(isForm && (isHarmlessName(line) || isCaption(line)))
+    !names.includes(line) && !parting.has(line) && !(isForm && isHarmlessName(line)) && !isCaption(line)
   const lines = (isForm ? [...new Set(part.lines)] : part.lines).filter(isTelling)
   const first = isPurchase ? lastTotals(lines) : lines.filter(each => isAsked && isQuestion(each))
   const label = isPurchase ? 'The page’s total' : 'The page asks'

@@ -17,6 +17,8 @@ export function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {
     const section = sections.find(({ lines }) => lines.length > 1) ?? sections[0]
     if (section) return section
     const part = toldPart('section', element, isOut)
+    const isNamed = element.role === 'group' && element.name !== ''
+    if (isNamed) return part.lines.length > 0 ? part : { ...part, lines: [element.name] }
     const isNew = !nearest || nearest.lines.length === 0 || (!saysSentence(nearest) && saysSentence(part))
     if (isNew) nearest = part
   }

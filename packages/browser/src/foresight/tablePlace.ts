@@ -15,7 +15,7 @@ import { oncePerElement } from '../session/oncePerElement.ts'
 import { BETWEEN } from '../session/rows.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
-import { isHelp, MAX_LABEL } from './fieldName.ts'
+import { MAX_LABEL } from './fieldName.ts'
 
 interface TablePlace {
   readonly row: string
@@ -38,7 +38,7 @@ export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const columns = all.map(each => {
     const head = headAbove(cell, row, each)
     // A box there selects all rows.
-    return head && !holdsField(head) ? nameOfHead(head) : ''
+    return head && !holdsField(head) ? withoutDrawnSigns(labelOf(head) || shownText(head)) : ''
   })
   return { row: name, column: [...new Set(columns)].filter(Boolean).join(': ') }
 }
@@ -54,12 +54,6 @@ function headsBelow(
   const isLonger = below !== undefined && partsIn(below).length > partsIn(heads).length
   if (!isLonger || below === row || elementsIn(below).some(isControl)) return []
   return name === '' || below.content.every(isColumnHead) ? [below] : []
-}
-
-function nameOfHead(head: SnapshotElement): string {
-  const name = withoutDrawnSigns(labelOf(head) || shownText(head))
-  const help = elementsIn(head).find(each => isHelp(each) && name.endsWith(` ${each.name}`))
-  return help ? name.slice(0, -help.name.length).trim() : name
 }
 
 /** One head may stand above several cells, such as those with the buttons of a row. */

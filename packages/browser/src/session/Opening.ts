@@ -112,7 +112,8 @@ export function openingIn(
     press: last,
     part,
     isWholePage,
-    isForNew: isForNew(last, part, shown),
+    // Once something new is made, its page has buttons for others.
+    isForNew: !(isWholePage && last.isConsequential) && isForNew(last, part, shown),
     pressedAlike: alike.flatMap(each => each.element ?? []),
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { parseAriaSnapshot, parsePage } from './ariaSnapshot.ts'
+import { isHelp, parseAriaSnapshot, parsePage, shownText } from './ariaSnapshot.ts'
 import { NO_FACTS } from './pageFacts.ts'
 
 function read(...lines: readonly string[]) {
@@ -83,4 +83,27 @@ it('parts texts that the outline runs together', () => {
   const { elements } = parsePage(outline, { ...NO_FACTS, joined })
   expect(elements.get('e1')?.content).toEqual(['Bathroom', 'enum.rooms.bath'])
   expect(elements.get('e2')?.name).toBe('Bathroom enum.rooms.bath')
+})
+
+it('calls nothing by a picture that leads to its explanation, nor by how its table sorts', () => {
+  const { elements } = parsePage(`- heading "Server settings Documentation" [ref=e1]:
+  - text: Server settings
+  - link [ref=e2]:
+    - /url: ./url.php?url=https%3A%2F%2Fdatabase.example%2Fdoc%2Fsettings
+    - img "Documentation"
+- text: Collation
+- link [ref=e3]:
+  - /url: /status
+  - img "Failed"
+- 'columnheader "Version: No sort applied" [ref=e4]':
+  - text: Version
+- 'columnheader "Fee: 2027" [ref=e5]'`)
+  const [heading, help, status, ...heads] = ['e1', 'e2', 'e3', 'e4', 'e5'].flatMap(
+    ref => elements.get(ref) ?? [],
+  )
+  expect(heading?.name).toBe('Server settings')
+  expect([help, status].map(each => each && isHelp(each))).toEqual([true, false])
+  expect(heading && shownText(heading)).toBe('Server settings')
+  expect(help && shownText(help)).toBe('Documentation')
+  expect(heads.map(({ name }) => name)).toEqual(['Version', 'Fee: 2027'])
 })

@@ -21,9 +21,10 @@ export interface SnapshotElement {
   readonly url: string | null
   /**
    * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts", "posts" and "jumps" of links,
-   * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links. "rows-before" and "rows-after" stand at the ends of
-   * what a list has drawn that draws only the rows in sight. Of boxes: "was-checked" where they were ticked
-   * when the page first showed them, "preset" where they came so with the page, and "went-out" where their own press was sent.
+   * "pressed-alone" of cells, "looks-selected" of rows, "tab" of links, and "explains" of what `isHelp` knows. "rows-before" and
+   * "rows-after" stand at the ends of what a list has drawn that draws only the rows in sight. Of boxes: "was-checked" where
+   * they were ticked when the page first showed them, "preset" where they came so with the page, and "went-out" where their own
+   * press was sent.
    */
   readonly flags: readonly string[]
   readonly box: Box | null
@@ -232,9 +233,12 @@ export function parsePage(
       ...(others ?? (isPreset ? ['preset'] : [])),
     ]
   }
+  const fields = all.filter(({ role }) => FIELD_ROLES.has(role))
+  for (const element of all) markHelp(element, fields)
   // A label shows what its field holds, and not the password that the outline has there.
   for (const element of all) element.text ||= ownText(element)
   for (const element of all) if (saysPictureAgain(element)) element.name = element.text
+  for (const element of all) if (element.role === 'columnheader') element.name = nameOfHead(element)
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return { root, elements }
@@ -288,6 +292,27 @@ function standFor(label: Draft, role: string): void {
   if (at >= 0) beside.splice(at, 1)
 }
 
+/** Whether a picture, or the link around it, only leads to an explanation of the text before it: "Collation Documentation". */
+export function isHelp({ flags }: SnapshotElement): boolean {
+  return flags.includes('explains')
+}
+
+const EXPLAINS = /(?:^|[/.]|%2F)(?:docs?|documentation|help|manual|wiki|kb)(?:$|[/.?#]|%2F)/i
+
+/** What such a picture says is no part of what anything is called. */
+function markHelp(picture: Draft, fields: readonly Draft[]): void {
+  const { role, name, parent: link } = picture
+  if (role !== 'img' || link?.role !== 'link' || !EXPLAINS.test(link.url ?? '')) return
+  const part = link.content.length === 1 ? link : picture
+  const beside = part.parent?.content ?? []
+  const text = beside[beside.indexOf(part) - 1]
+  if (typeof text !== 'string') return
+  part.flags = [...part.flags, 'explains']
+  const named = [...fields]
+  for (let around = part.parent; around; around = around.parent) named.push(around)
+  for (const element of named) element.name = element.name.replace(`${text} ${name}`, () => text)
+}
+
 export function isControl(element: SnapshotElement): boolean {
   return FIELD_ROLES.has(element.role) || isAction(element)
 }
@@ -295,6 +320,12 @@ export function isControl(element: SnapshotElement): boolean {
 /** "Drop Drop" is a picture that is called like the text beside it. */
 function saysPictureAgain({ name, text }: SnapshotElement): boolean {
   return text !== '' && name === `${text} ${text}`
+}
+
+/** Behind it, "Version: Ascending sort applied" tells how to sort to those who can't see it. */
+function nameOfHead(head: SnapshotElement): string {
+  const shown = shownText(head)
+  return head.name.startsWith(`${shown}: `) ? shown : head.name
 }
 
 /** The server leaves out the name of a button or link whose content already shows it. */
@@ -328,7 +359,7 @@ export function shownText(
     for (const part of content) {
       if (length > max) return
       if (typeof part === 'string') add(part, said)
-      else if (!isOut(part) && (part.role !== 'img' || !texts.includes(part.name))) {
+      else if (!isOut(part) && !isHelp(part) && (part.role !== 'img' || !texts.includes(part.name))) {
         add(part.name, said)
         visit(part, part.name || said)
       }

@@ -7,6 +7,7 @@ import {
   FIELD_ROLES,
   isAction,
   isControl,
+  isHelp,
   isHintShown,
   isUnseen,
   type SnapshotElement,
@@ -260,7 +261,10 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     // Several rows may name the same person, and only some have a command that the others have no use for.
     if (some) return every || link.flags.includes('acts') || isKnown(name)
     if (hasCommands && commands(link)) return true
-    return (own !== name || isDrawn(link)) && isKnown(own)
+    // "Edit privileges"
+    const [first = ''] = normalizeLabel(own).split(' ', 1)
+    const isTool = isDrawn(link) && (isKnown(first) || opensForm(first))
+    return isTool || ((own !== name || isDrawn(link)) && isKnown(own))
   }
   const links = elementsIn(row).filter(each => each.role === 'link' && each !== pressed)
   // One may be the name of something, but not "Edit", "Export" and "Drop" side by side.
@@ -301,7 +305,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed || (own && isLikeBeside(part, own)) || isRowCommand(part) || isColumn(part)) return
     if (typeof part === 'string') add(part)
-    else if (isHintShown(part)) return
+    else if (isHintShown(part) || isHelp(part)) return
     else if (isUnseen(part)) unseen.push(...textsIn(part))
     else if (!isAction(part) || around.has(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
@@ -414,9 +418,10 @@ function isPictureInAll(link: SnapshotElement, row: SnapshotElement): boolean {
   return isDrawn(link) && inOtherRows(row, keyOf(link)).every
 }
 
-/** Whether a link is nothing but a picture, as those are that do something with the only row of a table. */
-function isDrawn({ content }: SnapshotElement): boolean {
-  return content.length > 0 && content.every(part => typeof part !== 'string' && part.role === 'img')
+/** Whether a link is nothing but a picture and what that is called, as those are that do something with the only row of a table. */
+function isDrawn(link: SnapshotElement): boolean {
+  const pictures = elementsIn(link).flatMap(({ role, name }) => (role === 'img' ? name : []))
+  return pictures.length > 0 && textsIn(link).every(text => pictures.includes(text.trim()))
 }
 
 /** What else a menu offers says nothing of the row that it is in. */

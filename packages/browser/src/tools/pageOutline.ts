@@ -266,7 +266,7 @@ function addressOf({ url, placeholder }: SnapshotElement): string {
 
 /** Models have no use for the others, and pay for them. */
 function isShownFlag(flag: string): boolean {
-  return !/^(?:box=|cursor=|form=|digits$|acts$|posts$|jumps$|opens$|submitted$|pressed-alone$|tab$|editable$|framed$|code$|was-checked$|preset$|rows-)/.test(
+  return !/^(?:box=|cursor=|form=|digits$|acts$|posts$|jumps$|explains$|opens$|submitted$|pressed-alone$|tab$|editable$|framed$|code$|was-checked$|preset$|rows-)/.test(
     flag,
   )
 }
