@@ -28,6 +28,19 @@ export function columnAbove(field: SnapshotElement): string {
   return ''
 }
 
+/** Gives the same for all cells of a page, of which thousands may stand below each other. */
+export function readingColumns(): (cell: SnapshotElement) => string {
+  const known = new Map<SnapshotElement | undefined, Map<string, string>>()
+  return cell => {
+    const list = [...elementsAround(cell)].find(({ box }) => box !== null && box.height > MAX_HEIGHT)
+    const columns = known.get(list) ?? new Map<string, string>()
+    const place = [cell.box?.x, cell.box?.width].join()
+    const name = columns.get(place) ?? columnAbove(cell)
+    known.set(list, columns.set(place, name))
+    return name
+  }
+}
+
 /** What a head says, with what stands above it and not above all others: "January · Budgeted". */
 function nameOfColumn(head: SnapshotElement, row: SnapshotElement): string {
   return [groupAbove(head, headsIn(row), row), textOf(head)].filter(Boolean).join(BETWEEN)

@@ -2,7 +2,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
-import { columnAbove } from './columnAbove.ts'
+import { readingColumns } from './columnAbove.ts'
 import { detail } from './detail.ts'
 import { isThing } from './openedFrom.ts'
 import type { Details, Scene } from './Scene.ts'
@@ -22,10 +22,11 @@ export function columnFor({ asked: { pressed }, reading, led, part }: Scene): De
       .match(/\p{L}{4,}/gu) ?? []
   const stems = names.map(name => name.replace(/s$/, ''))
   if (!thing || stems.length === 0) return []
+  const columnOf = readingColumns()
   const found = elementsIn(reading.root).flatMap(cell => {
     const sum = isDataCell(cell) ? shownText(cell) : ''
     if (!/[1-9]/.test(sum)) return []
-    const [group, column = '', ...more] = columnAbove(cell).split(BETWEEN)
+    const [group, column = '', ...more] = columnOf(cell).split(BETWEEN)
     const isNamed = stems.some(stem => column.toLowerCase().startsWith(stem))
     return group === thing.value && isNamed && more.length === 0
       ? [{ cell, kind: kindOf(cell), column, sum }]
@@ -36,12 +37,13 @@ export function columnFor({ asked: { pressed }, reading, led, part }: Scene): De
   const countOf = (kind: string) => kinds.filter(each => each === kind).length
   const [usual] = [...new Set(kinds)].toSorted((one, other) => countOf(other) - countOf(one))
   const rows = found.filter(({ kind }) => kind === usual)
-  const told = rows.map(({ cell, sum }) => {
+  const most = rows.length > FEW + 1 ? FEW : rows.length
+  const told = rows.slice(0, most).map(({ cell, sum }) => {
     const row = rowAround(cell)
     return [row ? rowText(row, cell) : '', sum].filter(Boolean).join(' ')
   })
-  const few = told.length > FEW + 1 ? [...told.slice(0, FEW), `and ${told.length - FEW} more`] : told
-  return detail(`${rows[0]?.column} so far`, few.join(BETWEEN))
+  const more = rows.length > most ? [`and ${rows.length - most} more`] : []
+  return detail(`${rows[0]?.column} so far`, [...told, ...more].join(BETWEEN))
 }
 
 function kindOf({ parent }: SnapshotElement): string {
