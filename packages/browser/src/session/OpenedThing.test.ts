@@ -93,6 +93,15 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
       'Mia Wolf',
     ],
     [
+      'in a page that keeps the address of a list, which has a number, too',
+      [
+        ['e10', page(LIST_ANEW, '/contacts?from=0', 'two')],
+        ['f1e7', page(RECORD, '/contacts?from=0', 'two')],
+      ],
+      'Tom Rees',
+    ],
+    ['but not where its list is only drawn anew', [['e7', page(LIST_ANEW)]], undefined],
+    [
       'and no longer than that',
       [
         ['e5', page(RECORD, '/contact?id=11', 'two')],

@@ -1,7 +1,7 @@
 import { isEditable } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { addressOf, isId } from '../consequence/linkAddress.ts'
-import { isOn, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
+import { isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
 import { isRow, rowAround } from './rows.ts'
@@ -45,21 +45,29 @@ export function openedBy(
       }
     : undefined
   // "/payments" is about none yet, "/payments/7" about one, and "/clubs/5/members/7" about one in a list of that club.
-  const isOther = ids.length > 0 && (!known?.parts.some(isId) || (thing && row?.role === 'row'))
+  // Many a page shows one from its table, and keeps the address of that: "/customers?from=25".
+  const isShown =
+    opener && thing && !now.elements.has(opener.ref) && !isCovered(before, now) && !isListThere(row, now)
+  const isOfRow = thing && row?.role === 'row'
+  const isOther = ids.length > 0 ? !known?.parts.some(isId) || isOfRow : isSame && isShown && isOfRow
   if (known && !isOther && known.parts.length > 0 && known.parts.every(part => there.includes(part)))
     return known
   if (now.document !== before.document || ids.length > 0) return thing
-  if (opener && thing && !now.elements.has(opener.ref) && !isCovered(before, now) && !isGoneAlone(row, now))
-    return thing
+  if (isShown) return thing
   if (!known || (element && isEditable(element)) || isUnchanged(before, now)) return known
   // Only the tabs that came with the thing are known to lead to more of it, and "Next" may show another.
   return element && isTab(element) && !stoodBeside(known, element) ? known : undefined
 }
 
-/** Whether a row was taken from a list that is still there, and opened nothing. */
-function isGoneAlone(row: SnapshotElement | undefined, { elements }: PageReading): boolean {
-  const beside = row?.parent?.content ?? []
-  return beside.some(each => typeof each !== 'string' && each.role === row?.role && elements.has(each.ref))
+/** Whether the list of a row is still there, perhaps drawn anew and without that row, so that nothing was opened. */
+function isListThere(row: SnapshotElement | undefined, { elements }: PageReading): boolean {
+  const beside = row?.parent?.content.filter(each => typeof each !== 'string' && each.role === row.role) ?? []
+  const texts = new Set(
+    [...elements.values()].filter(({ role }) => role === row?.role).map(each => shownText(each)),
+  )
+  return beside.some(
+    each => typeof each !== 'string' && (elements.has(each.ref) || texts.has(shownText(each))),
+  )
 }
 
 function hasTickedRow({ elements }: PageReading): boolean {
