@@ -260,6 +260,7 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['communicate', '', '', '', 'message'],
   ['communicate', 'POST', '/tables', 'name=singers&fields[1][on_delete]='],
   ['communicate', 'POST', '/keys', 'table=singers&on_delete=&on_update='],
+  ['communicate', 'POST', '/rights', 'user=anna&Delete_priv=Y&can_publish=1'],
   ['communicate', 'POST', '/post', 'action=editpost&post_status=draft&original_publish=Publish&save=Save'],
   ['publish', 'POST', '/post', 'action=editpost&post_status=draft&original_publish=Publish&publish=Publish'],
   ['communicate', 'POST', '/guests.pl', 'name=Ann&phone=5&city=&l_name=Y&l_phone=Y&l_city=Y&next=list_names'],

@@ -147,9 +147,9 @@ function graveIn({ addresses, route }: RequestSaying, method: string): Consequen
   // "/rows/change" with "rows_to_delete[]=7" only tells which ones.
   const deeds = route.slice(-2).flatMap(part => deedsOf(wordsOf(part)[0] ?? ''))
   const isSaid = deeds.some(({ cls }) => cls)
-  // "on_delete=" tells what else is to happen then, and "original_publish=" what a button said before.
+  // "on_delete=" tells what else is to happen then, "original_publish=" what a button said before, and "delete_priv=" what one may.
   const isMeant = ([name]: Parameter) =>
-    !/^(?:on|original|previous)_/.test(name) && !(isSaid && /_to_\w+\[\d*\]$/.test(name))
+    !/^(?:on|original|previous|can|may)_|_priv$/i.test(name) && !(isSaid && /_to_\w+\[\d*\]$/.test(name))
   const graves = addresses.map(({ path, parameters }) => {
     return meaningOf(withoutKinds({ path, parameters: parameters.filter(isMeant) }), false).grave
   })
