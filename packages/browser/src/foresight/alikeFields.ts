@@ -54,11 +54,13 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
     const isOther = box !== '' && box !== labelOfField(field)
     return { field, texts: [...new Set(isOther ? [box, ...texts] : texts)], record: recordIn(part) }
   })
+  // Beside a form that nobody has filled in, there is only one record.
+  const isOneOfSeveral = new Set(told.flatMap(({ record }) => record || [])).size > 1
   const all = told.flatMap(({ texts }) => texts)
   const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
   return told.flatMap(({ field, texts, record }) => {
     const own = texts.filter(text => once.has(text))
-    const name = plainestOf(own) ?? (record || groupOfColumn(field))
+    const name = plainestOf(own) ?? ((isOneOfSeveral && record) || groupOfColumn(field))
     return name ? [[field, clipText(name, MAX_LABEL)] as const] : []
   })
 }

@@ -543,14 +543,17 @@ it('tells whose field it is where the forms of several are filled in at once', (
     form(['id', '5'], ['name', 'Ramipril'], ['size', '5 mg'], ['stock', '70']),
     form(['id', '7'], ['name', 'Cetirizine'], ['size', '10 mg'], ['stock', '88']),
   ]
-  const told = read(`- main:\n  - generic:\n${forms.join('\n')}\n  - button "Go" [ref=e1]`)
-  expect(told).toEqual(
+  const told = (...shown: readonly string[]) =>
+    read(`- main:\n  - generic:\n${shown.join('\n')}\n  - button "Go" [ref=e1]`)
+  expect(told(...forms)).toEqual(
     expect.arrayContaining([
       '5 · Ramipril · 5 mg · id: 5',
       '5 · Ramipril · 5 mg · stock: 70',
       '7 · Cetirizine · 10 mg · stock: 88',
     ]),
   )
+  const empty = form(['id', ''], ['name', ''], ['size', ''], ['stock', ''])
+  expect(told(...forms.slice(0, 1), empty)).toEqual(expect.arrayContaining(['id: 5', 'stock: 70']))
 })
 
 it('tells which days are chosen since, and the rest of a schedule only aside', () => {
