@@ -163,7 +163,7 @@ export class WishJudge {
     const isUndecided = () =>
       refusals.hasLike(request, isRest ? cause.step : undefined) ||
       undecided.some(each => isTriedAgain(each, judged))
-    const isOpen = refusals.has(request) || (!isAtWork && verdict !== HARMLESS && isUndecided())
+    const isOpen = verdict !== HARMLESS && (refusals.has(request) || (!isAtWork && isUndecided()))
     // By code, a link may bring a page that sends this whenever it is opened.
     const isByOpened = cause.hasFollowed === true && !isUnread
     const isOfOpened = isByOpened && verdict.reason === REASONS.unsure
