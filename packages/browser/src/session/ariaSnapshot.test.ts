@@ -55,6 +55,16 @@ it('takes the name that the server left out of a button from what the button sho
   expect(elements).toMatchObject(texts)
 })
 
+it('calls no list by what is chosen there, as the page keeps it in a field that nobody sees', () => {
+  const list = (kept: string) => [
+    '- generic [ref=e1]:',
+    '  - combobox "common" [ref=e2]',
+    `  - textbox [aria-hidden]${kept}`,
+  ]
+  expect(read(...list(': js.common'))).toMatchObject({ e2: { name: '', text: 'common' } })
+  expect(read(...list(''))).toMatchObject({ e2: { name: 'common', text: '' } })
+})
+
 it('knows no element by a reference that two have, nor by one that can’t be read', () => {
   const elements = read(
     '- button "One" [ref=e7]',

@@ -239,6 +239,7 @@ export function parsePage(
   for (const element of all) element.text ||= ownText(element)
   for (const element of all) if (saysPictureAgain(element)) element.name = element.text
   for (const element of all) if (element.role === 'columnheader') element.name = nameOfHead(element)
+  for (const element of all) if (isCalledAsChosen(element)) callByLabel(element)
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return { root, elements }
@@ -315,6 +316,20 @@ function markHelp(picture: Draft, fields: readonly Draft[]): void {
 
 export function isControl(element: SnapshotElement): boolean {
   return FIELD_ROLES.has(element.role) || isAction(element)
+}
+
+/**
+ * Where something is chosen, as a field that nobody sees keeps it, a list that shows nothing but its name is called by that:
+ * "common", and not "Folder".
+ */
+function isCalledAsChosen({ role, name, content, parent }: Draft): boolean {
+  const isKept = (part: string | SnapshotElement) =>
+    typeof part !== 'string' && part.flags.includes('aria-hidden') && part.text !== ''
+  return role === 'combobox' && name !== '' && content.length === 0 && parent?.content.some(isKept) === true
+}
+
+function callByLabel(list: Draft): void {
+  ;[list.text, list.content, list.name] = [list.name, [list.name], '']
 }
 
 /** "Drop Drop" is a picture that is called like the text beside it. */
