@@ -40,6 +40,11 @@ export function isCredentialField(element: SnapshotElement): boolean {
   return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label))) || repeatsSecret(element)
 }
 
+/** How a question shows what stands in such a field. */
+export function masked(value: string): string {
+  return `•••••• (${[...value].length} characters, hidden)`
+}
+
 /** Whether a field without a name shows what stands hidden beside it: a password that its page has just made up. */
 function repeatsSecret(field: SnapshotElement): boolean {
   if (!field.text || labelOf(field) || !isEditable(field)) return false

@@ -8,6 +8,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { sinceOpened } from '../session/sinceOpened.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { isCommand } from './controls.ts'
 import { aside, detail } from './detail.ts'
@@ -15,7 +16,6 @@ import { contentOf } from './fieldContent.ts'
 import { movedIn } from './movedIn.ts'
 import type { OwnPart } from './ownPart.ts'
 import { type Details, listOf, type Scene } from './Scene.ts'
-import { sinceOpened } from './sentFields.ts'
 
 /** What is chosen by buttons and lists that a page draws itself. */
 export interface Choices {

@@ -8,7 +8,7 @@ import { carriedBy, givesValue, isShort, standsIn } from '../trial/carriedBy.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { aside, detail } from './detail.ts'
 import { MAX_LABEL } from './fieldName.ts'
-import { insteadOf, isInvitation } from './insteadOf.ts'
+import { EMPTIED, insteadOf, isInvitation } from './insteadOf.ts'
 import { sentBoxes } from './sentBoxes.ts'
 import { amountIn } from './sums.ts'
 
@@ -214,7 +214,7 @@ function linesOf(entries: readonly KnownEntry[]): readonly string[] {
 }
 
 function withReplaced({ value: typed, shownAs: value = typed, before, isForNew }: KnownEntry): string {
-  return value + (isForNew ? '' : replacedBy(value, before))
+  return (value || EMPTIED) + (isForNew ? '' : replacedBy(value, before))
 }
 
 /** Where one writes longer texts, a hint may have stood. */

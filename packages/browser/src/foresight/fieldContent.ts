@@ -1,4 +1,4 @@
-import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
+import { isCredentialField, isTicked, labelOf, masked } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isUnseen,
@@ -8,7 +8,6 @@ import {
 } from '../session/ariaSnapshot.ts'
 import { isWithin } from '../session/Box.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
-import { masked } from '../tools/browserTool.ts'
 import { nameOf } from './fieldName.ts'
 
 /** What stands in a field, or is chosen there. */

@@ -3,7 +3,7 @@ import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { HARMLESS } from '../consequence/verdict.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
-import { readingOf } from '../session/PageReading.ts'
+import { type PageReading, readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { browserDraft } from '../tools/browserTool.ts'
@@ -18,8 +18,11 @@ import { sentBoxes } from './sentBoxes.ts'
 import { withUnnamed } from './unnamed.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
-function read(outline: string, { isPurchase = false, isKey = false, ...more }: Partial<AskedStep> = {}) {
-  const reading = readingOf(outline)
+function read(
+  page: string | PageReading,
+  { isPurchase = false, isKey = false, ...more }: Partial<AskedStep> = {},
+) {
+  const reading = typeof page === 'string' ? readingOf(page) : page
   const pressed = reading.elements.get('e1')
   if (!pressed) throw new Error('There is no e1.')
   const details = withUnnamed(describeStep({ pressed, isPurchase, isKey, ...more }, reading), 'input')
@@ -4339,6 +4342,57 @@ it('takes rows that came ticked below a box for all of them as selected, and a b
     - textbox "Team": Garden
 - button "Save" [ref=e1]`
   expect(read(user)).toEqual(['Name: Tom', 'Team: Garden', 'Still ticked: Administrator'])
+})
+
+it('tells which texts were taken out of a form, and what its page has changed on another tab', () => {
+  const page = (fields: string) =>
+    readingOf(`- dialog "Settings" [ref=e2]:
+  - tablist [ref=e3]:
+    - tab "General" [ref=e4]
+    - tab "Limits" [ref=e5]
+  - generic [ref=e6]:${fields}
+  - button "Save" [ref=e1]`)
+  const general = (name: string, note: string, key: string) =>
+    page(`
+    - textbox "Name" [ref=e7]: "${name}"
+    - textbox "Note" [ref=e8]: "${note}"
+    - textbox "API Key" [ref=e9]: ${key}
+    - button "Generate" [ref=e10]`)
+  const chain = new PressChain()
+  const first = general('Ann', '', 'k7w2')
+  chain.press(first.elements.get('e10'), first)
+  const now = general('', '', 'p3x9')
+  chain.see(now)
+  chain.enter([
+    { label: 'Name', value: '', ref: 'e7', before: 'Ann' },
+    { label: 'Note', value: '', ref: 'e8', before: '' },
+  ])
+  const shown = (reading: PageReading) => read(reading, { entries: chain.entries(), unsent: chain.unsent })
+  expect(shown(now)).toEqual([
+    'Page: Settings',
+    'Name: empty (instead of Ann)',
+    'API Key: •••••• (4 characters, hidden)',
+  ])
+  chain.press(now.elements.get('e5'), now)
+  const limits = page('\n    - textbox "Speed" [ref=e11]: "300"')
+  chain.see(limits)
+  expect(shown(limits)).toContain(
+    'Entered before: Name: empty (instead of Ann)\nAPI Key: •••••• (4 characters, hidden)',
+  )
+})
+
+it('calls no list by its first row that can be pressed as a whole', () => {
+  const row = (name: string, ref: string) => `
+    - row:
+      - cell "${name}"
+      - button "3 May" [ref=${ref}]`
+  const page = `- generic:
+  - treegrid [cursor=pointer]:${row('Rent.txt', 'e2')}${row('Tax.txt', 'e3')}
+- dialog "Restore":
+  - paragraph: Do you want to restore this file?
+  - button "Yes" [ref=e1]`
+  const entries = [{ label: 'Tax.txt', value: '3 May', ref: 'e3', isChoice: true as const }]
+  expect(read(page, { entries })).toContain('Entered before: Tax.txt: 3 May')
 })
 
 it('takes for entered what a press filled into a field, until that has gone out', () => {

@@ -9,6 +9,9 @@ export function insteadOf(before: string, now: string): string {
   return isShort && !isEmpty && before !== now ? ` (instead of ${before})` : ''
 }
 
+/** What a card says of a field whose text was taken out. */
+export const EMPTIED = 'empty'
+
 /** "Select a category" or "Choose…", and not "Open", which may be the state of something. */
 export function isInvitation(chosen: string): boolean {
   return (

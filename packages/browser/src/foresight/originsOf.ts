@@ -2,8 +2,8 @@ import { isTicked } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
-import { BETWEEN, rowText } from '../session/rows.ts'
-import { enclosingAction } from '../session/surroundings.ts'
+import { BETWEEN, ROW_ROLES, rowText } from '../session/rows.ts'
+import { elementsIn, enclosingAction } from '../session/surroundings.ts'
 import type { Origins } from './earlierEntries.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { isThing, leadingTo } from './openedFrom.ts'
@@ -26,7 +26,9 @@ export function originsOf({ asked, reading, describe, part, title }: Scene, page
   const cardAround = ({ ref, box }: KnownEntry) => {
     const field = box || part.elements.some(each => each.ref === ref) ? undefined : reading.elements.get(ref)
     const card = field && enclosingAction(field)
-    const pieces = card ? rowText(card, field).split(BETWEEN) : []
+    // A list that can be pressed as a whole is none of the things in it.
+    const isOfList = card !== undefined && elementsIn(card).some(({ role }) => ROW_ROLES.has(role))
+    const pieces = card && !isOfList ? rowText(card, field).split(BETWEEN) : []
     return pieces.find(piece => /\p{L}{2}/u.test(piece)) ?? ''
   }
   return {

@@ -1,12 +1,13 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
+import { isCredentialField, isEditable, labelOf, takesText } from '../consequence/fields.ts'
 import { isChanged, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { sinceOpened } from '../session/sinceOpened.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { namesOfAlike } from './alikeFields.ts'
 import { choosesNew } from './controls.ts'
@@ -15,7 +16,7 @@ import { isAmong } from './earlierEntries.ts'
 import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { withoutMark } from './fieldName.ts'
-import { insteadOf, isInvitation, NO_CHOICE } from './insteadOf.ts'
+import { EMPTIED, insteadOf, isInvitation, NO_CHOICE } from './insteadOf.ts'
 import type { AskedStep } from './Scene.ts'
 import { isOfList } from './selectedRows.ts'
 import { hasSum } from './sums.ts'
@@ -46,9 +47,6 @@ export function sentFields(
   const { entries = [], unsent = [], opening, isKey } = asked
   const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
     isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
-  const all = fields.filter(field => contentOf(field) !== '')
-  const names = namesOfAlike(fields)
-  const filled = toldOnce(all, names)
   // A button like "Today" fills in a field, too.
   const firstOf = (field: SnapshotElement) => {
     const { ref } = field
@@ -63,6 +61,11 @@ export function sentFields(
     const first = firstOf(field)
     return first && contentOf(first)
   }
+  const isEmptied = (field: SnapshotElement) =>
+    takesText(field) && contentOf(field) === '' && Boolean(stoodIn(field))
+  const all = fields.filter(field => contentOf(field) !== '' || isEmptied(field))
+  const names = namesOfAlike(fields)
+  const filled = toldOnce(all, names)
   const isNew = (field: SnapshotElement | undefined) =>
     field !== undefined &&
     (entries.some(entry => isEntryOf(entry, field)) ||
@@ -120,7 +123,7 @@ export function sentFields(
     const replaced = isReplaced ? replacedIn(field, sign, stood) : ''
     const unit = unitOf(field) || unitShown(opening?.press.element, before)
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
-    const content = written || (isKey && takenBy(field)) || contentOf(field)
+    const content = written || (isKey && takenBy(field)) || contentOf(field) || EMPTIED
     const whole = detail(label, sign + content + unit + replaced)
     const changed = changesIn(field, firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
@@ -150,13 +153,6 @@ export function sentFields(
     isForNew,
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
-}
-
-/** A dialog that was closed may open for another thing, with the same fields. */
-export function sinceOpened(field: SnapshotElement, pages: readonly PageReading[]): readonly PageReading[] {
-  const isOpen = ({ root }: PageReading) => elementsIn(root).some(isDialog)
-  const isInDialog = [...elementsAround(field)].some(isDialog)
-  return isInDialog ? pages.slice(pages.findLastIndex(page => !isOpen(page)) + 1) : pages
 }
 
 /** What a key takes that is pressed in a field with an open list. */

@@ -23,6 +23,7 @@ import {
   boxesGone,
   chosenBy,
   clearsBoxes,
+  textsGone,
   turnedBy,
   untickedBy,
 } from './changedStates.ts'
@@ -321,7 +322,8 @@ export class PressChain {
       step,
     }))
     this.entered.leave(isAnew)
-    this.entered.add(known)
+    // An empty text only counts in the place of another.
+    this.entered.add(known.filter(({ value, before }) => value.trim() || before))
   }
 
   press(
@@ -588,7 +590,12 @@ export class PressChain {
       if (added) this.enter([added], last.step)
       const goesOn = isNext(last.element)
       const isTaken = goesOn || (!isOther && !showsOther && takesAlong(last.element, reading))
-      const gone = isTaken ? boxesGone(boxes, before, reading) : []
+      const texts = isTab(last.element) ? textsGone(this.unsent, before, reading) : []
+      const isKnown = (entry: Entry) => this.entries().some(({ ref }) => ref === entry.ref)
+      const gone = [
+        ...(isTaken ? boxesGone(boxes, before, reading) : []),
+        ...texts.filter(entry => !isKnown(entry)),
+      ]
       const answer = last.isRefused && { answer: 'no' as const }
       if (gone.length > 0) this.entered.add(gone.map(entry => ({ ...entry, step: last.step, ...answer })))
     }

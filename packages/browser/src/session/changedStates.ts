@@ -1,4 +1,11 @@
-import { isEditable, labelOf, takesText } from '../consequence/fields.ts'
+import {
+  isCredentialField,
+  isEditable,
+  isSearchField,
+  labelOf,
+  masked,
+  takesText,
+} from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import {
   isAction,
@@ -13,6 +20,7 @@ import type { KnownEntry } from './Entries.ts'
 import type { Opening } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
 import { rowAround, rowText } from './rows.ts'
+import { sinceOpened } from './sinceOpened.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** The boxes that were ticked or unticked, and went with what they stood in, such as a dialog that "OK" closed. */
@@ -32,6 +40,25 @@ export function boxesGone(
   // Which radio button is chosen is known since it was pressed.
   const isMeant = (box: SnapshotElement) => box.role !== 'radio' && isChanged(box) && !isStillThere(box)
   return gone.filter(isMeant).map(box => ({ label: labelOf(box), value: '', ref: box.ref, box }))
+}
+
+/** The texts that a page has changed by itself before their tab was left, such as a key that "Generate" made up. */
+export function textsGone(
+  unsent: readonly PageReading[],
+  before: PageReading,
+  now: PageReading,
+): readonly KnownEntry[] {
+  return [...before.elements.values()].flatMap(field => {
+    if (!takesText(field) || isSearchField(field) || now.elements.has(field.ref)) return []
+    const first = sinceOpened(field, unsent).find(({ elements }) => elements.has(field.ref))
+    const stood = first?.elements.get(field.ref)?.text
+    if (stood === undefined || stood === field.text) return []
+    const around = [...elementsAround(field)].flatMap(({ ref }) => ref || [])
+    const entry = { label: labelOf(field), ref: field.ref, around }
+    return isCredentialField(field)
+      ? { ...entry, value: masked(field.text) }
+      : { ...entry, value: field.text, before: stood }
+  })
 }
 
 /** The boxes in the row of a field that lost their tick as something was entered there, by their references. */

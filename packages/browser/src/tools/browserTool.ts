@@ -310,7 +310,3 @@ export function serverTarget(ref: string, view: PageView): string {
   const selector = `aria-ref=${element?.ref ?? ref}`
   return element?.flags.includes('framed') ? `${selector} >> internal:control=enter-frame >> body` : selector
 }
-
-export function masked(value: string): string {
-  return `•••••• (${[...value].length} characters, hidden)`
-}

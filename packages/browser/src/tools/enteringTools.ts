@@ -2,7 +2,7 @@ import { failure, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { classifyChoice } from '../consequence/classifyChoice.ts'
 import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
-import { isCredentialField, isSearchField, labelOf, takesText } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField, labelOf, masked, takesText } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
 import { heldBy } from '../foresight/fieldContent.ts'
 import { labelOfField } from '../foresight/fieldLabel.ts'
@@ -15,7 +15,6 @@ import {
   clipText,
   describeElement,
   elementTarget,
-  masked,
   NOTE,
   pageTargets,
   refField,
@@ -206,7 +205,7 @@ function describeField(field: SnapshotElement | undefined, ref: string, shown = 
 function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {
   const field = view.element(ref)
   // Nothing can be written on a button.
-  if (!field || /^(?:button|link)$/.test(field.role) || !value.trim()) return []
+  if (!field || /^(?:button|link)$/.test(field.role)) return []
   if (isCredentialField(field) || isSearchField(field)) return []
   return [{ label: labelOfField(field), value, ref: field.ref, before: heldBy(field) }]
 }
