@@ -621,7 +621,7 @@ it('calls a switch by what stands before it in its row, and not by what that is 
   - button "Test" [ref=e1]
   - generic:
 ${[row('Hallway lamp', 'on'), row('Study blind', '30'), row('Front door', 'locked')].join('\n')}`
-  expect(read(scene)).toContain('Still on: Hallway lamp, Study blind, Front door')
+  expect(read(scene)).toContain('Still ticked: Hallway lamp, Study blind, Front door')
 })
 
 it('tells nothing that shows only while the mouse rests on a neighbour', () => {

@@ -4,7 +4,7 @@ import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isChanged, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { BETWEEN, isRow } from '../session/rows.ts'
+import { BETWEEN, isRow, rowAround } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
 import { aside, detail } from './detail.ts'
@@ -15,9 +15,10 @@ import { columnOf } from './tablePlace.ts'
 type Details = readonly ApprovalDetail[]
 
 const KINDS = [
-  { isOf: isSwitch, on: 'Switched on', off: 'Switched off', still: 'Still on' },
+  { isOf: isSwitch, stands: saysWhatIsOn, on: 'Switched on', off: 'Switched off', still: 'Still on' },
   {
     isOf: (box: SnapshotElement) => !isSwitch(box),
+    stands: (box: SnapshotElement) => !saysWhatIsOn(box),
     on: 'Ticked',
     off: 'No longer ticked',
     still: 'Still ticked',
@@ -33,11 +34,13 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
   const isAside = (box: SnapshotElement) =>
     hasChanged && (isMany || cellsBehind(box) === '') && !deletesRow(box)
   const nameOf = nameAmong(boxes)
-  const told = KINDS.map(({ isOf, on, off, still }) => {
+  const changed = new Set(boxes.filter(isChanged).map(labelOfBox))
+  const told = KINDS.map(({ isOf, stands, on, off, still }) => {
     const own = boxes.filter(isOf)
-    const changed = new Set(own.filter(isChanged).map(labelOfBox))
     // Of two that are called alike, nobody could tell which one it is.
-    const standing = own.filter(box => isOn(box) && !isChanged(box) && !changed.has(labelOfBox(box)))
+    const standing = boxes.filter(
+      box => stands(box) && isOn(box) && !isChanged(box) && !changed.has(labelOfBox(box)),
+    )
     const tell = (label: string, some: readonly SnapshotElement[]) =>
       detail(label, some.map(nameOf).join(', '))
     return {
@@ -104,6 +107,11 @@ export function isOfStandingBoxes({ label }: ApprovalDetail): boolean {
 
 function isField({ role }: SnapshotElement): boolean {
   return FIELD_ROLES.has(role)
+}
+
+/** In the row of an alarm, a switch without a name may only say that a scene sets it, and not that it is on. */
+function saysWhatIsOn(box: SnapshotElement): boolean {
+  return isSwitch(box) && (box.name !== '' || rowAround(box) === undefined)
 }
 
 function isSwitch({ role }: SnapshotElement): boolean {
