@@ -54,6 +54,7 @@ async function clickOn(
     const { x, width } = element.getBoundingClientRect()
     return x + width < 0
   }
+  const takesFiles = (element: PageElement) => element.matches('input[type=file]')
   // Many a row keeps its buttons beside the window until the mouse is on it.
   if (await page.locator(target).evaluate(isBeside, undefined, limit)) {
     const row = 'xpath=ancestor::*[self::tr or self::li or @role="row" or @role="listitem"][1]'
@@ -66,7 +67,9 @@ async function clickOn(
   const position = isAtText ? await page.locator(target).evaluate(placeOfText, undefined, limit) : undefined
   if (isAtText && !position) throw new Error(noText)
   const place = position && { position }
-  await page.locator(target)[isDouble ? 'dblclick' : 'click']({ ...wish, ...place, noWaitAfter: true })
+  // Where one can also drop files, that part of the page may lie over the button to choose them, and opens the same window.
+  const force = await page.locator(target).evaluate(takesFiles, undefined, limit)
+  await page.locator(target)[isDouble ? 'dblclick' : 'click']({ ...wish, ...place, force, noWaitAfter: true })
 }
 
 interface Hover extends Limit {

@@ -67,6 +67,11 @@ const PAGES: Pages = {
        <span style="width: 140px; overflow: hidden; white-space: nowrap">Ring for breakfast at eight every day but Sunday</span>
        <button style="width: 40px" onclick="event.stopPropagation(); document.title = 'Run'">▶</button></li></ul>`,
   ],
+  '/files': () => [
+    'Files',
+    `<div style="position: relative" onclick="document.title = 'Opened'"><input type="file">
+     <p style="position: absolute; inset: 0; margin: 0">Drop files</p></div>`,
+  ],
   '/bookings/7/delete': () => ['Sure?', '<form method="post">Delete Tom Reed? <button>Yes</button></form>'],
   '/bookings/8/delete': () => ['Sure?', '<form method="post">Delete Mia Wolf? <button>Yes</button></form>'],
 }
@@ -110,6 +115,14 @@ test('clicks the text of a row that has a button in its middle', async () => {
   await opens('/scripts')
   await reads()
   expect(await step('click', { ref: ref('listitem') })).toMatchObject({ ok: true, data: { title: 'Chosen' } })
+})
+
+test('chooses files where the part of the page that one can drop them on lies over the button', async () => {
+  const { step, opens, reads, ref } = await browse({}, PAGES)
+  await opens('/files')
+  await reads()
+  expect(await step('click', { ref: ref('Choose File') })).toMatchObject({ ok: true })
+  expect(await reads()).toContain('Opened')
 })
 
 test('presses the cells of a table that a page draws itself', async () => {
