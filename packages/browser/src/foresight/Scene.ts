@@ -3,7 +3,7 @@ import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { isSearchField, labelOf, takesText } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
-import { makesNew } from '../consequence/makesNew.ts'
+import { addsThing, makesNew } from '../consequence/makesNew.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import {
   FIELD_ROLES,
@@ -17,7 +17,7 @@ import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
-import type { Opening, Press } from '../session/Opening.ts'
+import { type Opening, openersOf, type Press } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
@@ -117,13 +117,17 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
   const fields = inForm.filter(field => FIELD_ROLES.has(field.role) && !isFieldInList(field))
-  const isDone = part.kind === 'row' || part.kind === 'dialog' || part.beside !== undefined
+  const saves = (each: SnapshotElement) => isAction(each) && savesEntries(normalizeLabel(labelOf(each)))
+  // "Save as…" may first ask for a name, and "Add" is for something else.
+  const savesPage =
+    part.kind === 'dialog' &&
+    openersOf(asked).some(({ element }) => element && saves(element) && !addsThing(labelOf(element)))
+  const isDone = part.kind === 'row' || (part.kind === 'dialog' && !savesPage) || part.beside !== undefined
   // Of a page without forms, only what was changed there tells what is saved.
   const others = isDone
     ? []
     : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
   const isDelete = consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls === 'delete')
-  const saves = (each: SnapshotElement) => isAction(each) && savesEntries(normalizeLabel(labelOf(each)))
   // "Save" takes along what was entered, and not "Delete" beside it.
   const isForOther = isDelete && part.kind !== 'row' && inForm.length > 0 && part.elements.some(saves)
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]

@@ -1,4 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -16,6 +18,7 @@ import { contentOf } from './fieldContent.ts'
 import { movedIn } from './movedIn.ts'
 import type { OwnPart } from './ownPart.ts'
 import { type Details, listOf, type Scene } from './Scene.ts'
+import { spanBeside } from './spanBeside.ts'
 
 /** What is chosen by buttons and lists that a page draws itself. */
 export interface Choices {
@@ -27,6 +30,8 @@ export interface Choices {
 /** First what was chosen or given up since the page first showed it. Without changes, all counts. */
 export function choicesIn(asked: Scene['asked'], reading: PageReading, part: OwnPart): Choices {
   const { pressed, opensMenu, unsent = [] } = asked
+  if (part.kind === 'section' && !opensMenu && savesEntries(normalizeLabel(labelOf(pressed))))
+    return { told: detail('Chosen', spanBeside(pressed)), hasNew: false }
   if (part.kind === 'section' || opensMenu) return { told: [], hasNew: false }
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined
   const choices = part.elements.filter(each => each !== pressed && !isOfList(each))

@@ -908,6 +908,39 @@ ${['Food', 'Rent', 'Gift', 'Water']
   },
 )
 
+it('tells the time that a page shows things of where that is saved', () => {
+  const page = `- main:
+  - generic:
+    - generic:
+      - button "Live"
+      - generic:
+        - button "February, 2026"
+        - generic: to
+        - button "January, 2027"
+    - generic:
+      - button "1 year"
+      - button "All time"
+    - button "Save widget" [ref=e1]
+  - text: Net worth shows the balance of all accounts.`
+  expect(read(page)).toContain('Chosen: February, 2026 to January, 2027')
+})
+
+it('tells what was changed on a page whose “Save” first asks for a name', () => {
+  const page = `- main:
+  - checkbox "Food" [was-checked] [ref=e2]
+  - button "Save new report" [ref=e3]`
+  const before = readingOf(page)
+  const chain = new PressChain()
+  chain.press(before.elements.get('e3'), before)
+  const now = readingOf(
+    `${page}\n- dialog [ref=e4]:\n  - textbox "Report name" [ref=e5]: Animals\n  - button "Add" [ref=e1]`,
+  )
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, now)
+  expect(told).toContainEqual({ label: 'No longer ticked', value: 'Food' })
+})
+
 it('calls a field by its column, and not by the title of the page that happens to be as wide as two', () => {
   const at = (x: number, y: number, width: number) => `[box=${x},${y},${width},20]`
   const heads = ['Date', 'Payee', 'Notes', 'Sum'].map(
