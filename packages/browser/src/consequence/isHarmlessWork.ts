@@ -64,7 +64,7 @@ function isAboutDraft(said: Json | undefined): boolean {
   if (typeof said !== 'object' || said === null) return false
   const parts = Object.values(said)
   return isRecord(said) && typeof said.id === 'string' && !WHICH.test(said.id)
-    ? /^(?:temp|preview)\b/.test(said.id)
+    ? /^(?:temp|preview)(?:\b|[\da-f]{8}-)/.test(said.id)
     : parts.some(isAboutDraft)
 }
 

@@ -30,7 +30,7 @@ import {
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
-import { completedAs, fieldAgain, fieldNow, goneSince, wasThere } from './goneEntries.ts'
+import { completedAs, fieldAgain, fieldNow, goneSince, isGoneWith, wasThere } from './goneEntries.ts'
 import { isButton } from './isButton.ts'
 import { isInSameDialog, isOfSameDialog } from './isOfSameDialog.ts'
 import { looksEmpty, type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
@@ -626,8 +626,8 @@ export class PressChain {
       : element && openingIn(last.reading, element, this.#presses.slice(0, -1))
     const opener = openerOfClosed({ ...last, element, opening }, reading)
     const inside = opener ? this.#presses.slice(pressesBefore(this.#presses, opener).length + 1) : [last]
-    const isLeft = (each: { readonly ref: string }) =>
-      !isThere(each) && inside.some(({ reading }) => reading.elements.has(each.ref))
+    const isLeft = (each: Pick<KnownEntry, 'ref' | 'around'>) =>
+      !isThere(each) && inside.some(press => isGoneWith(each, press.reading, reading))
     this.entered.leave(isLeft)
     this.#taken = this.#taken.filter(({ by }) => !isLeft({ ref: by }))
     this.#unsent = this.#unsent.filter(press => {

@@ -120,8 +120,18 @@ function isShownAround(field: SnapshotElement, value: string, { root }: PageRead
 const NEAR = 3
 const MAX_NEAR = 2_000
 
-function nearIn({ elements }: PageReading, { around = [] }: KnownEntry): SnapshotElement | undefined {
+function nearIn({ elements }: PageReading, { around = [] }: Pick<KnownEntry, 'around'>): SnapshotElement | undefined {
   return around.slice(0, NEAR).flatMap(ref => elements.get(ref) ?? [])[0]
+}
+
+/** Whether what something stood in was there before and is gone. Of a cell that had closed already, the row tells it. */
+export function isGoneWith(
+  each: Pick<KnownEntry, 'ref' | 'around'>,
+  before: PageReading,
+  { elements }: PageReading,
+): boolean {
+  const place = before.elements.get(each.ref) ?? nearIn(before, each)
+  return place !== undefined && !elements.has(place.ref)
 }
 
 function wordsOf(element: SnapshotElement): readonly string[] {
