@@ -17,6 +17,8 @@ test.each([
   [false, { name: 'payments-update', args: { updated: [{ amount: 5 }], deleted: [] } }],
   [false, { name: 'payments-reset', args: {} }],
   [true, { id: ID, name: 'rules-run', args: { payment: { id: 'temp', amount: null } } }],
+  [true, { id: ID, name: 'rules-run', args: { payment: { id: `temp${ID}`, amount: -5 } } }],
+  [false, { id: ID, name: 'rules-run', args: { payment: { id: 'temperature', amount: -5 } } }],
   [true, { id: ID, name: 'rules-run', args: { payment: { id: `preview/${ID}/2027-01-09`, amount: -8 } } }],
   [false, { id: ID, name: 'rules-run', args: { payment: { id: ID, amount: null } } }],
   [false, { id: ID, name: 'payment-add', args: { payment: { id: 'temp', amount: 5 } } }],

@@ -177,6 +177,49 @@ it('forgets what a page has emptied after a “no”, unless a later request wou
   expect(left('/add')).toHaveLength(1)
 })
 
+it('knows that a new row is one for all its cells, and what was refused there for called off with it', () => {
+  const rows = (inside: string) =>
+    page(`- main [ref=e1]:
+  - generic [ref=${inside ? 'e11' : 'e12'}]: Food
+  - button "Add new" [ref=e2]
+${inside && `  - generic [ref=e3]:\n    - generic [ref=e4]:\n      - ${inside}\n    - button "Cancel" [ref=e5]`}`)
+  const [closed, dating, writing, left] = [
+    rows(''),
+    rows('textbox "Date" [ref=e7]: 3 May'),
+    rows('textbox "Notes" [ref=e6]: Cake'),
+    rows('text: Cake'),
+  ]
+  const chain = new PressChain()
+  chain.press(closed.elements.get('e2'), closed)
+  chain.see(dating)
+  chain.enter([{ label: 'Date', value: '3 May', ref: 'e7', before: '2 May' }])
+  chain.press(undefined, dating, { key: 'Tab' })
+  chain.see(writing)
+  chain.enter([{ label: 'Notes', value: 'Cake', ref: 'e6' }])
+  expect(chain.entries().map(({ isForNew }) => isForNew)).toContain(true)
+  expect(chain.entries().at(-1)).toMatchObject({ value: 'Cake', isForNew: true })
+  chain.see(left)
+  chain.entered.refuse('/add', () => true)
+  const emptied = rows('text: "0.00"')
+  chain.see(emptied)
+  expect(chain.entries()).not.toEqual([])
+  chain.press(emptied.elements.get('e5'), emptied)
+  chain.see(closed)
+  expect(chain.entries()).toEqual([])
+})
+
+it('keeps what was entered in one row where the next proposes the same', () => {
+  const row = (at: number, text: string) =>
+    `- generic [ref=e${at}]:\n    - textbox "Category" [ref=e${at + 1}]: ${text}`
+  const form = (second: string) =>
+    page(`- main [ref=e1]:\n  ${row(2, 'Food')}\n  ${row(4, second)}\n  - button "Add" [ref=e6]`)
+  const chain = new PressChain()
+  chain.see(form('Food'))
+  chain.enter([{ label: 'Category', value: 'Food', ref: 'e3', before: '' }])
+  chain.enter([{ label: 'Category', value: 'Repairs', ref: 'e5', before: 'Food' }])
+  expect(chain.entries().map(({ value }) => value)).toEqual(['Food', 'Repairs'])
+})
+
 it('follows a field that has another reference since its page shows a hint there', () => {
   const chain = entered()
   chain.see(page('- main [ref=e1]:\n  - textbox "Amount in €" [ref=e9]: "500"'))

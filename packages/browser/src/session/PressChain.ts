@@ -30,7 +30,15 @@ import {
 import { choiceOf } from './choiceOf.ts'
 import { Entries, type KnownEntry, type ToldStep } from './Entries.ts'
 import type { Entry } from './Entry.ts'
-import { completedAs, fieldAgain, fieldNow, goneSince, isGoneWith, wasThere } from './goneEntries.ts'
+import {
+  completedAs,
+  fieldAgain,
+  fieldNow,
+  goneSince,
+  isElsewhere,
+  isGoneWith,
+  wasThere,
+} from './goneEntries.ts'
 import { isButton } from './isButton.ts'
 import { isInSameDialog, isOfSameDialog } from './isOfSameDialog.ts'
 import { looksEmpty, type MarkedRow, markedAfter, namesCounted } from './MarkedRow.ts'
@@ -92,6 +100,8 @@ export class PressChain {
   /** The button that brought the document, and that the user was asked about. */
   #bringer: SnapshotElement | undefined
   #openedThing: OpenedThing | undefined
+  /** Where something new was last written, such as a row that a button added, by reference. */
+  #newPart: string | undefined
   /** The press that brought the document. */
   #way: Press | undefined
   /** The boxes that the page unticked by itself for what was entered beside them, such as "No value". */
@@ -288,11 +298,12 @@ export class PressChain {
 
   enter(entries: readonly KnownEntry[], step?: ToldStep): void {
     // A field that the page drew anew still holds what was entered there before.
-    const isAnew = (known: Entry) =>
-      entries.some(
-        ({ ref, label }) =>
-          ref === known.ref || (label === known.label && this.#seen?.elements.get(ref)?.text === known.value),
-      )
+    const isAnew = (known: KnownEntry) =>
+      entries.some(({ ref, label }) => {
+        const [seen, field] = [this.#seen, this.#seen?.elements.get(ref)]
+        const holds = label === known.label && field?.text === known.value
+        return ref === known.ref || (holds && seen !== undefined && !isElsewhere(known, field, seen))
+      })
     const isSearched = ({ ref }: Entry) => {
       const field = this.#seen?.elements.get(ref)
       return field !== undefined && (isSearchField(field) || isFilterField(field) || this.#isForFilter(field))
@@ -308,10 +319,11 @@ export class PressChain {
       const [seen, field] = [this.#seen, this.#seen?.elements.get(ref)]
       if (!seen || !field) return { around: [] }
       const outer = [...elementsAround(field)].filter(({ ref }) => ref !== '')
+      const openings = [field, ...outer.slice(0, MAX_IN_ROW)].map(each => this.openingOf(each, seen))
+      const opening = openings.find(each => each?.isForNew)
+      if (opening && !opening.isWholePage) this.#newPart = opening.part.ref
       // Many a cell of a new row is a field only while one writes there.
-      const isForNew = [field, ...outer.slice(0, MAX_IN_ROW)].some(
-        each => this.openingOf(each, seen)?.isForNew,
-      )
+      const isForNew = opening !== undefined || outer.some(({ ref }) => ref === this.#newPart)
       return { around: outer.map(({ ref }) => ref), isForNew }
     }
     const known = added.map(entry => ({

@@ -120,8 +120,17 @@ function isShownAround(field: SnapshotElement, value: string, { root }: PageRead
 const NEAR = 3
 const MAX_NEAR = 2_000
 
-function nearIn({ elements }: PageReading, { around = [] }: Pick<KnownEntry, 'around'>): SnapshotElement | undefined {
+function nearIn(
+  { elements }: PageReading,
+  { around = [] }: Pick<KnownEntry, 'around'>,
+): SnapshotElement | undefined {
   return around.slice(0, NEAR).flatMap(ref => elements.get(ref) ?? [])[0]
+}
+
+/** Whether a field stands in another row than something that was entered before, whose row is still there. */
+export function isElsewhere(entry: KnownEntry, field: SnapshotElement, now: PageReading): boolean {
+  const near = nearIn(now, entry)
+  return near !== undefined && ![...elementsAround(field)].some(({ ref }) => ref === near.ref)
 }
 
 /** Whether what something stood in was there before and is gone. Of a cell that had closed already, the row tells it. */
