@@ -1,7 +1,16 @@
 import { expect, it } from 'vitest'
+import { HARMLESS } from '../consequence/verdict.ts'
 import { type PageReading, readingOf } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 
+const ACTION = {
+  class: 'input',
+  summary: '',
+  targets: [],
+  consequential: false,
+  reversible: true,
+  needsForeground: false,
+} as const
 const LIST = `- list "Pages" [ref=e1]:
   - link "Overview" [ref=e2]
 - table [ref=e3]:
@@ -148,4 +157,19 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
     seen = then
   }
   expect(chain.openedThing?.opener.name).toBe(name)
+})
+
+it('is about the same thing after a refused “Save”, for which its page has put a sign away', () => {
+  const opened = (isRefused: boolean) => {
+    const chain = new PressChain()
+    const step = { id: '1', tool: 'browser_click', name: 'Save', announced: HARMLESS, action: ACTION }
+    const form = `${RECORD}\n- button "Save" [ref=e17]`
+    const [list, changed] = [page(LIST), page(`${form}\n- img "Changed" [ref=e18]`)]
+    chain.press(list.elements.get('e5'), list)
+    chain.press(changed.elements.get('e17'), changed, { step })
+    if (isRefused) chain.refuse(step)
+    chain.see(page(form))
+    return chain.openedThing?.opener.name
+  }
+  expect([true, false].map(opened)).toEqual(['Mia Wolf', undefined])
 })

@@ -21,7 +21,12 @@ export interface OpenedThing {
 
 /** What a page is about after a press, whatever tabs of it were opened since. */
 export function openedBy(
-  { element, reading: before, isConsequential }: Pick<Press, 'element' | 'reading' | 'isConsequential'>,
+  {
+    element,
+    reading: before,
+    isConsequential,
+    isRefused,
+  }: Pick<Press, 'element' | 'reading' | 'isConsequential' | 'isRefused'>,
   known: OpenedThing | undefined,
   now: PageReading,
 ): OpenedThing | undefined {
@@ -54,7 +59,9 @@ export function openedBy(
     return known
   if (now.document !== before.document || ids.length > 0) return thing
   if (isShown) return thing
-  if (!known || (element && isEditable(element)) || isUnchanged(before, now)) return known
+  // For a "Save" that was refused, its page may have put away a sign of changes.
+  const isStill = element && (isEditable(element) || (isRefused && now.elements.has(element.ref)))
+  if (!known || isStill || isUnchanged(before, now)) return known
   // Only the tabs that came with the thing are known to lead to more of it, and "Next" may show another.
   return element && isTab(element) && !stoodBeside(known, element) ? known : undefined
 }
