@@ -2277,6 +2277,34 @@ it.each([
   ])
 })
 
+it('calls a list that is drawn anew by no dialog that has closed over it', () => {
+  const menu = Array.from({ length: 12 }, (_, at) => `  - link "Part ${at}" [ref=e${at + 20}]`).join('\n')
+  const files = (names: readonly string[], ref: string) => `- navigation [ref=e5]:
+${menu}
+- main:
+  - heading "Files" [level=1]
+  - generic [ref=${ref}0]:
+${names
+  .map(
+    (name, at) =>
+      `    - generic [ref=${ref}${at}1]:\n      - text: ${name}\n      - button "delete" [ref=${ref}${at}2]`,
+  )
+  .join('\n')}`
+  const before = readingOf(files(['plan.txt', 'bill.txt'], 'e9'))
+  const asking = readingOf(`- dialog "Delete bill.txt" [ref=e3]:
+  - heading "Delete bill.txt"
+  - text: Are you sure?
+  - button "Delete" [ref=e4]`)
+  const after = readingOf(files(['plan.txt', 'note.txt'], 'e8'))
+  const chain = new PressChain()
+  chain.press(before.elements.get('e912'), before)
+  chain.press(asking.elements.get('e4'), asking, { isConsequential: true })
+  const pressed = after.elements.get('e802')
+  const opening = pressed && chain.openingOf(pressed, after)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual(['Which one: plan.txt', 'Page: Files'])
+})
+
 it.each([
   ['checkbox "Ben’s laptop" [checked]', 'Save', 'Still ticked: Ben’s laptop'],
   ['text: Are you sure?', 'Yes', 'Pressed: Share\nIn the row of: Bills\nThe page asks: Are you sure?'],
