@@ -17,6 +17,7 @@ it('finds secrets by their shape and keeps what stands around them', () => {
     [`id-${jwt} a.b.${jwt}`, 'id-[REDACTED] a.b.[REDACTED]'],
     [`a ${key} b ${key} c`, 'a [REDACTED] b [REDACTED] c'],
     [`${key} ${key.slice(0, 90)}… the rest`, '[REDACTED] [REDACTED]… the rest'],
+    [`${key.slice(0, 90).replace('\n', '')}… the rest`, '[REDACTED]… the rest'],
     [`Authorization: bEARER  ${long(20)}==`, 'Authorization: bEARER [REDACTED]'],
     [String.raw`{"text":"a\nghp_${long(36)}\n${jwt}"}`, String.raw`{"text":"a\n[REDACTED]\n[REDACTED]"}`],
     ['DB_PASSWORD=hunter22 next', 'DB_PASSWORD=[REDACTED] next'],

@@ -191,8 +191,9 @@ function token(name: string, hint: string, { source, flags }: RegExp): Pattern {
 const KEY_BEGIN = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----/g
 const KEY_END = /-----END [A-Z0-9 ]*PRIVATE KEY-----/g
 
-/** Of a file or an output that was read in part. */
-const CUT_OFF_KEY = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----(?:(?:\s|\\[nr])+[A-Za-z0-9+/=]{20,})+/g
+/** Of a file or an output that was read in part. In a field of a page, all stands on one line. */
+const CUT_OFF_KEY =
+  /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----(?:\s|\\[nr])*[A-Za-z0-9+/=]{20,}(?:(?:\s|\\[nr])+[A-Za-z0-9+/=]{20,})*/g
 
 /** Tells a key from a program that only names its first and last line. */
 const KEY_LINE = /[A-Za-z0-9+/=]{20}/
