@@ -1,5 +1,9 @@
 import { expect, it } from 'vitest'
 import { readingOf } from '../session/PageReading.ts'
+import { PressChain } from '../session/PressChain.ts'
+import { NO_FACTS } from '../session/pageFacts.ts'
+import { read } from '../testing/read.ts'
+import { describeStep } from './describeStep.ts'
 import { earlierEntries, isFilledIn, withoutKeptBack, withSentShown } from './earlierEntries.ts'
 
 it('folds what still stands in another field, and not what the page has made a tag of', () => {
@@ -141,4 +145,162 @@ it.each([
       ? [note, { label: 'Entered before', value, folds }]
       : [{ ...note, value: `${note.value}\n${value}` }],
   )
+})
+
+it('names what was typed on another tab of a dialog also where its title follows that', () => {
+  const dialog = `- dialog:
+  - heading "Edit device (Anna’s new phone)"
+  - checkbox "Introducer" [ref=e2]
+  - button "Save" [ref=e1]`
+  const entries = [{ label: 'Device name', value: 'Anna’s new phone', ref: 'e3' }]
+  expect(read(dialog, { entries })).toContain('Entered before: Device name: Anna’s new phone')
+})
+
+it('folds a refused note that its page has taken out of the field when another button is pressed', () => {
+  const page = readingOf(`- generic:
+  - textbox "Note" [ref=e2]
+  - button "Add note" [ref=e3]
+- generic:
+  - text: Card, 75.80 €
+  - button "Take payment" [ref=e1]`)
+  const note = {
+    label: 'Note',
+    value: 'Call on Friday',
+    ref: 'e2',
+    answer: 'no',
+    refusedAt: 'POST /',
+  } as const
+  const toldBy = (ref: string) => {
+    const asked = { pressed: page.elements.get(ref), isPurchase: ref === 'e1', isKey: false, entries: [note] }
+    return describeStep(asked, page).find(({ value }) => value.includes(note.value))
+  }
+  expect([toldBy('e1')?.folds, toldBy('e3')?.folds]).toEqual([true, undefined])
+})
+
+it('tells all that was entered before, unless it is told already', () => {
+  const page = readingOf(`- table:
+  - row:
+    - cell "Corner shop"
+    - cell "$54.20"
+  - row "Bakery 3.50"
+- textbox "Notes" [ref=e4]: Call Ben`)
+  const entries = [
+    { label: 'Payee', value: 'Corner shop', ref: 'e1' },
+    { label: '', value: '54.2', ref: 'e2' },
+    { label: 'Adults', value: '3', ref: 'e3' },
+    { label: 'Notes', value: 'Call Ben', ref: 'e4' },
+  ]
+  const label = 'Entered before'
+  const notes = { label, value: 'Notes: Call Ben', folds: true }
+  expect(earlierEntries(entries, page, [])).toEqual([
+    { label, value: 'Payee: Corner shop\n54.2\nAdults: 3' },
+    notes,
+  ])
+  const sunday = readingOf('- checkbox "Sunday" [ref=e7]', undefined, new Map()).elements.get('e7')
+  const switched = [
+    { label: '', value: 'Disabled', before: 'Enabled', ref: 'e6', isChoice: true } as const,
+    { label: 'Sunday', value: '', ref: 'e7', ...(sunday && { box: { ...sunday, flags: ['was-checked'] } }) },
+  ]
+  const unit = { label: '', value: '°F', ref: 'e8', isChoice: true } as const
+  expect(earlierEntries([unit], page, [], { nameOf: () => 'Unit' })).toEqual([{ label, value: 'Unit: °F' }])
+  expect(earlierEntries(switched, page, [], { thingOf: () => 'Watering' })).toEqual([
+    { label, value: 'Watering · Enabled, now “Disabled”\nWatering · No longer ticked: Sunday' },
+  ])
+  const row = { label: 'Beside it', value: 'Corner shop · $54.20\nSeats · 3' }
+  expect(earlierEntries(entries, page, [row])).toEqual([{ label, value: 'Adults: 3' }, notes])
+  expect(earlierEntries(entries, page, [row, { label, value: 'Adults · 3' }])).toEqual([notes])
+  const text = 'Leeks · water them daily,\nand carrots'
+  const entered = { label: 'Plan', value: text, ref: 'e1' }
+  expect(earlierEntries([entered], page, [entered])).toEqual([])
+})
+
+it('takes what stands in a list’s own filter for no entry, whatever text stands before that', () => {
+  const choose = (name: string) => `- dialog:
+  - heading "Link plan" [level=2]
+  - generic:
+    - text: "Choose the plan that this payment belongs to:"
+    - generic:
+      - textbox "${name}": Current account
+      - button "Clear search term"
+    - button "Create New"
+  - generic [ref=e1] [cursor=pointer]:
+    - text: House loan
+    - text: 02/02/2027`
+  const told = (name: string) => read(choose(name)).some(line => line.endsWith(': Current account'))
+  expect(told('Filter plans…')).toBe(false)
+  expect(told('Note')).toBe(true)
+})
+
+it('tells nothing of a form that was sent on the page that came after it', () => {
+  const page = (outline: string, address: string) => ({ ...readingOf(outline), address, document: 'one' })
+  const form = page('- heading "New payment" [level=1]\n- button "Create" [ref=e2]', '/new')
+  const row = (name: string, ref: string) =>
+    `  - row:\n    - cell "${name}"\n    - textbox "Note" [ref=${ref}]: May`
+  const list = page(`- table [ref=e3]:\n${row('Rent', 'e1')}\n${row('Fee', 'e4')}`, '/list')
+  const chain = new PressChain()
+  chain.press(form.elements.get('e2'), form, { isConsequential: true })
+  chain.see(list)
+  const pressed = list.elements.get('e1')
+  const found = pressed && chain.openingOf(pressed, list)
+  const opening = found && { ...found, isWholePage: false }
+  const details = describeStep({ pressed, isPurchase: false, isKey: false, opening }, list)
+  expect(details.map(({ value }) => value)).toEqual(['May', 'Rent'])
+})
+
+it('takes for entered what a press filled into a field, until that has gone out', () => {
+  const page = (day: string) =>
+    readingOf(`- main [ref=e2]:
+  - textbox "Amount" [ref=e3]: "30"
+  - textbox "Day" [ref=e4]${day && `: ${day}`}
+  - link "Today" [ref=e5]:
+    - /url: "#"
+  - button "Save" [ref=e1]`)
+  const [before, now] = [page('2 May'), page('7 May')]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e5'), before)
+  chain.see(now)
+  const shown = () => {
+    const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent: chain.unsent }
+    const plain = describeStep(asked, now).filter(({ folds }) => !folds)
+    return plain.map(({ label, value }) => `${label}: ${value}`)
+  }
+  expect(shown()).toEqual(['Day: 7 May (instead of 2 May)'])
+  chain.sent()
+  expect(shown()).toEqual(['Amount: 30', 'Day: 7 May'])
+})
+
+it('tells in a dialog that opens again for another thing only what is changed there since', () => {
+  const page = (dialog = '') =>
+    readingOf(`- main [ref=e2]:\n  - button "Edit" [ref=e3]${dialog}`, NO_FACTS, chain.boxesOn(''))
+  const dialog = (name: string, address: string, states: readonly string[]) =>
+    page(`
+- dialog [ref=e4]:
+  - heading "Edit Device (${name})" [ref=e5]
+  - textbox "Name" [ref=e6]: ${name}
+  - textbox "Address" [ref=e7]: ${address}
+  - checkbox "Trusted"${states[0]} [ref=e8]
+  - checkbox "Shared"${states[1]} [ref=e9]
+  - button "Close" [ref=e10]
+  - button "Save" [ref=e1]`)
+  const chain = new PressChain()
+  const press = (ref: string, reading: ReturnType<typeof readingOf>) =>
+    chain.press(reading.elements.get(ref), reading)
+  press('e3', page())
+  press('e10', dialog('Laptop', '10.0.0.7', [' [checked]', '']))
+  press('e3', page())
+  press('e9', dialog('Phone', 'dynamic', ['', ' [checked]']))
+  const now = dialog('Phone', 'dynamic', ['', ''])
+  const asked = { pressed: now.elements.get('e1'), isPurchase: false, isKey: false, unsent: chain.unsent }
+  const plain = describeStep(asked, now).filter(({ folds }) => !folds)
+  expect(plain.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    'Page: Edit Device (Phone)',
+    'No longer ticked: Shared',
+  ])
+})
+
+it('tells all that was entered in an editor of code, though it shows only the lines in sight', () => {
+  const page = `- textbox [code] [ref=e2]: update members
+- button "Run it" [ref=e1]`
+  const value = 'update members\nset balance = 0'
+  expect(read(page, { entries: [{ label: '', value, ref: 'e2' }] })).toEqual([`Entered: ${value}`])
 })
