@@ -1,16 +1,17 @@
 import { decoded } from '../session/addresses.ts'
-import {
-  FIELD_ROLES,
-  isAction,
-  type SnapshotElement,
-  shownText,
-  withoutIcons,
-} from '../session/ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { kindOfAddress } from '../session/questionPages.ts'
 import { cellsPressedAlone, rowAround } from '../session/rows.ts'
-import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
+import {
+  actionsInMiddle,
+  elementsAround,
+  elementsIn,
+  enclosingAction,
+  pageAround,
+  partsIn,
+} from '../session/surroundings.ts'
 import { classifyButton, mayAskItself } from './classifyButton.ts'
 import { classifyLink, type PageLinks, readLinks, urlsOf } from './classifyLink.ts'
 import { opensContent } from './contentList.ts'
@@ -170,14 +171,14 @@ function isSlot(cell: SnapshotElement): boolean {
   const row = cell.parent
   if (!row || !cell.flags.includes('cursor=pointer') || !cellsPressedAlone(row).includes(cell)) return false
   // An empty one of a grid is there to be filled.
-  if (!labelOf(cell) && [...elementsAround(row)].some(({ role }) => /grid$/.test(role))) return false
-  const rows = (row.parent?.content ?? []).filter(part => typeof part !== 'string')
+  if (!labelOf(cell) && elementsAround(row).some(({ role }) => /grid$/.test(role))) return false
+  const rows = partsIn(row.parent)
   const cells = rows.flatMap(({ content }) => content).filter(part => typeof part !== 'string')
   return cells.filter(each => labelOf(each) === labelOf(cell)).length > 1
 }
 
 function linksAround(element: SnapshotElement): PageLinks {
-  return linksOn([...elementsAround(element)].at(-1) ?? element)
+  return linksOn(pageAround(element))
 }
 
 /** By the element that holds the page. */
@@ -190,13 +191,13 @@ export const linksOn = oncePerElement((page): PageLinks => {
 function fieldCalledBy(element: SnapshotElement): SnapshotElement | undefined {
   if (element.role !== 'generic') return undefined
   const inside = elementsIn(element)
-  const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const beside = partsIn(element.parent)
   // Many a box is drawn by an element beside it, which says nothing.
   const called = beside.filter(part =>
     element.text ? part.name === element.text : beside.length === 2 && isTicked(part),
   )
   const holdsButton = inside.some(each => isAction(each) && each.role !== 'option')
-  return (holdsButton ? called : [...inside, ...called]).find(({ role }) => FIELD_ROLES.has(role))
+  return (holdsButton ? called : [...inside, ...called]).find(isField)
 }
 
 /** A longer sentence is what is agreed to when the form is sent. */
@@ -319,7 +320,7 @@ function isInHeader(element: SnapshotElement): boolean {
 
 /** The browser takes the last of a table's heads for that of a row where an empty cell follows. */
 function endsHead({ role, parent }: SnapshotElement): boolean {
-  const cells = (parent?.content ?? []).filter(part => typeof part !== 'string')
+  const cells = partsIn(parent)
   return (
     role === 'rowheader' &&
     cells.some(cell => cell.role === 'columnheader') &&
@@ -329,8 +330,8 @@ function endsHead({ role, parent }: SnapshotElement): boolean {
 
 /** Without a name, a button beside the only thing to write there searches, empties it, or opens its options. */
 function isInSearch(element: SnapshotElement): boolean {
-  const search = [...elementsAround(element)].find(({ role }) => role === 'search')
-  const fields = search ? elementsIn(search).filter(({ role }) => FIELD_ROLES.has(role)) : []
+  const search = elementsAround(element).find(({ role }) => role === 'search')
+  const fields = search ? elementsIn(search).filter(isField) : []
   return fields.length === 1 && fields.every(isSearchField)
 }
 

@@ -76,7 +76,7 @@ export function classifyButton(
   // "No" leaves "Delete Mia Wolf?", and cancels what "Keep your order?" asks about. To "Allow reports?", it is only an answer.
   if (names.every(DECLINES)) return announcedIn(question).length > 0 ? CALLS_OFF_OR_LEAVES : OPEN
 
-  const dialog = [...elementsAround(element)].find(isDialog)
+  const dialog = elementsAround(element).find(isDialog)
   const beside = dialog ? elementsIn(dialog).filter(isAction).map(labelOf).map(normalizeLabel) : []
   // Beside "Close account", "Close" only closes the dialog.
   const isAskedFor = (name: string) =>
@@ -200,7 +200,7 @@ function isBesideForm(element: SnapshotElement): boolean {
 /** Whether a button stands beside nothing but what is searched for. */
 function searches(element: SnapshotElement): boolean {
   const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
-  const isInSearch = [...elementsAround(element)].some(({ role }) => role === 'search')
+  const isInSearch = elementsAround(element).some(({ role }) => role === 'search')
   return (
     form?.fields.every(isSearchField) === true &&
     (isInSearch || form.actions.every(each => each === element || !labelOf(each)))
@@ -244,7 +244,7 @@ export function mayAskItself(
 ): boolean {
   const { reading, isWrittenOn, isWrittenInDialog, isWrittenForView } = page.kind === 'page' ? page : {}
   // Closing the dialog would lose as much.
-  const isInDialog = isWrittenInDialog === true && [...elementsAround(element)].some(isDialog)
+  const isInDialog = isWrittenInDialog === true && elementsAround(element).some(isDialog)
   // "Upload" loses nothing that was written elsewhere.
   const isApart = announced.length === 0 && ![...partsAround(element)].some(holdsForm)
   const isLosing = isWrittenOn === true && !isWrittenForView && !isInDialog && !isApart
@@ -261,7 +261,7 @@ function isLineOfForm(
   announced: readonly ConsequenceVerdict[],
   page: PageState,
 ): boolean {
-  const [around] = [...elementsAround(pressed)].slice(-1)
+  const [around] = elementsAround(pressed).slice(-1)
   const isBeside = (each: SnapshotElement) => isEditable(each) && !isSearchField(each) && !rowAround(each)
   return (
     announced.length > 0 &&

@@ -43,7 +43,7 @@ function optionsOf(element: SnapshotElement): readonly string[] {
 function isInForm(element: SnapshotElement): boolean {
   const [form] = partsAround(element)
   return (
-    [...elementsAround(element)].some(isDialog) ||
+    elementsAround(element).some(isDialog) ||
     form?.fields.some(field => isEditable(field) && !isSearchField(field)) === true
   )
 }

@@ -40,8 +40,8 @@ function isFor(button: SnapshotElement, part: SnapshotElement): boolean {
     return [name, ...content].some(text => typeof text === 'string' && isAboutCookies(text))
   })
   if (!saying) return true
-  const withButtons = [...elementsAround(saying)].find(around => elementsIn(around).some(isOwnButton))
-  return withButtons === undefined || [...elementsAround(button)].includes(withButtons)
+  const withButtons = elementsAround(saying).find(around => elementsIn(around).some(isOwnButton))
+  return withButtons === undefined || elementsAround(button).includes(withButtons)
 }
 
 /** One that stands beside a text, and not in its lines: "Learn more". */

@@ -1,7 +1,7 @@
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { savesIn } from '../session/PageReading.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'
@@ -37,7 +37,7 @@ function isInContentList(element: SnapshotElement): boolean {
   const path: Step[] = []
   let row = element
   for (const list of elementsAround(element)) {
-    const rows = partsOf(list).filter(({ role }) => role === row.role)
+    const rows = partsIn(list).filter(({ role }) => role === row.role)
     const items = rows.flatMap(each => reach(each, path) ?? [])
     if (areTitles(rows, items) || areCards(items))
       return ![labelOf(element), ...textsIn(element)].some(isCommand)
@@ -157,16 +157,12 @@ interface Step {
 }
 
 function stepTo(element: SnapshotElement, parent: SnapshotElement): Step {
-  const alike = partsOf(parent).filter(({ role }) => role === element.role)
+  const alike = partsIn(parent).filter(({ role }) => role === element.role)
   return { role: element.role, nth: alike.indexOf(element) }
 }
 
 function reach(from: SnapshotElement, path: readonly Step[]): SnapshotElement | undefined {
   return path.reduce<SnapshotElement | undefined>((found, { role, nth }) => {
-    return found && partsOf(found).filter(part => part.role === role)[nth]
+    return found && partsIn(found).filter(part => part.role === role)[nth]
   }, from)
-}
-
-function partsOf({ content }: SnapshotElement): readonly SnapshotElement[] {
-  return content.filter(part => typeof part !== 'string')
 }

@@ -1,5 +1,5 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn, partsAround } from '../session/surroundings.ts'
+import { elementsIn, pageAround, partsAround } from '../session/surroundings.ts'
 import { takesText } from './fields.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel } from './phrases.ts'
@@ -31,8 +31,7 @@ export function decidedAtOnce(
 
 /** The field that something is written into, and that a list of suggestions hangs open for. */
 export function suggestingField(option: SnapshotElement): SnapshotElement | undefined {
-  const page = [...elementsAround(option)].at(-1)
-  const open = [...(page ? elementsIn(page) : [])].filter(
+  const open = elementsIn(pageAround(option)).filter(
     ({ role, flags }) => role === 'combobox' && flags.includes('expanded'),
   )
   return open.flatMap(field => [field, ...elementsIn(field)].findLast(takesText) ?? [])[0]

@@ -1,4 +1,4 @@
-import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { elementsIn } from '../session/surroundings.ts'
@@ -23,7 +23,7 @@ export function drawsFormAnew(request: SentRequest, page: PageState): boolean {
 /** Whether pressing or changing something can have the form around it drawn anew, with all that was entered there. */
 export function mayDrawAnew(element: SnapshotElement, { root }: PageReading): boolean {
   const isMeant = (each: SnapshotElement) => isUpdate(each) && isBesideSave(each)
-  return FIELD_ROLES.has(element.role) ? elementsIn(root).some(isMeant) : isMeant(element)
+  return isField(element) ? elementsIn(root).some(isMeant) : isMeant(element)
 }
 
 function isUpdate(element: SnapshotElement): boolean {

@@ -1,4 +1,4 @@
-import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { elementsAround, elementsIn, isDialog, partOf, partsAround } from '../session/surroundings.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
@@ -8,7 +8,7 @@ import { CODE, SEARCH, SECRET, VIEW } from './words/index.ts'
 
 /** Whether text can be typed into an element, or a value set there. */
 export function isEditable({ role }: SnapshotElement): boolean {
-  return FIELD_ROLES.has(role) && !isTicked({ role })
+  return isField({ role }) && !isTicked({ role })
 }
 
 const TEXT_ROLES: ReadonlySet<string> = new Set(['textbox', 'searchbox', 'combobox', 'spinbutton'])
@@ -80,7 +80,7 @@ export function isSearchField(element: SnapshotElement): boolean {
   if (role === 'searchbox') return true
   if (role !== 'textbox' && role !== 'combobox') return false
   // Not by its text, which is what was typed into it.
-  if (SEARCH(normalizeLabel(name)) || [...elementsAround(element)].some(each => each.role === 'search'))
+  if (SEARCH(normalizeLabel(name)) || elementsAround(element).some(each => each.role === 'search'))
     return true
   // A list may call it "Filter schedules…", and the cross beside it "Clear search".
   return (name === '' || VIEW(normalizeLabel(name))) && isBesideSearch(element)
@@ -93,7 +93,7 @@ export function isFilterField(field: SnapshotElement): boolean {
   if (field.role !== 'textbox' || name.includes(' ') || !VIEW(name)) return false
   const [part] = [...partsAround(field)].filter(({ actions }) => actions.length > 0)
   const saves = (label: string) => isSaving(normalizeLabel(label)) && !isHarmlessName(label)
-  return !part?.actions.map(labelOf).some(saves) && ![...elementsAround(field)].some(isDialog)
+  return !part?.actions.map(labelOf).some(saves) && !elementsAround(field).some(isDialog)
 }
 
 /** Many a field without a name has only a button that says what it is for. */

@@ -9,7 +9,7 @@ import { BUTTON_VOCABULARY, DECIDES, FOLDER, LINK_VOCABULARY, VOCABULARY } from 
  * They stand beside "Drafts" and "Sent", as no button is called. Where those show twice, one list may be for moving mails.
  */
 export function isInFolderList(element: SnapshotElement): boolean {
-  const around = [...elementsAround(element)]
+  const around = elementsAround(element)
   const page = around.at(-1)
   if (!page || isCommand(nameOf(element)) || around.some(isDialog)) return false
   const known = elementsIn(page).filter(each => isAction(each) && FOLDER(nameOf(each)))

@@ -9,7 +9,7 @@ import { LEAVES } from './words/index.ts'
  * else to press, closing the dialog may save it.
  */
 export function isCancellable(element: SnapshotElement): boolean {
-  const dialog = [...elementsAround(element)].find(isDialog)
+  const dialog = elementsAround(element).find(isDialog)
   const names = dialog ? partOf(dialog).actions.map(each => normalizeLabel(labelOf(each))) : []
   return names.some(LEAVES) && !names.every(LEAVES)
 }

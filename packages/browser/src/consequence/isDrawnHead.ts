@@ -1,4 +1,4 @@
-import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { Box } from '../session/Box.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 
@@ -14,9 +14,9 @@ const MAX_LEVELS = 5
 export function isDrawnHead(button: SnapshotElement): boolean {
   const { box } = button
   if (!box || !isHead(button)) return false
-  const around = [...elementsAround(button)].slice(0, MAX_LEVELS)
+  const around = elementsAround(button).slice(0, MAX_LEVELS)
   const row = around.find(each => headsIn(each, box).length >= MIN_HEADS)
-  if (!row || elementsIn(row).some(({ role }) => FIELD_ROLES.has(role) && role !== 'checkbox')) return false
+  if (!row || elementsIn(row).some(each => isField(each) && each.role !== 'checkbox')) return false
   const heads = headsIn(row, box)
   const levels = [row, ...elementsAround(row)].slice(0, MAX_LEVELS)
   return levels.some(level => {

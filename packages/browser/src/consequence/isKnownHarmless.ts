@@ -18,6 +18,6 @@ export function isKnownHarmless(element: SnapshotElement | undefined): boolean {
 
 function saysHarmless(element: SnapshotElement): boolean {
   // "Bold" changes what others read, too.
-  const isInToolbar = [...elementsAround(element)].some(({ role }) => role === 'toolbar')
+  const isInToolbar = elementsAround(element).some(({ role }) => role === 'toolbar')
   return isNamedHarmless(labelsOf(element)) && !CHOICE_ROLES.has(element.role) && !isInToolbar
 }

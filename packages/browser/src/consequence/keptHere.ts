@@ -2,7 +2,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { type PageReading, savesIn } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, pageAround } from '../session/surroundings.ts'
 import { piecesOf } from '../session/textSources.ts'
 import { isEditable, isSearchField } from './fields.ts'
 import { WITHOUT_BLANKS } from './phrases.ts'
@@ -17,8 +17,7 @@ export function isOnlyHere(pressed: SnapshotElement, { told, kept }: PageReading
   const row = rowAround(pressed)
   if (row) return textsOnlyIn(row, pressed).some(isOnly)
   // Elsewhere on the page, a single word may be a setting.
-  const page = [...elementsAround(pressed)].at(-1)
-  if (!page) return false
+  const page = pageAround(pressed)
   // Of what is being written, many a page keeps a draft.
   const written = new Set(elementsIn(page).filter(isEditable).flatMap(writtenIn))
   return textsOf(page).some(text => isOnly(text) && isPhrase(text) && !written.has(text))
@@ -27,7 +26,9 @@ export function isOnlyHere(pressed: SnapshotElement, { told, kept }: PageReading
 /** An editor of code shows its lines beside the field that takes them. */
 function writtenIn(field: SnapshotElement): readonly string[] {
   if (!field.flags.includes('code')) return piecesOf(field.text)
-  const shown = [...elementsAround(field)].map(each => textsOf(each)).find(({ length }) => length > 0)
+  const shown = elementsAround(field)
+    .map(each => textsOf(each))
+    .find(({ length }) => length > 0)
   return [...piecesOf(field.text), ...(shown ?? [])]
 }
 
@@ -53,9 +54,8 @@ export function isOnSite(pressed: SnapshotElement, reading: PageReading, isWritt
 
 /** What stands in the fields of a page, but for those of a row. */
 function searchedBeside(row: SnapshotElement): readonly string[] {
-  const page = [...elementsAround(row)].at(-1)
   const own = new Set(elementsIn(row))
-  const fields = page ? elementsIn(page).filter(each => isEditable(each) && !own.has(each)) : []
+  const fields = elementsIn(pageAround(row)).filter(each => isEditable(each) && !own.has(each))
   return fields.flatMap(({ text }) => piecesOf(text))
 }
 

@@ -83,7 +83,7 @@ function isOfOwnLink(
 const DIALOG = /^(?:dialog|modal|popup)$/
 
 function isInHead(link: SnapshotElement): boolean {
-  return [...elementsAround(link)].some(({ role }) => role === 'columnheader')
+  return elementsAround(link).some(({ role }) => role === 'columnheader')
 }
 
 /**

@@ -1,5 +1,5 @@
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn, speakingPart } from '../session/surroundings.ts'
+import { elementsIn, pageAround, speakingPart } from '../session/surroundings.ts'
 import { normalizeLabel } from './phrases.ts'
 
 /** A single word may well be the deed. */
@@ -11,12 +11,11 @@ const MIN_WORDS = 2
  */
 export function withoutThings(question: string, element: SnapshotElement): string {
   const asking = speakingPart(element)?.element
-  const page = [...elementsAround(element)].at(-1)
-  if (!question || !asking || !page) return question
+  if (!question || !asking) return question
   const inside = new Set([asking, ...elementsIn(asking)])
   const isThing = (each: SnapshotElement) => !inside.has(each) && !isAction(each) && each.role !== 'heading'
   const asked = wordsOf(question)
-  const names = elementsIn(page).filter(isThing).flatMap(namesIn)
+  const names = elementsIn(pageAround(element)).filter(isThing).flatMap(namesIn)
   const found = names.filter(name => asked !== name && ` ${asked} `.includes(` ${name} `))
   const longestFirst = found.toSorted((a, b) => b.length - a.length)
   return longestFirst.reduce((rest, name) => ` ${rest} `.replace(` ${name} `, ' ').trim(), asked)

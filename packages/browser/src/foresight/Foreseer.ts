@@ -25,7 +25,7 @@ import {
   REASONS,
 } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
-import { FIELD_ROLES, isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, isField, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { KnownEntry, ToldStep } from '../session/Entries.ts'
 import { isSameMeanwhile, withoutDrift } from '../session/isSameMeanwhile.ts'
@@ -192,7 +192,7 @@ export class Foreseer {
     // Where a page saves each field by itself, the rest of it only stands there.
     const isBeside = (each: ApprovalDetail) =>
       each.folds && each.label !== EARLIER && !isSentWith(each, requests)
-    const isFilled = pressed && FIELD_ROLES.has(pressed.role) && last?.step?.tool !== 'browser_press_key'
+    const isFilled = pressed && isField(pressed) && last?.step?.tool !== 'browser_press_key'
     const isSaving = pressed !== undefined && savesEntries(normalizeLabel(labelOf(pressed)))
     const own = isFilled
       ? details.filter(each => !isBeside(each))

@@ -6,10 +6,10 @@ import { isAddress } from '../consequence/linkAddress.ts'
 import { addsThing, makesNew } from '../consequence/makesNew.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import {
-  FIELD_ROLES,
   isAction,
   isChanged,
   isControl,
+  isField,
   isOnOrOff,
   type SnapshotElement,
 } from '../session/ariaSnapshot.ts'
@@ -21,7 +21,7 @@ import { type Opening, openerOfClosed, openersOf, type Press } from '../session/
 import type { PageReading } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { type Choices, choicesIn } from './choicesIn.ts'
 import { isTool } from './controls.ts'
@@ -116,7 +116,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const isFilled = (field: SnapshotElement) => isSent(field) && contentOf(field) !== ''
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
-  const fields = inForm.filter(field => FIELD_ROLES.has(field.role) && !isFieldInList(field))
+  const fields = inForm.filter(field => isField(field) && !isFieldInList(field))
   const saves = (each: SnapshotElement) => isAction(each) && savesEntries(normalizeLabel(labelOf(each)))
   // "Save as…" may first ask for a name, and "Add" is for something else.
   const savesPage =
@@ -220,7 +220,7 @@ function areSameRows(before: string, now: string): boolean {
 
 /** Whether another button stands nearer to a field than the one that is pressed. */
 export function hasOwnButton(field: SnapshotElement, pressed: SnapshotElement): boolean {
-  const near = [...elementsAround(field)].find(each => elementsIn(each).some(isNamedButton))
+  const near = elementsAround(field).find(each => elementsIn(each).some(isNamedButton))
   return near !== undefined && !elementsIn(near).includes(pressed)
 }
 
@@ -231,7 +231,7 @@ function isNamedButton(element: SnapshotElement): boolean {
 /** Whether a part that a press opened is nothing but a field, which then belongs to its row. */
 function isCell(part: SnapshotElement, pressed: SnapshotElement): boolean {
   const isOther = (each: SnapshotElement) => each !== pressed && isControl(each) && each.role !== 'combobox'
-  return FIELD_ROLES.has(pressed.role) && ![part, ...elementsIn(part)].some(isOther)
+  return isField(pressed) && ![part, ...elementsIn(part)].some(isOther)
 }
 
 /** Enough to tell one thing from others. */
@@ -239,7 +239,7 @@ export const ENOUGH_FIELDS = 3
 
 /** Whether a step itself writes, chooses or ticks something. */
 export function isEntering(asked: Scene['asked']): boolean {
-  return !asked.isKey && (FIELD_ROLES.has(asked.pressed.role) || listOf(asked) !== undefined)
+  return !asked.isKey && (isField(asked.pressed) || listOf(asked) !== undefined)
 }
 
 /**
@@ -264,8 +264,7 @@ function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolea
 }
 
 function isAboveFilled(pressed: SnapshotElement): boolean {
-  const page = [...elementsAround(pressed)].at(-1)
-  const all = page ? elementsIn(page) : []
+  const all = elementsIn(pageAround(pressed))
   const isFilled = (each: SnapshotElement) => takesText(each) && !isSearchField(each) && each.text !== ''
   return all.slice(all.indexOf(pressed) + 1).some(isFilled)
 }
@@ -283,12 +282,12 @@ export function listOf({ pressed, opening }: Scene['asked']): SnapshotElement | 
   if (pressed.role !== 'option') return undefined
   const opener = opening?.press.element
   const isList = (each: SnapshotElement | undefined) => each?.role === 'combobox'
-  return isList(opener) ? opener : [...elementsAround(pressed)].find(isList)
+  return isList(opener) ? opener : elementsAround(pressed).find(isList)
 }
 
 function takenFor({ pressed, taken = [], opensMenu }: Scene['asked'], part: OwnPart): readonly TakenRow[] {
   if (opensMenu) return []
-  const own = [...elementsAround(pressed)].filter(isDialog)
+  const own = elementsAround(pressed).filter(isDialog)
   const parts = part.kind === 'form' ? [...own, ...part.elements] : own
   const isHere = (list: string) => parts.some(({ ref }) => ref === list)
   return taken.filter(({ field, list }) => (field && isOfSameForm(field, pressed)) || isHere(list))

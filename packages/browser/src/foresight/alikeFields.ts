@@ -1,7 +1,7 @@
 import { isCredentialField } from '../consequence/fields.ts'
 import {
-  FIELD_ROLES,
   isAction,
+  isField,
   isHintShown,
   type SnapshotElement,
   shownText,
@@ -39,7 +39,7 @@ export function namesOfAlike(fields: readonly SnapshotElement[]): ReadonlyMap<Sn
 /** What tells a field from all others on its page that are called like it. */
 export function nameAmongAlike(field: SnapshotElement, { elements }: Pick<PageReading, 'elements'>): string {
   const label = labelOfField(field)
-  const isAlike = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && labelOfField(each) === label
+  const isAlike = (each: SnapshotElement) => isField(each) && labelOfField(each) === label
   return namesOfAlike([...elements.values()].filter(isAlike)).get(field) ?? ''
 }
 
@@ -86,7 +86,7 @@ export function partOfOnly(
   field: SnapshotElement,
   isAlike: (each: SnapshotElement) => boolean,
 ): SnapshotElement | undefined {
-  const around = [...elementsAround(field)]
+  const around = elementsAround(field)
   return around[around.findIndex(each => elementsIn(each).some(isAlike)) - 1]
 }
 
@@ -100,7 +100,7 @@ export function groupOf(field: SnapshotElement, isAlike: (each: SnapshotElement)
 
 /** The first words of a part, or none where it begins with a field: behind that stands what the field is called. */
 function textBeforeFields({ role, name, content }: SnapshotElement): string | undefined {
-  if (FIELD_ROLES.has(role)) return ''
+  if (isField({ role })) return ''
   if (role === 'heading' && content.length === 0) return name
   for (const each of content) {
     const said = typeof each === 'string' ? each : textBeforeFields(each)
@@ -110,7 +110,7 @@ function textBeforeFields({ role, name, content }: SnapshotElement): string | un
 }
 
 function countFields(part: SnapshotElement): number {
-  return elementsIn(part).filter(({ role }) => FIELD_ROLES.has(role)).length
+  return elementsIn(part).filter(isField).length
 }
 
 /** A time may have its hours and minutes in elements of their own. */
@@ -126,7 +126,7 @@ function textsAround(
   // A text that can be pressed, too, is no button by that.
   const isButton = (each: SnapshotElement) => isAction(each) && each.role !== 'generic'
   const isOther = (each: SnapshotElement) =>
-    !around.has(each) && (FIELD_ROLES.has(each.role) || isButton(each) || isHintShown(each))
+    !around.has(each) && (isField(each) || isButton(each) || isHintShown(each))
   const found: string[] = []
   let isBehind = false
   const visit = ({ name, content }: SnapshotElement) => {

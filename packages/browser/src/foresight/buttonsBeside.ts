@@ -1,4 +1,4 @@
-import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isShowing } from './controls.ts'
 import { linesIn } from './ownWords.ts'
@@ -13,7 +13,7 @@ export function buttonsBeside(pressed: SnapshotElement): ReadonlySet<SnapshotEle
   let buttons: readonly SnapshotElement[] = []
   for (const group of elementsAround(pressed)) {
     const inside = elementsIn(group)
-    if (inside.some(({ role }) => FIELD_ROLES.has(role)) || linesIn(group, leftOut).length > 0) break
+    if (inside.some(isField) || linesIn(group, leftOut).length > 0) break
     buttons = inside
   }
   return new Set([pressed, ...(row.length >= MIN_BUTTONS ? row : []), ...buttons])

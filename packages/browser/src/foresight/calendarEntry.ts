@@ -2,7 +2,7 @@ import { isDateWord } from '../consequence/dates.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { headRow, labelOfCell } from './tablePlace.ts'
 
 /** A working week. */
@@ -13,7 +13,7 @@ const MIN_DAYS = 5
  * other such button, and says something.
  */
 export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): SnapshotElement | undefined {
-  const around = [...elementsAround(pressed)]
+  const around = elementsAround(pressed)
   const table = around.slice(around.indexOf(row)).find(({ role }) => TABLE.test(role))
   if (row.role !== 'row' || !table || !hasDays(table)) return undefined
   const speaking = around.slice(0, around.indexOf(row)).filter(each => rowText(each, pressed) !== '')
@@ -26,7 +26,7 @@ export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): S
 
 /** The day of a calendar on which an element stands: "Tuesday, 26 Choir practice". */
 export function dayAround(element: SnapshotElement): string {
-  const around = [...elementsAround(element)]
+  const around = elementsAround(element)
   const cell = around.find(({ role }) => /^(?:grid)?cell$/.test(role))
   const table = around.find(({ role }) => TABLE.test(role))
   return cell && table && hasDays(table) ? labelOfCell(cell) : ''
@@ -35,7 +35,7 @@ export function dayAround(element: SnapshotElement): string {
 const TABLE = /^(?:table|(?:tree)?grid)$/
 
 function hasDays(table: SnapshotElement): boolean {
-  const heads = (headRow(table)?.content ?? []).filter(part => typeof part !== 'string')
+  const heads = partsIn(headRow(table))
   return (
     heads.filter(head => (labelOf(head) || shownText(head)).split(/[^\p{L}\p{M}]+/u).some(isDateWord))
       .length >= MIN_DAYS

@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GOES_ON } from '../consequence/words/index.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isField, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isWayOut } from '../session/callsOff.ts'
 import { elementsAround, elementsIn, isQuestion } from '../session/surroundings.ts'
 import { isHidden } from './fieldContent.ts'
@@ -28,7 +28,7 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement,
   if (kind === 'section' && group?.role === 'group') return captionIn(group.name)
   const name = normalizeLabel(labelOf(pressed))
   if (kind !== 'form' || !(GOES_ON(name) || (title && name === normalizeLabel(title)))) return ''
-  const fields = elements.filter(each => FIELD_ROLES.has(each.role) && !isHidden(each))
+  const fields = elements.filter(each => isField(each) && !isHidden(each))
   const [first] = fields
   const inside = first ? [first, ...elementsAround(first)] : []
   const around = new Set(elementsAround(pressed))
@@ -58,8 +58,7 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement,
 
 /** What stands above the fields right beside a button that asks before it does anything, such as "Remove selected accounts". */
 export function captionBeside(button: SnapshotElement): string {
-  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
-  const beside = [...elementsAround(button)].find(each => elementsIn(each).some(isField))
+  const beside = elementsAround(button).find(each => elementsIn(each).some(isField))
   const elements = beside ? elementsIn(beside) : []
   const isOfForm = !elements.some(each => isField(each) && isOfOtherForm(each, button))
   return isOfForm ? captionOf({ kind: 'form', lines: [], elements }, button) : ''

@@ -2,8 +2,8 @@ import { labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import {
-  FIELD_ROLES,
   isAction,
+  isField,
   isOnOrOff,
   type SnapshotElement,
   shownText,
@@ -61,11 +61,11 @@ function chosenIn(
   others: readonly string[] = looks,
 ): readonly string[] {
   // What stands in a field is told with it, though a link may be called the same.
-  const fields = elements.filter(({ role }) => FIELD_ROLES.has(role))
+  const fields = elements.filter(isField)
   const inFields = new Set(fields.flatMap(field => [labelOf(field), contentOf(field)]))
   const isChosen = (element: SnapshotElement) => {
     const { role, flags } = element
-    if ([element, ...elementsAround(element)].some(each => FIELD_ROLES.has(each.role))) return false
+    if ([element, ...elementsAround(element)].some(isField)) return false
     if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
       return role !== 'tab' && role !== 'row' && !isOnOrOff(element)
     const name = labelOf(element).replace(/\s+/g, ' ')

@@ -1,8 +1,8 @@
 import { labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, isAction, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isAction, isField, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { type Box, isAbove } from '../session/Box.ts'
 import { BETWEEN } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 
 /** A row is no higher. */
 const MAX_HEIGHT = 64
@@ -32,7 +32,7 @@ export function columnAbove(field: SnapshotElement): string {
 export function readingColumns(): (cell: SnapshotElement) => string {
   const known = new Map<SnapshotElement | undefined, Map<string, string>>()
   return cell => {
-    const list = [...elementsAround(cell)].find(({ box }) => box !== null && box.height > MAX_HEIGHT)
+    const list = elementsAround(cell).find(({ box }) => box !== null && box.height > MAX_HEIGHT)
     const columns = known.get(list) ?? new Map<string, string>()
     const place = [cell.box?.x, cell.box?.width].join()
     const name = columns.get(place) ?? columnAbove(cell)
@@ -80,14 +80,14 @@ function fitsSome(element: SnapshotElement, heads: readonly SnapshotElement[]): 
 function headsAbove(row: SnapshotElement, box: Box): SnapshotElement | undefined {
   // Below a table, another heading begins something else.
   const isBetween = (part: SnapshotElement) => {
-    const beside = partsOf(part.parent)
+    const beside = partsIn(part.parent)
     return beside
       .slice(beside.indexOf(part) + 1)
       .some(each => each.role === 'heading' && each.box !== null && each.box.y < box.y)
   }
   return partsBefore(row)
     .filter(part => !isBetween(part))
-    .flatMap(part => [part, ...partsOf(part)])
+    .flatMap(part => [part, ...partsIn(part)])
     .find(each => isHeadRow(each, box) && !hasButtonsOf(row, each))
 }
 
@@ -102,7 +102,7 @@ function hasButtonsOf(row: SnapshotElement, other: SnapshotElement): boolean {
 /** What stands before a row or what holds it: the nearest and the first. */
 function partsBefore(row: SnapshotElement): readonly SnapshotElement[] {
   return [row, ...elementsAround(row)].slice(0, MAX_LEVELS).flatMap(each => {
-    const others = partsOf(each.parent)
+    const others = partsIn(each.parent)
     const before = others.slice(0, others.indexOf(each))
     return [before.at(-1), before[0]].flatMap(part => part ?? [])
   })
@@ -113,8 +113,7 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
   if (!box || box.height > MAX_HEIGHT || box.x !== x || box.width !== width) return false
   const heads = headsIn(element)
   // Tabs show other parts of a form.
-  const isOther = (each: SnapshotElement) =>
-    isTab(each) || (FIELD_ROLES.has(each.role) && each.role !== 'checkbox')
+  const isOther = (each: SnapshotElement) => isTab(each) || (isField(each) && each.role !== 'checkbox')
   // A day or a sum alone stands in a row of the table itself.
   const isNumber = (part: SnapshotElement) => /^[^\p{L}]*\d[^\p{L}]*$/u.test(shownText(part) || part.name)
   const isAboveOther = (head: SnapshotElement) => heads.some(each => each !== head && isOver(head, each))
@@ -122,7 +121,7 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
     heads.length >= MIN_HEADS &&
     !heads.some(isAboveOther) &&
     !elementsIn(element).some(isOther) &&
-    !partsOf(element).some(isNumber)
+    !partsIn(element).some(isNumber)
   )
 }
 
@@ -132,16 +131,12 @@ function isOver({ box }: SnapshotElement, other: SnapshotElement): boolean {
 
 /** Each head may stand in a box of its own, above the sum of its column. */
 function headsIn(row: SnapshotElement): readonly SnapshotElement[] {
-  return partsOf(row).flatMap(part => (saysWords(part) ? [part] : headsIn(part)))
+  return partsIn(row).flatMap(part => (saysWords(part) ? [part] : headsIn(part)))
 }
 
 /** Whether words stand in an element itself, and not only in what it holds. */
 function saysWords(element: SnapshotElement): boolean {
   return /\p{L}/u.test(textOf(element))
-}
-
-function partsOf(element: SnapshotElement | null | undefined): readonly SnapshotElement[] {
-  return (element?.content ?? []).filter(part => typeof part !== 'string')
 }
 
 function textOf(element: SnapshotElement): string {

@@ -7,7 +7,7 @@ import { saysNew, wordsIn } from '../consequence/makesNew.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { DECLINES, GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { elementsAround, isMenu } from '../session/surroundings.ts'
+import { elementsAround, isMenu, partsIn } from '../session/surroundings.ts'
 
 /** They lead elsewhere, or do something else, and say nothing of what stands beside them. */
 const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', 'menubar', 'menu', 'tablist'])
@@ -30,7 +30,7 @@ export function isToolGroup(element: SnapshotElement): boolean {
 
 /** Some pages call themselves a list of tabs as a whole. */
 function holdsTabs({ content }: SnapshotElement): boolean {
-  const parts = content.filter(part => typeof part !== 'string')
+  const parts = partsIn({ content })
   return [...parts, ...parts.flatMap(part => part.content)].some(
     part => typeof part !== 'string' && part.role === 'tab',
   )
@@ -42,7 +42,7 @@ const MIN_PICTURES = 3
 /** Many an editor's row of buttons doesn't call itself a toolbar. Persons that can be taken away all have the same one. */
 export function isToolbar(element: SnapshotElement): boolean {
   const { content } = element
-  const parts = content.filter(part => typeof part !== 'string')
+  const parts = partsIn({ content })
   const pictures = parts.filter(isPicture).length
   if (pictures >= MIN_PICTURES && pictures > content.length / 2) return true
   if (parts.filter(holdsOnlyLink).length >= MIN_TOOLS && element.role === 'list') return true

@@ -11,7 +11,7 @@ import { isStanding } from './standingFields.ts'
 
 /** What a password is for that is only entered, and sends nothing yet. Nothing else is told of it. */
 export function describePassword(field: SnapshotElement, reading: PageReading): Details {
-  const dialog = [...elementsAround(field)].find(isDialog)
+  const dialog = elementsAround(field).find(isDialog)
   const own = nameAmongAlike(field, reading)
   const name = own ? undefined : (dialog ? elementsIn(dialog) : []).find(isName)
   return [

@@ -52,7 +52,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // The list may stand anywhere in the page's code.
   const field = pressed.role === 'option' ? suggestingField(pressed) : undefined
   if (field) {
-    const isInside = asked.opening && [...elementsAround(field)].includes(asked.opening.part)
+    const isInside = asked.opening && elementsAround(field).includes(asked.opening.part)
     const told = describeStep(
       { ...asked, pressed: field, opening: isInside ? asked.opening : undefined },
       reading,

@@ -72,7 +72,7 @@ function isOfOther(link: LinkAddress, { path, parameters }: LinkAddress): boolea
 /** What a list names is one of many, and the head of a site is about who uses it. */
 function isListed(link: SnapshotElement): boolean {
   const isHead = ({ role }: SnapshotElement) => role === 'columnheader'
-  return [...elementsAround(link)].some(
+  return elementsAround(link).some(
     each => each.role === 'banner' || (each.role === 'table' && elementsIn(each).some(isHead)),
   )
 }

@@ -1,18 +1,12 @@
 import { isCredentialField, isTicked, labelOf, masked } from '../consequence/fields.ts'
-import {
-  FIELD_ROLES,
-  isUnseen,
-  type SnapshotElement,
-  shownText,
-  withoutIcons,
-} from '../session/ariaSnapshot.ts'
+import { isField, isUnseen, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isWithin } from '../session/Box.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { nameOf } from './fieldName.ts'
 
 /** What stands in a field, or is chosen there. */
 export function contentOf(field: SnapshotElement): string {
-  if (isTicked(field) || isSuggested(field) || !FIELD_ROLES.has(field.role)) return ''
+  if (isTicked(field) || isSuggested(field) || !isField(field)) return ''
   if (holdsChips(field)) return chipsIn(field)
   const options = optionsIn(field)
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
@@ -25,8 +19,7 @@ export function contentOf(field: SnapshotElement): string {
 
 /** Whether a box around a field shows no more than what that is called and holds. */
 function saysOnlyInner(field: SnapshotElement, value: string): boolean {
-  const isNamed = ({ role, name }: SnapshotElement) =>
-    FIELD_ROLES.has(role) && name !== '' && value.includes(name)
+  const isNamed = (each: SnapshotElement) => isField(each) && each.name !== '' && value.includes(each.name)
   const inner = elementsIn(field).find(isNamed)
   const texts = inner ? [inner.name, contentOf(inner)].filter(Boolean) : []
   return texts.length > 0 && texts.reduce((left, text) => left.replaceAll(text, ''), value).trim() === ''
@@ -47,7 +40,7 @@ function searchedIn(field: SnapshotElement): string {
 
 /** Many a list to choose from is a box around the field in which one can search it. */
 export function isFieldInList(field: SnapshotElement): boolean {
-  return field.role === 'textbox' && [...elementsAround(field)].some(({ role }) => role === 'combobox')
+  return field.role === 'textbox' && elementsAround(field).some(({ role }) => role === 'combobox')
 }
 
 /** What a number in a field counts, where that stands right beside it: " %", " €", or with the number once more: "20°C". */
@@ -106,7 +99,7 @@ export function textBeside(field: SnapshotElement): string {
   const { role, name, parent } = field
   if (searchedIn(field) || !parent || optionsIn(field).length > 0) return ''
   if (role !== 'combobox') return parent.role === 'list' ? chipsIn(parent) : ''
-  const drawn = parent.content.filter(part => typeof part !== 'string' && isDrawnFor(part, field))
+  const drawn = partsIn(parent).filter(part => isDrawnFor(part, field))
   if (name && drawn.length === 0 && !hasNoRoom(field)) return parent.role === 'list' ? chipsIn(parent) : ''
   const texts = parent.content.map(part => {
     if (typeof part === 'string') return part
@@ -149,7 +142,7 @@ function hasNoRoom({ box }: SnapshotElement): boolean {
 /** Such as recipients, each of which can be taken away. */
 function chipsIn({ role, content }: SnapshotElement): string {
   if (role !== 'list' && role !== 'listbox') return ''
-  const parts = content.filter(part => typeof part === 'string' || !FIELD_ROLES.has(part.role))
+  const parts = content.filter(part => typeof part === 'string' || !isField(part))
   const texts = parts.map(part => (typeof part === 'string' ? part : chipText(part)))
   return texts.map(withoutIcons).filter(Boolean).join(', ')
 }

@@ -1,15 +1,15 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isTicked, labelOf } from '../consequence/fields.ts'
 import {
-  FIELD_ROLES,
   isAction,
+  isField,
   isUnseen,
   type SnapshotElement,
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isSaidBy, rowAround, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { columnAbove } from './columnAbove.ts'
 import { holdsChips, textBeside } from './fieldContent.ts'
@@ -71,7 +71,7 @@ function textBehind(box: SnapshotElement): string {
 export function labelOfBoxBefore({ parent }: SnapshotElement): string {
   const [before, field, ...more] = parent?.content ?? []
   if (typeof before !== 'object' || typeof field !== 'object' || more.length > 0) return ''
-  const [box, ...others] = elementsIn(before).filter(({ role }) => FIELD_ROLES.has(role))
+  const [box, ...others] = elementsIn(before).filter(isField)
   return box && isTicked(box) && others.length === 0 ? nameOf(box) || textBehind(box) : ''
 }
 
@@ -140,8 +140,7 @@ function isSliderOf({ role, name }: SnapshotElement, field: SnapshotElement): bo
 
 /** A date has its time in a second field, and only one name stands before both: "From". */
 function labelOfPair(field: SnapshotElement): string {
-  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
-  const pair = [...elementsAround(field)].find(each => elementsIn(each).filter(isField).length > 1)
+  const pair = elementsAround(field).find(each => elementsIn(each).filter(isField).length > 1)
   const [first, second, ...more] = pair ? elementsIn(pair).filter(isField) : []
   const isTall = (field.box?.height ?? 0) > 2 * (first?.box?.height ?? Number.POSITIVE_INFINITY)
   const isLong = isTall || field.flags.includes('editable') || field.text.includes('\n')
@@ -153,13 +152,13 @@ function labelOfPair(field: SnapshotElement): string {
 
 /** Some pages draw a field anew, and keep the one that has its name out of sight. */
 function isOffPage({ role, box }: SnapshotElement): boolean {
-  return FIELD_ROLES.has(role) && box !== null && box.x + box.width < 0
+  return isField({ role }) && box !== null && box.x + box.width < 0
 }
 
 /** Whether the other rows of a table have a field of the same name. */
 function isInEachRow(field: SnapshotElement): boolean {
-  const row = [...elementsAround(field)].find(({ role }) => role === 'row')
-  const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const row = elementsAround(field).find(({ role }) => role === 'row')
+  const rows = partsIn(row?.parent)
   const has = (each: SnapshotElement) =>
     elementsIn(each).some(({ role, name }) => role === field.role && name === field.name)
   return rows.some(each => each !== row && has(each))
@@ -171,8 +170,8 @@ function isHintOnly({ role, content }: SnapshotElement): boolean {
 
 /** Many a form is a table with the name of each field in the head of its row. */
 function headOfRow(field: SnapshotElement): string {
-  const cell = [...elementsAround(field)].find(isDataCell)
-  const parts = (cell?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const cell = elementsAround(field).find(isDataCell)
+  const parts = partsIn(cell?.parent)
   // Another field may stand before it, with a head of its own.
   const head = parts.slice(0, cell && parts.indexOf(cell)).findLast(({ role }) => role === 'rowheader')
   return head ? withoutMark(rowName(head)) : ''

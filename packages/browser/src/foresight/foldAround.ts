@@ -5,6 +5,6 @@ import { MAX_LABEL } from './fieldName.ts'
 
 /** The name of the part that an element stands in, if that folds within another: the one folder among all "Folders". */
 export function foldAround(element: SnapshotElement): string {
-  const folds = [...elementsAround(element)].filter(({ role, name }) => role === 'tabpanel' && name !== '')
+  const folds = elementsAround(element).filter(({ role, name }) => role === 'tabpanel' && name !== '')
   return folds.length > 1 ? clipText(folds[0]?.name ?? '', MAX_LABEL) : ''
 }

@@ -5,6 +5,7 @@ import {
   elementsAround,
   elementsIn,
   isDialog,
+  pageAround,
   questionAround,
   speakingPart,
 } from '../session/surroundings.ts'
@@ -18,12 +19,13 @@ export function formAround(
   pressed: SnapshotElement,
   isFilled: (field: SnapshotElement) => boolean,
 ): SnapshotElement | undefined {
-  const page = [...elementsAround(pressed)].at(-1)
   const form = formOf(pressed)
-  const own = form && page ? elementsIn(page).filter(each => !isOnOrOff(each) && formOf(each) === form) : []
+  const own = form
+    ? elementsIn(pageAround(pressed)).filter(each => !isOnOrOff(each) && formOf(each) === form)
+    : []
   const sent = own.filter(isFilled)
   if (sent.length > 0 && !own.some(isInSelectedRow)) {
-    return [...elementsAround(pressed)].find(each => {
+    return elementsAround(pressed).find(each => {
       const inside = new Set(elementsIn(each))
       return sent.every(field => inside.has(field))
     })
@@ -56,7 +58,7 @@ function withBoxesBeside(form: SnapshotElement): SnapshotElement {
     const known = new Set([whole, ...elementsIn(whole)])
     const beside = elementsIn(each).filter(other => !known.has(other))
     // Those of a list select its rows.
-    const boxes = beside.filter(box => isOnOrOff(box) && ![...elementsAround(box)].some(isRow))
+    const boxes = beside.filter(box => isOnOrOff(box) && !elementsAround(box).some(isRow))
     const isLabel = ({ role, text }: SnapshotElement) =>
       role === 'generic' && boxes.some(({ name }) => name === text)
     if (beside.some(other => isAction(other) && !isOnOrOff(other) && !isLabel(other))) break

@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
 import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsIn, pageAround } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { aside, detail } from './detail.ts'
 import { labelOfBox } from './fieldLabel.ts'
@@ -80,8 +80,7 @@ function broughtIn({ asked: { bringer }, sent }: Scene): Details {
 
 /** The lines that the page of a button shows as gone or new, each in a cell behind its sign, as wikis do. */
 function changesShownAround(button: SnapshotElement): readonly string[] {
-  const page = [...elementsAround(button)].at(-1)
-  const rows = page ? elementsIn(page).filter(({ role }) => role === 'row') : []
+  const rows = elementsIn(pageAround(button)).filter(({ role }) => role === 'row')
   return rows.flatMap(({ content }) => {
     const cells = content
       .filter(part => typeof part !== 'string')

@@ -2,7 +2,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { rowText } from '../session/rows.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import { elementsIn, partsIn } from '../session/surroundings.ts'
 
 /** Whether a row or card can be worked on by itself: another one beside it has the same button, such as "Edit". */
 export function hasOwnButtons(element: SnapshotElement): boolean {
@@ -25,7 +25,7 @@ function sharedIn(element: SnapshotElement): readonly Button[] {
 }
 
 const rowsWithButtons = oncePerElement(({ content }): ReadonlyMap<SnapshotElement, readonly Button[]> => {
-  const parts = content.filter(part => typeof part !== 'string')
+  const parts = partsIn({ content })
   const buttons = parts.map(part => [part, buttonsOf(part)] as const)
   const counts = new Map<string, number>()
   for (const key of buttons.flatMap(([, own]) => [...new Set(own.map(each => each.key))]))

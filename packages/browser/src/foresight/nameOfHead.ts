@@ -1,9 +1,8 @@
 import { labelOf } from '../consequence/fields.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { withoutIcons } from '../session/ariaSnapshot.ts'
+import { type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
 import { BETWEEN } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsIn, pageAround } from '../session/surroundings.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 
 /**
@@ -15,10 +14,9 @@ export function nameOfHead(element: SnapshotElement): string {
   const withoutSums = nameBesideSums(element)
   const name = withoutSums === labelOf(element) ? nameWithoutIcons(element) : withoutSums
   const pieces = piecesOf(element)
-  const page = [...elementsAround(element)].at(-1)
-  if (pieces.length < 2 || pieces.join(' ') !== name || !page) return name
+  if (pieces.length < 2 || pieces.join(' ') !== name) return name
   const isAlike = (each: SnapshotElement) => each.role === element.role && each !== element
-  const others = elementsIn(page).filter(isAlike).map(piecesOf)
+  const others = elementsIn(pageAround(element)).filter(isAlike).map(piecesOf)
   const heads = [pieces, ...others.filter(({ length }) => length === pieces.length)]
   const isOwn = (_: string, index: number) => new Set(heads.map(head => head[index])).size === heads.length
   const own = pieces.filter(isOwn)

@@ -10,7 +10,7 @@ import { isStanding } from './standingFields.ts'
  * that looks selected, or on a page without a title the only one whose name stands there.
  */
 export function openBeside(button: SnapshotElement, title: string): string {
-  const around = [...elementsAround(button)]
+  const around = elementsAround(button)
   const page = around.at(-1)
   if (!page) return ''
   // What stands above the list, such as "New scene", has nothing to do with the one that is open.

@@ -8,14 +8,22 @@ import { isId, wordsOf } from '../consequence/linkAddress.ts'
 import { addsThing, makesNew } from '../consequence/makesNew.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
-import { FIELD_ROLES, isAction, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isAction, isField, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isInSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/Opening.ts'
 import { BETWEEN, isCell, isRow, isSaidBy, menuIn, rowAround, rowText, textOfThing } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog, isMenu, questionAround } from '../session/surroundings.ts'
+import {
+  elementsAround,
+  elementsIn,
+  isDialog,
+  isMenu,
+  pageAround,
+  partsIn,
+  questionAround,
+} from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { columnAbove } from './columnAbove.ts'
 import { isPicture, isTool } from './controls.ts'
@@ -67,7 +75,7 @@ export function leadingTo(
   const sums = sumsIn(element, part, entries)
   // "Reconcile" in the dialog of "Reconcile" says what is done.
   const label = labelOf(element)
-  const opener = opening && [...elementsAround(element)].some(isDialog) ? opening.press.element : undefined
+  const opener = opening && elementsAround(element).some(isDialog) ? opening.press.element : undefined
   if (sums.length > 0 || (label && opener && labelOf(opener) === label)) {
     const before = opening ? leadingTo(opening, describe) : []
     return [...before.filter(({ value }) => value !== label), ...sums]
@@ -126,7 +134,7 @@ function sumsIn(
   opened: SnapshotElement,
   entries: readonly KnownEntry[],
 ): readonly ApprovalDetail[] {
-  const dialog = [...elementsAround(button)].find(isDialog)
+  const dialog = elementsAround(button).find(isDialog)
   if (!dialog || isInSameDialog(button, opened)) return []
   const isEntered = ({ ref }: SnapshotElement) => entries.some(entry => entry.ref === ref)
   const fields = elementsIn(dialog).filter(
@@ -145,8 +153,7 @@ function placeOf(button: SnapshotElement): string {
 /** Whether a button is called like a tab of its page. */
 function isOnTab(element: SnapshotElement): boolean {
   const label = labelOf(element)
-  const page = [...elementsAround(element)].at(-1) ?? element
-  return elementsIn(page).some(
+  return elementsIn(pageAround(element)).some(
     each => isTab(each) && [each, ...elementsIn(each)].some(part => labelOf(part) === label),
   )
 }
@@ -186,7 +193,7 @@ export function belongsTo({ isWholePage, part }: Opening, before: readonly Appro
 /** Whether it is a menu, and no dialog or form. */
 function isPlain(part: SnapshotElement): boolean {
   return ![part, ...elementsAround(part), ...elementsIn(part)].some(
-    each => (isDialog(each) && !isMenu(each)) || FIELD_ROLES.has(each.role),
+    each => (isDialog(each) && !isMenu(each)) || isField(each),
   )
 }
 
@@ -231,7 +238,7 @@ function thingOf(element: SnapshotElement): Thing | undefined {
   const isPart = row !== undefined && isCell(element) && isName(element)
   const said = row ? textOfThing(row, isPart ? undefined : (menuIn(row, element) ?? element)) : ''
   // A row that only holds a field is called like it.
-  const text = FIELD_ROLES.has(element.role) && labelOfField(element) === said ? '' : said
+  const text = isField(element) && labelOfField(element) === said ? '' : said
   const isNamed = isName(element) && !isPart && !(text && isInEachRow(element, around))
   const name = isNamed ? nameOfHead(element) : ''
   const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
@@ -279,7 +286,7 @@ export function nameOfOpened({ opener, isForTicked }: OpenedThing, title: string
 
 /** What tells a row from those that have the same name. Words tell more than a number. */
 function onlyIn(row: SnapshotElement, told: readonly string[], name: string): readonly string[] {
-  const beside = (row.parent?.content ?? []).filter(part => typeof part !== 'string' && part !== row)
+  const beside = partsIn(row.parent).filter(part => part !== row)
   const texts = beside.map(other => (typeof other === 'string' ? [] : rowText(other).split(BETWEEN)))
   let alike = texts.filter(text => text.includes(name))
   const isNumber = (piece: string) => /^\d+$/.test(piece)
@@ -314,7 +321,7 @@ export function isThing({ label }: ApprovalDetail): boolean {
 
 /** "Row actions" says nothing of the row. */
 function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined): boolean {
-  const rows = (row?.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const rows = partsIn(row?.parent)
   const others = rows.filter(each => each !== row && each.role === row?.role)
   const has = (each: SnapshotElement) =>
     elementsIn(each).some(({ role, name }) => role === element.role && name === element.name)
@@ -332,7 +339,7 @@ function isName(element: SnapshotElement): boolean {
   const isDeed = /^\p{L}+$/u.test(label) && consequenceOfLabel(label).length > 0
   return (
     !isDeed &&
-    !FIELD_ROLES.has(element.role) &&
+    !isField(element) &&
     !isIcon(element) &&
     /\p{L}/u.test(withoutDrawnSigns(label)) &&
     !MEASURE.test(label) &&

@@ -2,7 +2,7 @@ import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isWayOut } from '../session/callsOff.ts'
 import { BETWEEN, holderOf, menuIn, repeatedRow, rowAround, textOfThing } from '../session/rows.ts'
 import {
@@ -14,6 +14,7 @@ import {
   isQuestion,
   isSentence,
   partsAround,
+  partsIn,
 } from '../session/surroundings.ts'
 import { buttonsBeside } from './buttonsBeside.ts'
 import { calendarEntry } from './calendarEntry.ts'
@@ -62,7 +63,7 @@ interface Circumstances {
  * shows comes from there: elsewhere on a page, others may write what they like.
  */
 export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened }: Circumstances): OwnPart {
-  const around = [...elementsAround(pressed)]
+  const around = elementsAround(pressed)
   const dialog = around.find(each => isDialog(each) && !isMenu(each))
   // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
   const outer = enclosingAction(pressed)
@@ -114,12 +115,11 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const asking = askingPart(pressed)
   if (asking) return asking
   // Its fields choose what is shown, such as the page of a list.
-  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   // Each row that has buttons of its own is another thing, but all of them are bought.
   const isOther = (each: SnapshotElement) => !isPurchase && !around.includes(each) && hasOwnButtons(each)
   const isElsewhere = (each: SnapshotElement) =>
     isOut(each) || isTree(each) || isField(each) || isOther(each) || isBesidePage(each)
-  const parts = (around.at(-1)?.content ?? []).filter(part => typeof part !== 'string')
+  const parts = partsIn(around.at(-1))
   const ends = parts.flatMap(({ box }) => (box ? box.x + box.width : []))
   // A folded console waits there.
   const isBesidePage = ({ box }: SnapshotElement) =>
@@ -167,14 +167,13 @@ function askingPart(pressed: SnapshotElement): OwnPart | undefined {
 
 /** Whether a row only holds "Save", below those that one writes in: old pages lay out their forms in a table. */
 function isFootOfForm(row: SnapshotElement, pressed: SnapshotElement, isFilled: Test): boolean {
-  const others = (row.parent?.content ?? []).filter(part => typeof part !== 'string' && part !== row)
-  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
+  const others = partsIn(row.parent).filter(part => part !== row)
   return (
     row.role === 'row' &&
     row !== repeatedRow(pressed) &&
     savesEntries(normalizeLabel(labelOf(pressed))) &&
     !elementsIn(row).some(isField) &&
-    others.some(part => typeof part !== 'string' && elementsIn(part).some(isFilled))
+    others.some(part => elementsIn(part).some(isFilled))
   )
 }
 
@@ -188,7 +187,7 @@ function listAbove(form: SnapshotElement): readonly string[] {
   const [head, list] = beside.slice(0, box && beside.indexOf(box)).slice(-2)
   if (typeof head !== 'object' || head.role !== 'heading' || typeof list !== 'object' || list.role !== 'list')
     return []
-  const items = list.content.filter(part => typeof part !== 'string')
+  const items = partsIn(list)
   // Links alone are a menu.
   const isTold = ({ content }: SnapshotElement) =>
     content.some(part => (typeof part === 'string' ? /\p{L}/u.test(part) : !isAction(part)))
@@ -198,7 +197,7 @@ function listAbove(form: SnapshotElement): readonly string[] {
 
 /** Whether a menu stands between them, which pages put into the button that opens it, too. */
 function hangsOn(button: SnapshotElement, pressed: SnapshotElement): boolean {
-  const around = [...elementsAround(pressed)]
+  const around = elementsAround(pressed)
   return around.slice(0, around.indexOf(button)).some(({ role }) => role === 'menu')
 }
 
@@ -211,7 +210,7 @@ function ownFormIn(
   const isAlike = (each: SnapshotElement) =>
     each !== pressed && each.role === pressed.role && isAction(each) && labelOf(each) === labelOf(pressed)
   if (!labelOf(pressed) || !elementsIn(part).some(isAlike)) return undefined
-  const around = [...elementsAround(pressed)]
+  const around = elementsAround(pressed)
   const alone = around.slice(0, around.indexOf(part)).filter(each => !elementsIn(each).some(isAlike))
   return alone.find(each => elementsIn(each).some(isWritten))
 }

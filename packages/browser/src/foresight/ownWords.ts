@@ -2,8 +2,8 @@ import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import {
-  FIELD_ROLES,
   isAction,
+  isField,
   isHelp,
   isHintShown,
   isUnseen,
@@ -68,7 +68,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     content.some(isBoxOfRow)
   )
     return []
-  if (FIELD_ROLES.has(role)) return fixedField(element)
+  if (isField(element)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
   const lines: string[] = []
   let run: string[] = []
@@ -101,7 +101,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     role === 'heading' ? nameWithoutIcons(element) : withoutDrawnSigns(withoutIcons(element.name))
   const name = called.replace(/\s+/g, ' ')
   // A longer one only tells how to use the field in it.
-  const isForField = () => isSentence(name) && elementsIn(element).some(each => FIELD_ROLES.has(each.role))
+  const isForField = () => isSentence(name) && elementsIn(element).some(isField)
   const isHeadOnly = lines.length === 0 && (HEADS.has(role) || (role === 'generic' && isForField()))
   // It shows what it is called.
   const isHeaded = isDialog(element) && elementsIn(element).some(each => each.role === 'heading')
@@ -197,7 +197,7 @@ function isUnchosen(element: SnapshotElement): boolean {
   if (!ROWS.has(role) && !(role === 'generic' && isBeside)) return false
   const most = ROWS.has(role) ? MAX_IN_ROW : 2
   const inside = elementsIn(element, most + 1)
-  const fields = inside.filter(each => FIELD_ROLES.has(each.role))
+  const fields = inside.filter(isField)
   return (
     inside.length <= most && fields.length > 0 && fields.every(each => isTicked(each) && !isChecked(each))
   )

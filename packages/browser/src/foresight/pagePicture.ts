@@ -1,7 +1,7 @@
 import type { ImagePart } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import { isCredentialField } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { scriptResult } from '../session/script.ts'
@@ -64,5 +64,5 @@ export function pictureIn(answer: McpToolResult): ImagePart | undefined {
 }
 
 function isSecretField(element: SnapshotElement): boolean {
-  return FIELD_ROLES.has(element.role) && isCredentialField(element)
+  return isField(element) && isCredentialField(element)
 }

@@ -1,5 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isButton } from '../session/isButton.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy, rowAround } from '../session/rows.ts'
@@ -12,6 +12,7 @@ import {
   isMenu,
   isSentence,
   levelOf,
+  pageAround,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import { hasOwnButtons, hasOwnNamedButtons } from './hasOwnButtons.ts'
@@ -20,7 +21,7 @@ import { holdsField, isDataCell } from './tablePlace.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
 export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
-  const dialog = [...elementsAround(pressed)].find(isDialog)
+  const dialog = elementsAround(pressed).find(isDialog)
   if (dialog && !isMenu(dialog)) return dialogTitle(pressed)
   const frame = frameOf(pressed)
   // Others write what stands in a mail, and a list of what else there is has headings of its own.
@@ -32,17 +33,15 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
     (isMain(each) || !isOfNotice(each, pressed)) &&
     !isToChooseMonth(each) &&
     (!isTool(each) || isTool(pressed))
-  const isInBanner = (each: SnapshotElement) =>
-    [...elementsAround(each)].some(({ role }) => role === 'banner')
-  const root = [...elementsAround(pressed)].at(-1)
-  const elements = root ? elementsIn(root) : []
+  const isInBanner = (each: SnapshotElement) => elementsAround(each).some(({ role }) => role === 'banner')
+  const elements = elementsIn(pageAround(pressed))
   const everywhere = elements.filter(isHeading)
   const before = new Set(elements.slice(0, Math.max(0, elements.indexOf(pressed))))
   const all = everywhere.filter(each => before.has(each))
-  const around = [...elementsAround(pressed)]
+  const around = elementsAround(pressed)
   // In a cell, it is the name of no more than that, such as one of several filters.
   const isInOtherCell = (each: SnapshotElement) => {
-    const cell = [...elementsAround(each)].find(isDataCell)
+    const cell = elementsAround(each).find(isDataCell)
     return cell !== undefined && !around.includes(cell)
   }
   // There, it is the name of the site, unless the page has no other.
@@ -59,7 +58,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
   const titles = headings.filter(each => ![each, ...elementsAround(each)].some(isThing))
   // Below the heading of its own row, a button has nothing to do with another part of the page.
   const own = headings.findLast(each =>
-    [...elementsAround(each)].some(part => isThing(part) && around.includes(part)),
+    elementsAround(each).some(part => isThing(part) && around.includes(part)),
   )
   const last = own ? titles.findLast(each => levelOf(each) < levelOf(own)) : highestOf(titles)
   // Its first buttons may stand above it. A small one is that of a part.
@@ -82,10 +81,9 @@ function isToChooseMonth(heading: SnapshotElement): boolean {
 
 /** Whether a heading stands in a box that says something and has its own answer to that, such as "OK", and no other element. */
 function isOfNotice(heading: SnapshotElement, element: SnapshotElement): boolean {
-  const box = [...elementsAround(heading)].find(each => elementsIn(each).some(isButton))
+  const box = elementsAround(heading).find(each => elementsIn(each).some(isButton))
   const inside = box ? elementsIn(box) : []
-  const isOther = (each: SnapshotElement) =>
-    each !== heading && (each.role === 'heading' || FIELD_ROLES.has(each.role))
+  const isOther = (each: SnapshotElement) => each !== heading && (each.role === 'heading' || isField(each))
   return (
     !inside.includes(element) &&
     !inside.some(isOther) &&
@@ -136,7 +134,7 @@ function isNews(part: SnapshotElement): boolean {
 
 /** Empty where an element stands in no dialog, or the dialog has no name. */
 export function dialogTitle(element: SnapshotElement): string {
-  const dialog = [...elementsAround(element)].find(isDialog)
+  const dialog = elementsAround(element).find(isDialog)
   const heading = dialog && elementsIn(dialog).find(({ role, name }) => role === 'heading' && name !== '')
   // "Modal dialog" is for those who can't see it.
   const isShown =
@@ -183,5 +181,5 @@ export function openIn(root: SnapshotElement, role: 'treeitem' | 'tab'): string 
 }
 
 export function frameOf(element: SnapshotElement): SnapshotElement | undefined {
-  return [...elementsAround(element)].find(({ role }) => role === 'iframe')
+  return elementsAround(element).find(({ role }) => role === 'iframe')
 }

@@ -1,10 +1,10 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { headingsIn, isEditable, isTicked, labelOf } from '../consequence/fields.ts'
+import { headingsIn, isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES } from '../consequence/words/index.ts'
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { announcedIn } from '../session/questionPages.ts'
 import { BETWEEN, isSaidBy, OPENS_MORE } from '../session/rows.ts'
 import { isQuestion, isSentence } from '../session/surroundings.ts'
@@ -85,7 +85,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
 
 /** Whether "Confirm" or "OK" in a dialog agrees to what it says. */
 function isWarning({ kind, elements }: Scene['part'], pressed: SnapshotElement): boolean {
-  const hasFields = elements.some(({ role }) => FIELD_ROLES.has(role))
+  const hasFields = elements.some(isField)
   return kind === 'dialog' && !hasFields && ASSURES(normalizeLabel(labelOf(pressed)))
 }
 
@@ -136,9 +136,7 @@ export function pageBehind({ asked, reading, part, title }: Scene): Details {
 
 /** Whether a dialog asks something. In one with several fields to write in, a question only says what they are for. */
 export function asksIn({ kind, lines, elements }: OwnPart): boolean {
-  const written = elements.filter(
-    each => FIELD_ROLES.has(each.role) && !isTicked(each) && !isFieldInList(each),
-  )
+  const written = elements.filter(each => isEditable(each) && !isFieldInList(each))
   return kind === 'dialog' && written.length < 2 && lines.some(isQuestion)
 }
 

@@ -23,7 +23,7 @@ export function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {
     if (isNew) nearest = part
   }
   // What stands around a page's own menu says nothing of what that does.
-  const isOfPage = [...elementsAround(pressed)].some(({ role }) => role === 'navigation')
+  const isOfPage = elementsAround(pressed).some(({ role }) => role === 'navigation')
   return nearest && !isOfPage ? nearest : { kind: 'section', lines: [], elements: [] }
 }
 

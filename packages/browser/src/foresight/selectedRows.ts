@@ -1,8 +1,8 @@
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import {
-  FIELD_ROLES,
   isAction,
   isChanged,
+  isField,
   isOn,
   type SnapshotElement,
   shownText,
@@ -10,7 +10,7 @@ import {
 } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { isRow, ROW_ROLES, repeatedRow, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, pageAround, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf, isChecked } from './fieldContent.ts'
 
@@ -37,12 +37,12 @@ const MAX_BESIDE = 2
 
 function rowsBeside(row: SnapshotElement): readonly SnapshotElement[] {
   const selected = selectedRows(row, true)
-  const holds = (each: SnapshotElement) => each === row || [...elementsAround(row)].includes(each)
+  const holds = (each: SnapshotElement) => each === row || elementsAround(row).includes(each)
   return selected.some(holds) ? selected.filter(each => !holds(each)) : []
 }
 
 function selectedRows(element: SnapshotElement, countsLooks: boolean): readonly SnapshotElement[] {
-  const page = pageOf(element)
+  const page = pageAround(element)
   const isPart = oncePerElement(list => isPartOfRecord(list, element))
   const isMeant = (row: SnapshotElement) => {
     const [box, list] = [elementsIn(row).find(isTicked), tableAround(row)]
@@ -70,7 +70,7 @@ function isPartOfRecord(list: SnapshotElement, button: SnapshotElement): boolean
   const around = new Set(elementsAround(button))
   if (around.has(list)) return false
   const inList = new Set(elementsIn(list))
-  const record = [...elementsAround(list)].find(each => around.has(each))
+  const record = elementsAround(list).find(each => around.has(each))
   const others = record ? elementsIn(record).filter(each => !inList.has(each)) : []
   return others.filter(each => isEditable(each) && contentOf(each) !== '').length >= MIN_OF_RECORD
 }
@@ -83,16 +83,15 @@ function namesOf(selected: readonly SnapshotElement[]): string {
 }
 
 export function isSelectedRow(element: SnapshotElement): boolean {
-  return selectedOn(pageOf(element)).has(element)
+  return selectedOn(pageAround(element)).has(element)
 }
 
 /** Many a table has a row above the others, with fields and a button for all that are selected. */
 export function isBarFor(row: SnapshotElement, pressed: SnapshotElement): boolean {
-  const isWritten = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
   return (
     row !== repeatedRow(pressed) &&
     !isSelectedRow(row) &&
-    elementsIn(row).some(isWritten) &&
+    elementsIn(row).some(isEditable) &&
     (row.parent?.parent ? elementsIn(row.parent.parent) : []).some(isSelectedRow)
   )
 }
@@ -109,17 +108,13 @@ export function looksSelected({ flags }: SnapshotElement): boolean {
 }
 
 export function isInSelectedRow(box: SnapshotElement): boolean {
-  return [...elementsAround(box)].some(isSelectedRow)
-}
-
-function pageOf(element: SnapshotElement): SnapshotElement {
-  return [...elementsAround(element)].at(-1) ?? element
+  return elementsAround(box).some(isSelectedRow)
 }
 
 const selectedOn = oncePerElement((page): ReadonlySet<SnapshotElement> => {
   const elements = elementsIn(page)
   // A box above the others selects all rows at once.
-  const heads = elements.filter(each => isTicked(each) && [...elementsAround(each)].some(isColumnHead))
+  const heads = elements.filter(each => isTicked(each) && elementsAround(each).some(isColumnHead))
   const lists = new Set(heads.map(tableAround))
   // Other boxes of which some came ticked are settings.
   const isSetting = elements.some(
@@ -136,7 +131,7 @@ const selectedOn = oncePerElement((page): ReadonlySet<SnapshotElement> => {
 
 /** A dialog that opened with only some of its boxes ticked asks what something belongs to, which may end, too. */
 function isOfMembers(box: SnapshotElement): boolean {
-  const dialog = [...elementsAround(box)].find(isDialog)
+  const dialog = elementsAround(box).find(isDialog)
   return dialog !== undefined && cameTickedInPart(dialog)
 }
 
@@ -147,7 +142,7 @@ const cameTickedInPart = oncePerElement((dialog): boolean => {
 })
 
 function tableAround(element: SnapshotElement): SnapshotElement | undefined {
-  return [...elementsAround(element)].find(({ role }) => role === 'table' || role === 'grid')
+  return elementsAround(element).find(({ role }) => role === 'table' || role === 'grid')
 }
 
 function isColumnHead({ role }: SnapshotElement): boolean {
@@ -169,7 +164,7 @@ function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
 
 /** One can write in many a row that is selected. */
 function rowOfOnly(box: SnapshotElement): SnapshotElement | undefined {
-  const row = [...elementsAround(box)].find(isRow)
+  const row = elementsAround(box).find(isRow)
   return row && boxesIn(row).length === 1 && !isNamedBefore(box, row) ? row : undefined
 }
 
@@ -179,8 +174,7 @@ function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
 
 /** The fields of many a form stand in rows, too, and its boxes among them. */
 function isChoosable(row: SnapshotElement, box: SnapshotElement): boolean {
-  const isField = (each: SnapshotElement) => FIELD_ROLES.has(each.role) && !isTicked(each)
-  const holdsField = (each: SnapshotElement) => elementsIn(each).some(isField)
+  const holdsField = (each: SnapshotElement) => elementsIn(each).some(isEditable)
   const saysOnlyBox = rowText(row) === labelOf(box)
   const isForm = (holdsField(row) || isAmongFields(row, holdsField, saysOnlyBox)) && !isOfList(row)
   return isRow(row) && rowText(row) !== '' && !isForm
@@ -195,7 +189,7 @@ function isAmongFields(
   holdsField: (row: SnapshotElement) => boolean,
   saysOnlyBox: boolean,
 ): boolean {
-  const rows = (parent?.content ?? []).filter(part => typeof part !== 'string')
+  const rows = partsIn(parent)
   const filled = rows.filter(holdsField).length
   return rows.length <= MAX_FORM && (filled > rows.length / 2 || (saysOnlyBox && filled > 1))
 }
@@ -217,7 +211,7 @@ export function isOfList({ role, parent }: SnapshotElement): boolean {
 /** The roles of such rows. */
 const selectableIn = oncePerElement(({ content }): ReadonlySet<string> => {
   const beginsWithBox = (row: SnapshotElement) => {
-    const first = elementsIn(row).find(each => FIELD_ROLES.has(each.role))
+    const first = elementsIn(row).find(isField)
     return first !== undefined && isTicked(first) && labelOf(first) === ''
   }
   const roles = content.flatMap(part => (typeof part !== 'string' && beginsWithBox(part) ? part.role : []))
@@ -234,10 +228,10 @@ function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
     ['', box.name].includes(labelOf(other)) || elementsIn(other).some(isTicked)
   const hasActions = (each: SnapshotElement) =>
     elementsIn(each).some(other => isAction(other) && !isItsLabel(other))
-  const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const beside = partsIn(element.parent)
   const fieldsOf = (each: SnapshotElement) =>
     elementsIn(each)
-      .flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : []))
+      .flatMap(each => (isField(each) ? each.role : []))
       .join()
   const isAlike = (other: SnapshotElement) =>
     other !== element &&

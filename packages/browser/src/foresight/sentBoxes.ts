@@ -3,7 +3,7 @@ import { deedsOf } from '../consequence/commands.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
-import { FIELD_ROLES, isChanged, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isChanged, isField, isOn, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isRow, rowAround } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
@@ -69,7 +69,7 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
 /** "Users · delete", where the rights to other things can be ticked, too. */
 function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) => string {
   // On another tab, only those that were changed are known, and not what stood beside them.
-  const dialogs = new Set(boxes.flatMap(box => [...elementsAround(box)].find(isDialog) ?? []))
+  const dialogs = new Set(boxes.flatMap(box => elementsAround(box).find(isDialog) ?? []))
   const all = [...new Set([...boxes, ...[...dialogs].flatMap(each => elementsIn(each).filter(isOnOrOff))])]
   const names = new Map(all.map(box => [box, labelOfBox(box)]))
   return box => {
@@ -86,7 +86,7 @@ function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) =>
 
 /** "Delete?" behind a row deletes it once the form is saved. Beside "View" and "Change", it is a right. */
 function deletesRow(box: SnapshotElement): boolean {
-  const row = [...elementsAround(box)].find(isRow)
+  const row = elementsAround(box).find(isRow)
   const columns = row && isOn(box) ? elementsIn(row).filter(isOnOrOff).map(columnOf) : []
   const commands = columns.filter(column => wordsOf(column).some(word => deedsOf(word).length > 0))
   return commands.length === 1 && commands[0] === columnOf(box) && GRAVE(normalizeLabel(columnOf(box)))
@@ -103,10 +103,6 @@ export function isOfBoxes({ label }: ApprovalDetail): boolean {
 /** Whether it tells of those that stand as they were. */
 export function isOfStandingBoxes({ label }: ApprovalDetail): boolean {
   return KINDS.some(({ still }) => label === still)
-}
-
-function isField({ role }: SnapshotElement): boolean {
-  return FIELD_ROLES.has(role)
 }
 
 /** In the row of an alarm, a switch without a name may only say that a scene sets it, and not that it is on. */

@@ -177,7 +177,7 @@ function isNoChoice(field: SnapshotElement): boolean {
 }
 
 function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
-  return field && [...elementsAround(field)].find(({ role }) => role === 'row')
+  return field && elementsAround(field).find(({ role }) => role === 'row')
 }
 
 /** Whether it stands in one of several rows to write in, of which none was meant more than the others. */
@@ -222,7 +222,7 @@ function toldOnce(
 ): readonly SnapshotElement[] {
   // An editor in a frame is a field within a field.
   const isWithin = (field: SnapshotElement) =>
-    [...elementsAround(field)].some(each => all.includes(each) && contentOf(each) === contentOf(field))
+    elementsAround(field).some(each => all.includes(each) && contentOf(each) === contentOf(field))
   const fields = all.filter(field => !isWithin(field))
   const told = new Map(
     fields.toReversed().map(field => {

@@ -7,7 +7,7 @@ const MAX_LEVELS = 3
 
 /** The time that a page shows things of, chosen by two buttons beside a pressed one: "August, 2026 to January, 2027". */
 export function spanBeside(pressed: SnapshotElement): string {
-  const around = [...elementsAround(pressed)].slice(0, MAX_LEVELS)
+  const around = elementsAround(pressed).slice(0, MAX_LEVELS)
   for (const { content } of around.flatMap(each => [each, ...elementsIn(each)])) {
     const [from, between = '', until, ...more] = content
     if (more.length > 0 || !isDate(from) || !isDate(until)) continue

@@ -2,18 +2,12 @@ import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import {
-  FIELD_ROLES,
-  isControl,
-  type SnapshotElement,
-  shownText,
-  withoutIcons,
-} from '../session/ariaSnapshot.ts'
+import { isControl, isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isAbove } from '../session/Box.ts'
 import type { Opening } from '../session/Opening.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { BETWEEN } from '../session/rows.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { MAX_LABEL } from './fieldName.ts'
 
@@ -152,10 +146,6 @@ const startsIn = oncePerElement((rows): ReadonlyMap<string, number> => {
   return counts
 })
 
-function partsIn({ content }: SnapshotElement): readonly SnapshotElement[] {
-  return content.filter(part => typeof part !== 'string')
-}
-
 /**
  * Among several rows to write in, each is known by the first words written there, unless it has a head. In a single one, they
  * are no name yet.
@@ -181,7 +171,7 @@ export const headRow = oncePerElement((table): SnapshotElement | undefined => {
   // Many a row of sums is made of heads, too.
   const [own] = heads.toSorted((a, b) => namesIn(b) - namesIn(a))
   if (own) return own
-  const [first, ...groups] = table.content.filter(part => typeof part !== 'string')
+  const [first, ...groups] = partsIn(table)
   const [head, ...others] = first?.role === 'rowgroup' ? rowsIn(first) : []
   // Some programs make only the first of its cells a head.
   if (head && others.length === 0 && groups.length > 0 && isHeadRow(head)) return head
@@ -203,14 +193,14 @@ export function labelOfCell(cell: SnapshotElement): string {
 
 /** A form may have a field's name in a head beside it. A box among the heads of columns selects all rows. */
 function isFormRow({ content }: SnapshotElement): boolean {
-  const cells = content.filter(part => typeof part !== 'string').filter(isDataCell)
-  const fields = cells.flatMap(cell => elementsIn(cell)).filter(({ role }) => FIELD_ROLES.has(role))
+  const cells = partsIn({ content }).filter(isDataCell)
+  const fields = cells.flatMap(cell => elementsIn(cell)).filter(isField)
   const isBoxAlone = fields.length === 1 && content.filter(isColumnHead).length === 1
   return fields.length > 1 || isBoxAlone || fields.some(({ role }) => role !== 'checkbox')
 }
 
 function isHeadRow({ content }: SnapshotElement): boolean {
-  const [first, ...others] = content.filter(part => typeof part !== 'string')
+  const [first, ...others] = partsIn({ content })
   return first?.role === 'rowheader' && others.every(cell => !elementsIn(cell).some(isEditable))
 }
 
@@ -228,5 +218,5 @@ export function rowName(cell: SnapshotElement): string {
 }
 
 export function holdsField(element: SnapshotElement): boolean {
-  return [element, ...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role))
+  return [element, ...elementsIn(element)].some(isField)
 }

@@ -6,7 +6,7 @@ import { savesEntries } from '../consequence/isSaving.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
-import { FIELD_ROLES, isOnOrOff, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isField, isOnOrOff, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { BETWEEN, isCell, isSaidBy, rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
@@ -127,7 +127,7 @@ export function nameOfTile(pressed: SnapshotElement): string {
 }
 
 function tileOf(pressed: SnapshotElement): { readonly name: string; readonly state: string } | undefined {
-  const isTile = !FIELD_ROLES.has(pressed.role) && pressed.role !== 'link' && !isCommand(pressed)
+  const isTile = !isField(pressed) && pressed.role !== 'link' && !isCommand(pressed)
   const texts = isTile ? [pressed, ...elementsIn(pressed)].flatMap(textsOf) : []
   const [state = '', ...names] = texts.toReversed()
   const name = names.toReversed().join(BETWEEN)
@@ -191,7 +191,7 @@ function isTitled(list: SnapshotElement): boolean {
 function placeOf({ asked: { pressed, isKey, opening }, part }: Scene): string {
   if (isDataCell(pressed)) return labelOfBox(pressed)
   // Above a table, a box without a name selects all rows.
-  const isInTable = [...elementsAround(pressed)].some(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
+  const isInTable = elementsAround(pressed).some(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
   const isBox = isTicked(pressed) && part.kind !== 'row' && !isInTable
   if (isKey || pressed.name || !(isBox || isEditable(pressed))) return ''
   const name = isBox ? labelOfBox(pressed) : labelOfField(pressed) || columnPressed(opening)
@@ -218,7 +218,7 @@ function openNow({ asked, reading, part, hasThing, selected, title }: Scene): st
   const entry = part.kind === 'form' ? openBeside(field ?? asked.pressed, title) : ''
   if (entry && !isSaidBy(title, entry)) return entry
   const folder = part.kind === 'section' ? openIn(reading.root, 'treeitem') : ''
-  const dialog = [...elementsAround(asked.pressed)].find(isDialog)
+  const dialog = elementsAround(asked.pressed).find(isDialog)
   // Those of a dialog are parts of one form.
   const isOfForm = dialog !== undefined && openIn(dialog, 'tab') !== ''
   return folder || (title || isOfForm ? '' : openIn(reading.root, 'tab'))

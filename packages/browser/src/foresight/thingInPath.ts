@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { sameSite } from '../session/addresses.ts'
-import { FIELD_ROLES, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isField, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rows.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
@@ -56,7 +56,7 @@ function valuesShown(root: SnapshotElement, address: string, from?: string): rea
   // All pages of a site may name the same company or language.
   const isOfSite = (value: string) => others.length > 0 && others.every(each => each.includes(value))
   const textsOf = ({ role, name, content }: SnapshotElement) =>
-    role === 'option' || FIELD_ROLES.has(role)
+    role === 'option' || isField({ role })
       ? []
       : [name, ...content.filter(part => typeof part === 'string')].map(withoutBrackets)
   const texts = new Set([root, ...elementsIn(root)].flatMap(textsOf))
@@ -117,7 +117,7 @@ function pathIn(element: SnapshotElement): readonly string[] {
   let count = 0
   for (const part of piecesIn(element)) {
     // Nobody writes in a path.
-    if (++count > MAX_ELEMENTS || (typeof part !== 'string' && FIELD_ROLES.has(part.role))) return []
+    if (++count > MAX_ELEMENTS || (typeof part !== 'string' && isField(part))) return []
     const text = typeof part === 'string' ? part : part.name || shownText(part)
     const rest = typeof part === 'string' ? withoutIcons(text).replace(SIGN, '') : text
     isParted ||= rest !== text
@@ -134,7 +134,7 @@ const SIGN = /^\s*[»›→>/]\s*/u
 
 function* piecesIn({ content }: SnapshotElement): Generator<string | SnapshotElement> {
   for (const part of content) {
-    if (typeof part === 'string' || part.role === 'link' || FIELD_ROLES.has(part.role)) yield part
+    if (typeof part === 'string' || part.role === 'link' || isField(part)) yield part
     else yield* piecesIn(part)
   }
 }

@@ -1,5 +1,5 @@
-import { headingsIn, isTicked, labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { headingsIn, isEditable, labelOf } from '../consequence/fields.ts'
+import { isField, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf, isChecked, unitOf } from './fieldContent.ts'
@@ -17,8 +17,7 @@ export function toldPart(
 ): OwnPart {
   const elements = elementsIn(element)
   const isToldByField = toldByFields(elements)
-  const isWritten = ({ role }: SnapshotElement) => FIELD_ROLES.has(role) && !isTicked({ role })
-  const written = kind === 'section' ? [] : elements.filter(isWritten)
+  const written = kind === 'section' ? [] : elements.filter(isEditable)
   const isExplained = written.length > 1
   const help = new Set(isExplained ? helpFor(written, element, elements) : [])
   // They are told with what else is chosen there, and what is off says nothing.
@@ -56,11 +55,11 @@ function helpFor(
 ): readonly string[] {
   const names = writesNounsLarge(elements) ? FULL_NAME : NAMED
   const counts = new Map<SnapshotElement, number>()
-  for (const each of fields.flatMap(field => [...elementsAround(field)])) {
+  for (const each of fields.flatMap(field => elementsAround(field))) {
     counts.set(each, (counts.get(each) ?? 0) + 1)
   }
   return fields.flatMap(field => {
-    const boxes = [...elementsAround(field)]
+    const boxes = elementsAround(field)
     const box = boxes.slice(0, boxes.indexOf(part)).findLast(each => counts.get(each) === 1)
     const texts = box ? [box, ...elementsIn(box)].flatMap(({ content }) => content) : []
     const said = texts.filter(text => typeof text === 'string').map(text => text.trim())
@@ -107,7 +106,7 @@ function withoutEmptyHeads(
 
 /** What a field is called, and what stands there, is told by itself. */
 export function toldByFields(elements: readonly SnapshotElement[]): (text: string) => boolean {
-  const fields = elements.filter(({ role, flags }) => FIELD_ROLES.has(role) && !flags.includes('disabled'))
+  const fields = elements.filter(each => isField(each) && !each.flags.includes('disabled'))
   const told = new Set(
     fields.flatMap(field => {
       const content = contentOf(field)

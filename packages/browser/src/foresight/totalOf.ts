@@ -1,5 +1,5 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { elementsAround, partsIn } from '../session/surroundings.ts'
 import { linesIn } from './ownWords.ts'
 import { shortened } from './shortened.ts'
 import { isTotal } from './sums.ts'
@@ -12,11 +12,11 @@ export function totalOf(root: SnapshotElement, pressed: SnapshotElement, said: r
   const says = (element: SnapshotElement) => linesIn(element, leftOut)
   let total: SnapshotElement | undefined
   for (let each: SnapshotElement | undefined = root; each; ) {
-    const parts: readonly SnapshotElement[] = each.content.filter(part => typeof part !== 'string')
+    const parts: readonly SnapshotElement[] = partsIn(each)
     each = parts.findLast(part => says(part).some(isTotal))
     total = each ?? total
   }
-  const summary = total && [...elementsAround(total)].find(each => says(each).length > 1)
+  const summary = total && elementsAround(total).find(each => says(each).length > 1)
   const lines = summary ? says(summary) : []
   const whole = lines.length > 0 && lines.length <= MAX_SUMMED ? lines : total ? says(total) : []
   return shortened(whole.filter(line => !said.includes(line)))

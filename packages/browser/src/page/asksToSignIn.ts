@@ -16,7 +16,7 @@ export function asksToSignIn(before: PageState, now: PageReading): boolean {
   const isCalledSo = !signsIn(before.url) && signsIn(now.address)
   const fields = [...now.elements.values()].filter(field => isEditable(field) && !isSearchField(field))
   if (!signInOn(now)) return isCalledSo && fields.length === 1
-  const isInDialog = secretsOn(now).some(field => [...elementsAround(field)].some(isDialog))
+  const isInDialog = secretsOn(now).some(field => elementsAround(field).some(isDialog))
   return isCalledSo || isInDialog || !keepsWays(before.reading, now)
 }
 

@@ -1,7 +1,8 @@
-import { FIELD_ROLES, isAction, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, isField, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isRow } from '../session/rows.ts'
+import { partsIn } from '../session/surroundings.ts'
 
 /** How much of a part there is, and how much of that the page had shown before. */
 interface Share {
@@ -35,7 +36,7 @@ export function newParts(
   }
   const weigh = (element: SnapshotElement, isBefore: boolean): Share => {
     const was = isBefore ? undefined : before?.elements.get(element.ref)
-    const isWritten = (text: string) => FIELD_ROLES.has(element.role) && written.includes(text.trim())
+    const isWritten = (text: string) => isField(element) && written.includes(text.trim())
     const parts = element.content.flatMap((part, index): Share | readonly [] => {
       if (typeof part !== 'string') return weigh(part, isBefore)
       const words = part.replace(/[\d.,]+/g, '')
@@ -64,7 +65,7 @@ export function newParts(
   const found = (element: SnapshotElement): readonly SnapshotElement[] => {
     const { size = 0, known: shown = 0 } = shares.get(element) ?? {}
     if (shown === size) return []
-    const inside = element.content.filter(part => typeof part !== 'string')
+    const inside = partsIn(element)
     const isMostlyNew = shown * 2 < size || inside.length === 0
     if (element.ref && (isMostlyNew || isWhole(element) || isRow(element) || isAction(element)))
       return [element]

@@ -53,5 +53,5 @@ function isPart(each: SnapshotElement): boolean {
 }
 
 function partsOn({ root }: PageReading): readonly SnapshotElement[] {
-  return elementsIn(root).filter(each => isPart(each) && ![...elementsAround(each)].some(isPart))
+  return elementsIn(root).filter(each => isPart(each) && !elementsAround(each).some(isPart))
 }

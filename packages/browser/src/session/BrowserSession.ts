@@ -335,7 +335,7 @@ export class BrowserSession implements PageView {
 
   /** Whether a dialog, or the page of a link, has nothing to add, and nothing to fill in. */
   #isNothingNew(pressed: SnapshotElement, reading: PageReading): boolean {
-    const dialog = [...elementsAround(pressed)].find(isDialog)
+    const dialog = elementsAround(pressed).find(isDialog)
     const agreed = dialog
       ? this.chain.agreedBefore(pressed, reading)
       : this.chain.agreedOnWay(pressed, reading)

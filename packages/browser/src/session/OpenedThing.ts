@@ -5,7 +5,7 @@ import { isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './ariaS
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
 import { isRow, rowAround } from './rows.ts'
-import { elementsAround, elementsIn, isDialog, isInMenu } from './surroundings.ts'
+import { elementsIn, isDialog, isInMenu, pageAround } from './surroundings.ts'
 
 /** What a page was opened for, such as the contact whose notes it shows. */
 export interface OpenedThing {
@@ -97,8 +97,7 @@ function isCovered(before: PageReading, now: PageReading): boolean {
 }
 
 function stoodBeside({ opener }: OpenedThing, { ref }: SnapshotElement): boolean {
-  const page = [...elementsAround(opener)].at(-1)
-  return page !== undefined && elementsIn(page).some(each => each.ref === ref)
+  return elementsIn(pageAround(opener)).some(each => each.ref === ref)
 }
 
 /** The link to an address, or to another tab of the same thing. */

@@ -2,7 +2,7 @@ import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, labelOf, plainNameOf, takesText } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { FIELD_ROLES, isAction, isOnOrOff, type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import { isAction, isField, isOnOrOff, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry, ToldStep } from './Entries.ts'
 import { isButton } from './isButton.ts'
 import { isForNew } from './isForNew.ts'
@@ -72,12 +72,12 @@ export function openingIn(
   const isWholePage =
     !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element))
   // What stands in a dialog hasn't opened it, and neither has what was pressed in a list that lay over it.
-  const dialog = [...elementsAround(element)].find(isDialog)
+  const dialog = elementsAround(element).find(isDialog)
   const wasOpen = dialog !== undefined && dialog.ref !== '' && press.reading.elements.has(dialog.ref)
   const mayStay = !isInMenu(element) || wasOpen || (press.element && isInSameDialog(press.element, element))
   if (!isWholePage && mayStay && isDrawnAnew(element, reading, press.reading)) {
     // "Save" in a dialog may wait for what is entered there.
-    const around = isInMenu(element) ? [...elementsAround(element)].find(({ ref }) => ref !== '') : undefined
+    const around = isInMenu(element) ? elementsAround(element).find(({ ref }) => ref !== '') : undefined
     return around && openingIn(reading, around, all)
   }
   // A cell that was written in shows again what it did, with the buttons beside it.
@@ -120,7 +120,7 @@ export function openingIn(
 
 /** The menu of what was clicked last, also where its page had it ready before, only out of sight. */
 export function menuOf(element: SnapshotElement, last: Press | undefined): Opening | undefined {
-  const part = [...elementsAround(element)].findLast(({ role }) => role === 'list' || role === 'menu')
+  const part = elementsAround(element).findLast(({ role }) => role === 'list' || role === 'menu')
   const clicked = last?.isRightClick ? last.element : undefined
   if (!last || !clicked || !part || [clicked, ...elementsAround(clicked)].some(({ ref }) => ref === part.ref))
     return undefined
@@ -232,8 +232,5 @@ function isBarToSave(part: SnapshotElement, element: SnapshotElement): boolean {
 }
 
 function isEntering(element: SnapshotElement | undefined): boolean {
-  return (
-    element !== undefined &&
-    (FIELD_ROLES.has(element.role) || isOnOrOff(element) || element.role === 'option')
-  )
+  return element !== undefined && (isField(element) || isOnOrOff(element) || element.role === 'option')
 }

@@ -7,7 +7,7 @@ import type { PageState } from './BrowserSession.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { NO_FACTS, type PageFacts } from './pageFacts.ts'
 import { repeatedRow } from './rows.ts'
-import { elementsAround, elementsIn } from './surroundings.ts'
+import { elementsAround, elementsIn, pageAround } from './surroundings.ts'
 
 /**
  * The whole page at one moment. What the model sees of it, the rules, the question to the user and the last look before a
@@ -106,10 +106,10 @@ export function findAgain(
 function inSameRow(known: SnapshotElement, alike: readonly SnapshotElement[]): SnapshotElement | undefined {
   const row = repeatedRow(known)
   if (!row) return undefined
-  const level = [...elementsAround(known)].indexOf(row)
+  const level = elementsAround(known).indexOf(row)
   const said = JSON.stringify(outlineOf(row))
   const isThere = (each: SnapshotElement) => {
-    const around = [...elementsAround(each)][level]
+    const around = elementsAround(each)[level]
     return around !== undefined && JSON.stringify(outlineOf(around)) === said
   }
   const [only, ...more] = alike.filter(isThere)
@@ -127,8 +127,7 @@ function isOnlyOne(element: SnapshotElement): boolean {
 
 /** On its page, itself among them. */
 function allLike(element: SnapshotElement): readonly SnapshotElement[] {
-  const page = [...elementsAround(element)].at(-1)
-  return [...(page ? elementsIn(page) : [])].filter(each => {
+  return elementsIn(pageAround(element)).filter(each => {
     return each.role === element.role && labelOf(each) === labelOf(element)
   })
 }

@@ -318,7 +318,7 @@ export class PressChain {
     const placeOf = ({ ref }: Entry) => {
       const [seen, field] = [this.#seen, this.#seen?.elements.get(ref)]
       if (!seen || !field) return { around: [] }
-      const outer = [...elementsAround(field)].filter(({ ref }) => ref !== '')
+      const outer = elementsAround(field).filter(({ ref }) => ref !== '')
       const openings = [field, ...outer.slice(0, MAX_IN_ROW)].map(each => this.openingOf(each, seen))
       const opening = openings.find(each => each?.isForNew)
       if (opening && !opening.isWholePage) this.#newPart = opening.part.ref
@@ -620,7 +620,7 @@ export class PressChain {
   #forgetClosedBoxes(): void {
     const waiting = new Set(this.entries().flatMap(({ box, ref }) => (box ? ref : [])))
     const isClosed = ([ref, box]: readonly [string, SnapshotElement]) =>
-      !waiting.has(ref) && [...elementsAround(box)].some(isDialog)
+      !waiting.has(ref) && elementsAround(box).some(isDialog)
     this.#boxes = new Map([...this.#boxes].filter(each => !isClosed(each)))
   }
 
@@ -748,8 +748,8 @@ function opensAddress({ element, step, leaves }: Press): boolean {
 
 /** Whether a box stands in a dialog that has yet to be saved itself, since the pressed button only saves another one above that. */
 function isBelow(box: SnapshotElement | undefined, { element, reading }: Press): boolean {
-  const own = element && [...elementsAround(element)].find(isDialog)
-  const below = box && [...elementsAround(box)].find(isDialog)
+  const own = element && elementsAround(element).find(isDialog)
+  const below = box && elementsAround(box).find(isDialog)
   if (!own || !below || !reading.elements.has(below.ref) || !elementsIn(own).some(isEditable)) return false
   return ![own, ...elementsAround(own)].some(({ ref }) => ref === below.ref)
 }

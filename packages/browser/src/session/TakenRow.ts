@@ -4,7 +4,7 @@ import { TAKES_OUT } from '../consequence/words/index.ts'
 import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
 import { BETWEEN, isChip, rowAround, rowText } from './rows.ts'
-import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog, partsIn } from './surroundings.ts'
 
 /** What a press took out of its form: a line of a bill, a column of a table, or a tag. */
 export interface TakenRow {
@@ -49,7 +49,7 @@ function rowTakenBy(pressed: SnapshotElement, now: PageReading): TakenRow | unde
   if (!told || !field || !list) return undefined
   // Many a page keeps the boxes, and writes what is left into the first of them.
   const rowsOf = ({ content }: SnapshotElement) =>
-    content.filter(part => typeof part !== 'string').filter(({ role }) => role === row.role)
+    partsIn({ content }).filter(({ role }) => role === row.role)
   const there = now.elements.get(list.ref)
   const left = there ? rowsOf(there) : []
   const isGone = there && left.length < rowsOf(list).length && left.every(each => textOf(each) !== told)
@@ -59,7 +59,7 @@ function rowTakenBy(pressed: SnapshotElement, now: PageReading): TakenRow | unde
 
 /** Where the rows of a dialog have no fields, what one said is gone from all of it, and hasn't moved to another list there. */
 function lineTakenBy(pressed: SnapshotElement, told: string, now: PageReading): TakenRow | undefined {
-  const dialog = [...elementsAround(pressed)].find(isDialog)
+  const dialog = elementsAround(pressed).find(isDialog)
   const there = dialog && now.elements.get(dialog.ref)
   const names = told.split(BETWEEN).filter(text => /\p{L}/u.test(text))
   if (!there || names.length === 0) return undefined
@@ -75,7 +75,7 @@ function tagTakenBy(pressed: SnapshotElement, tag: SnapshotElement, now: PageRea
   const told = textOf(tag, pressed)
   const fieldIn = (each: SnapshotElement) => elementsIn(each).find(isEditable)
   // Outlines leave out a box that holds only one other by now.
-  const form = [...elementsAround(tag)].find(each => now.elements.has(each.ref) && fieldIn(each))
+  const form = elementsAround(tag).find(each => now.elements.has(each.ref) && fieldIn(each))
   const there = form && now.elements.get(form.ref)
   const field = there && fieldIn(there)
   const [name] = tag.content

@@ -61,6 +61,11 @@ export const FIELD_ROLES: ReadonlySet<string> = new Set([
   'listbox',
 ])
 
+/** Whether one writes, chooses or ticks something in an element. */
+export function isField({ role }: Pick<SnapshotElement, 'role'>): boolean {
+  return FIELD_ROLES.has(role)
+}
+
 /** Rows and the like, which open when they are pressed. */
 const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'cell', 'gridcell', 'article', 'figure'])
 
@@ -233,7 +238,7 @@ export function parsePage(
       ...(others ?? (isPreset ? ['preset'] : [])),
     ]
   }
-  const fields = all.filter(({ role }) => FIELD_ROLES.has(role))
+  const fields = all.filter(isField)
   for (const element of all) markHelp(element, fields)
   // A label shows what its field holds, and not the password that the outline has there.
   for (const element of all) element.text ||= ownText(element)
@@ -315,7 +320,7 @@ function markHelp(picture: Draft, fields: readonly Draft[]): void {
 }
 
 export function isControl(element: SnapshotElement): boolean {
-  return FIELD_ROLES.has(element.role) || isAction(element)
+  return isField(element) || isAction(element)
 }
 
 /**

@@ -23,7 +23,7 @@ function saves(element: SnapshotElement): boolean {
 
 /** Whether a dialog lies over a page that has nothing to send by itself, so that its settings count at once or not at all. */
 function isAlone(element: SnapshotElement): boolean {
-  const around = [...elementsAround(element)]
+  const around = elementsAround(element)
   const dialog = around.find(isDialog)
   const page = around.at(-1)
   if (!dialog || !page) return false

@@ -53,7 +53,7 @@ export function textsGone(
     const first = sinceOpened(field, unsent).find(({ elements }) => elements.has(field.ref))
     const stood = first?.elements.get(field.ref)?.text
     if (stood === undefined || stood === field.text) return []
-    const around = [...elementsAround(field)].flatMap(({ ref }) => ref || [])
+    const around = elementsAround(field).flatMap(({ ref }) => ref || [])
     const entry = { label: labelOf(field), ref: field.ref, around }
     return isCredentialField(field)
       ? { ...entry, value: masked(field.text) }
@@ -74,7 +74,7 @@ export function untickedBy(
 }
 
 function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
-  return field && [...elementsAround(field)].find(({ role }) => role === 'row')
+  return field && elementsAround(field).find(({ role }) => role === 'row')
 }
 
 /** What a pressed button says since, where its own words show what is chosen: "Enabled", and now "Disabled". */
@@ -108,7 +108,7 @@ export function chosenBy(
   const isChosen = opener?.role === 'button' && !now.elements.has(pressed.ref) && value !== labelOf(opener)
   if (!there || !isChosen || value === '' || !labelOf(pressed).startsWith(value)) return undefined
   const row = rowAround(there)
-  const around = [...elementsAround(there)].flatMap(({ ref }) => ref || [])
+  const around = elementsAround(there).flatMap(({ ref }) => ref || [])
   return { label: row ? rowText(row, there) : '', value, ref: there.ref, around, isChoice: true }
 }
 

@@ -11,14 +11,14 @@ export function choiceOf(element: SnapshotElement, opening: Opening | undefined)
   const value = nameBesideSums(element)
   const isRadio = ({ role }: SnapshotElement) => role === 'radio' || role === 'menuitemradio'
   if (isRadio(element)) {
-    const group = [...elementsAround(element)].find(each => elementsIn(each).filter(isRadio).length > 1)
+    const group = elementsAround(element).find(each => elementsIn(each).filter(isRadio).length > 1)
     const [first = element] = (group ? elementsIn(group) : []).filter(isRadio)
     return { label: group?.name ?? '', value, ref: first.ref, isChoice: true }
   }
   if (element.role !== 'option') return undefined
   const field = suggestingField(element)
   if (field) return { label: labelOf(field), value, ref: field.ref, isChoice: true }
-  const lists = [...elementsAround(element)].filter(({ role }) => role === 'listbox')
+  const lists = elementsAround(element).filter(({ role }) => role === 'listbox')
   // All that a closed list shows is what is chosen there. Pressing that only opens it.
   if (element.flags.includes('selected') && lists[0] && hasOneOption(lists[0])) return undefined
   const list = lists.find(({ flags }) => flags.includes('expanded')) ?? opening?.press.element

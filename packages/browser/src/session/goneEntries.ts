@@ -1,5 +1,5 @@
 import { labelOf, takesText } from '../consequence/fields.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement, shownText } from './ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
@@ -47,7 +47,7 @@ export function fieldNow(entry: KnownEntry, now: PageReading): string | undefine
 /** The field that still holds an entry where its whole page was drawn anew: "Customer: Mia Wolf", once her address shows below. */
 export function fieldAgain({ ref, value, isChoice, box }: KnownEntry, now: PageReading): string | undefined {
   if (isChoice || box || value === '') return undefined
-  const holding = elementsIn(now.root).filter(each => FIELD_ROLES.has(each.role) && holds(each, value))
+  const holding = elementsIn(now.root).filter(each => isField(each) && holds(each, value))
   const same = holding.find(each => each.ref === ref) ?? (holding.length === 1 ? holding[0] : undefined)
   return same?.ref
 }
@@ -112,7 +112,7 @@ function isNotTaken(entry: KnownEntry, presses: readonly Press[], now: PageReadi
 }
 
 function isShownAround(field: SnapshotElement, value: string, { root }: PageReading): boolean {
-  const whole = [...elementsAround(field)].find(isDialog) ?? root
+  const whole = elementsAround(field).find(isDialog) ?? root
   return !takesText(field) || signsOf(shownText(whole, Number.POSITIVE_INFINITY)).includes(signsOf(value))
 }
 
@@ -130,7 +130,7 @@ function nearIn(
 /** Whether a field stands in another row than something that was entered before, whose row is still there. */
 export function isElsewhere(entry: KnownEntry, field: SnapshotElement, now: PageReading): boolean {
   const near = nearIn(now, entry)
-  return near !== undefined && ![...elementsAround(field)].some(({ ref }) => ref === near.ref)
+  return near !== undefined && !elementsAround(field).some(({ ref }) => ref === near.ref)
 }
 
 /** Whether what something stood in was there before and is gone. Of a cell that had closed already, the row tells it. */

@@ -15,11 +15,11 @@ export function isInSameDialog(one: SnapshotElement, other: SnapshotElement): bo
 
 /** Another that lay over a dialog for a while has left it with another reference, but what stands in it has kept its own. */
 function refsOfDialog(element: SnapshotElement): readonly string[] {
-  const dialog = isDialog(element) ? element : [...elementsAround(element)].find(isDialog)
+  const dialog = isDialog(element) ? element : elementsAround(element).find(isDialog)
   const parts = dialog?.content.flatMap(part => (typeof part === 'string' ? [] : part.ref)) ?? []
   return [dialog?.ref ?? '', ...parts].filter(Boolean)
 }
 
 function refsAround(element: SnapshotElement): readonly string[] {
-  return [...elementsAround(element)].map(({ ref }) => ref)
+  return elementsAround(element).map(({ ref }) => ref)
 }

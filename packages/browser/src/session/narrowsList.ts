@@ -1,5 +1,6 @@
 import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
+import { partsIn } from './surroundings.ts'
 
 const MIN_GONE = 2
 
@@ -11,7 +12,7 @@ export function narrowsList({ ref }: SnapshotElement, before: PageReading, now: 
     !now.elements.has(row.ref) && shownText(row) !== '' && !shownText(row).toLowerCase().includes(wanted)
   const lists = new Set([...before.elements.values()].map(({ parent }) => parent))
   return [...lists].some(list => {
-    const rows = (list?.content ?? []).filter(part => typeof part !== 'string')
+    const rows = partsIn(list)
     const isLeft = ({ ref, role }: SnapshotElement) => now.elements.has(ref) && role === rows.at(-1)?.role
     // What a field suggests is there to be entered.
     if (rows.at(-1)?.role === 'option') return false

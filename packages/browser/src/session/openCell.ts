@@ -28,7 +28,7 @@ export function openCellIn(
   const press = presses.findLast(each => !each.reading.elements.has(field.ref))
   if (!press || /^(?:link|menuitem|tab)$/.test(press.element?.role ?? '')) return undefined
   const { reading: before } = press
-  const around = [...elementsAround(field)]
+  const around = elementsAround(field)
   const row = around.find(({ ref }) => before.elements.has(ref))
   const own = around[around.indexOf(row ?? field) - 1] ?? field
   // What comes with other things to fill in is a form, and what a button opens mostly has one to save it.

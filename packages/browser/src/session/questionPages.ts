@@ -37,7 +37,7 @@ export function saidIn({ text, actions }: PagePart): readonly string[] {
   const isTold = (each: SnapshotElement) =>
     each.role === 'link' &&
     !isWayOut(each) &&
-    ![...elementsAround(each)].some(({ role }) => role === 'navigation' || role === 'banner')
+    !elementsAround(each).some(({ role }) => role === 'navigation' || role === 'banner')
   // "Modal dialog" is for those who can't see it.
   const lines = text.split('\n').filter(line => !/^(?:modal )?dialog$/i.test(line))
   return [...lines, ...actions.filter(isTold).map(labelOf)]

@@ -1,12 +1,12 @@
 import { deedsOf } from '../consequence/commands.ts'
-import { isTicked } from '../consequence/fields.ts'
+import { isEditable, isTicked } from '../consequence/fields.ts'
 import { isHarmlessName, opensForm } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { DECIDES, GRAVE } from '../consequence/words/index.ts'
 import {
-  FIELD_ROLES,
   isAction,
   isControl,
+  isField,
   isHelp,
   isHintShown,
   isUnseen,
@@ -15,7 +15,7 @@ import {
   withoutIcons,
 } from './ariaSnapshot.ts'
 import { oncePerElement } from './oncePerElement.ts'
-import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog, partsIn } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */
 export const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
@@ -31,7 +31,7 @@ const MIN_ALIKE = 2
  * calls itself a row and says more than the button.
  */
 export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined {
-  const around = [...elementsAround(pressed)].slice(0, -1)
+  const around = elementsAround(pressed).slice(0, -1)
   // A cross beside the only group of somebody takes that away, and not them.
   const { parent } = pressed
   if (parent && isChip(parent) && !shownBy(pressed)) return parent
@@ -43,7 +43,7 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
           each => besides(each).filter(holdsCell).length >= MIN_ALIKE || isPressedAround(each, pressed),
         )
       : undefined) ??
-    (FIELD_ROLES.has(pressed.role) && !isTicked(pressed) ? rowOfCells(pressed) : undefined)
+    (isEditable(pressed) ? rowOfCells(pressed) : undefined)
   )
 }
 
@@ -70,14 +70,16 @@ const MAX_LEVELS = 3
 function rowOfCells(field: SnapshotElement): SnapshotElement | undefined {
   const buttonsIn = (row: SnapshotElement) =>
     isForm(row) ? [] : elementsIn(row).filter(isAction).map(kindOf)
-  return [...elementsAround(field)].slice(0, MAX_LEVELS).find(row => {
-    const own = new Set(elementsIn(row).filter(isAction).map(kindOf))
-    const alike = besides(row)
-      .filter(other => !isBeside(other, row))
-      .map(buttonsIn)
-      .filter(others => others.length > 0 && [...own].every(kind => others.includes(kind)))
-    return own.size > 0 && alike.length >= MIN_ALIKE
-  })
+  return elementsAround(field)
+    .slice(0, MAX_LEVELS)
+    .find(row => {
+      const own = new Set(elementsIn(row).filter(isAction).map(kindOf))
+      const alike = besides(row)
+        .filter(other => !isBeside(other, row))
+        .map(buttonsIn)
+        .filter(others => others.length > 0 && [...own].every(kind => others.includes(kind)))
+      return own.size > 0 && alike.length >= MIN_ALIKE
+    })
 }
 
 /** In one row, the same cells may stand side by side for each month. */
@@ -93,7 +95,7 @@ function saysWords(element: SnapshotElement): boolean {
 
 /** The first thing around a button beside which others have the same one. */
 export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefined {
-  const all = [...elementsAround(pressed)]
+  const all = elementsAround(pressed)
   // Dialogs that lie over each other are no list, though each has the same "Close".
   const dialog = all.findIndex(isDialog)
   const around = all.slice(0, dialog)
@@ -124,7 +126,7 @@ export function repeatedRow(pressed: SnapshotElement): SnapshotElement | undefin
 function isOtherForm(one: SnapshotElement, other: SnapshotElement): boolean {
   const fieldsIn = (part: SnapshotElement) =>
     elementsIn(part)
-      .flatMap(({ role }) => (FIELD_ROLES.has(role) ? role : []))
+      .flatMap(each => (isField(each) ? each.role : []))
       .join()
   // Rows that unfold at a press may hold other fields each, or none while they are folded.
   const unfold = isAction(one) && isAction(other)
@@ -198,7 +200,7 @@ function headOfCard(part: SnapshotElement): string | undefined {
 }
 
 function isForm(part: SnapshotElement): boolean {
-  return elementsIn(part).some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
+  return elementsIn(part).some(isEditable)
 }
 
 /**
@@ -223,11 +225,11 @@ function holdsOtherRow({ content }: SnapshotElement, row: SnapshotElement): bool
 
 /** Whether a row is all that its table has, and only puts the links of a menu or the fields of a form side by side. */
 function laysOut(row: SnapshotElement): boolean {
-  const table = [...elementsAround(row)].find(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
+  const table = elementsAround(row).find(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
   if (row.role !== 'row' || !table || row.flags.includes('selected')) return false
   if (holdsOtherRow(table, row)) return false
   const inside = elementsIn(row)
-  const isWritten = inside.some(each => FIELD_ROLES.has(each.role) && !isTicked(each))
+  const isWritten = inside.some(isEditable)
   const links = inside.filter(({ role }) => role === 'link')
   const texts = inside.flatMap(({ role, content }) => (role === 'link' ? [] : content))
   return (
@@ -237,7 +239,7 @@ function laysOut(row: SnapshotElement): boolean {
 
 /** Whether a row is the head of a table. It may begin with a box that selects all others. */
 function namesColumns({ content }: SnapshotElement): boolean {
-  const cells = content.filter(part => typeof part !== 'string')
+  const cells = partsIn({ content })
   const isHead = ({ role }: SnapshotElement) => role === 'columnheader'
   const [first, ...others] = cells
   const selectsAll = first !== undefined && elementsIn(first).some(isTicked)
@@ -283,7 +285,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     .filter(isTicked)
     .map(({ name }) => name)
   const isChoice = (text: string) => boxes.length > 1 && boxes.includes(text)
-  const fields = new Set(elementsIn(row).flatMap(each => (FIELD_ROLES.has(each.role) ? each.name : [])))
+  const fields = new Set(elementsIn(row).flatMap(each => (isField(each) ? each.name : [])))
   // Many a card has a name that can be pressed without being a link, and many a field a label.
   const isName = (part: SnapshotElement) =>
     !fields.has(shownText(part)) && !isKnown(shownBy(part)) && !isCommand(part)
@@ -301,7 +303,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     else if (/[\p{L}\p{N}]/u.test(text) && !isChoice(text) && !texts.some(each => isSaidBy(each, text)))
       texts.push(text)
   }
-  const own = inside && [...elementsAround(inside)].find(({ parent }) => parent === row)
+  const own = inside && elementsAround(inside).find(({ parent }) => parent === row)
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed || (own && isLikeBeside(part, own)) || isRowCommand(part) || isColumn(part)) return
     if (typeof part === 'string') add(part)
@@ -381,7 +383,7 @@ function countBeside({ parent }: SnapshotElement, text: string): number {
 }
 
 const countsIn = oncePerElement(({ content }) => {
-  const rows = content.filter(part => typeof part !== 'string')
+  const rows = partsIn({ content })
   return countedIn(rows.map(row => new Set(textsIn(row))))
 })
 
@@ -426,7 +428,7 @@ function isDrawn(link: SnapshotElement): boolean {
 
 /** What else a menu offers says nothing of the row that it is in. */
 export function menuIn(row: SnapshotElement, element: SnapshotElement): SnapshotElement | undefined {
-  const around = [...elementsAround(element)]
+  const around = elementsAround(element)
   return around
     .slice(0, Math.max(0, around.indexOf(row)))
     .find(({ role }) => role === 'list' || role === 'menu')
@@ -474,7 +476,7 @@ function inOtherRows(row: SnapshotElement, key: string): { readonly some: boolea
 }
 
 const actionsIn = oncePerElement((list): RowActions => {
-  const rows = list.content.filter(part => typeof part !== 'string')
+  const rows = partsIn(list)
   const keys = rows.map(row => [row, new Set(elementsIn(row).filter(isAction).map(keyOf))] as const)
   const ofRow = new Map(keys.filter(([, { size }]) => size > 0))
   const textsOf = (part: SnapshotElement) =>
@@ -500,9 +502,9 @@ const MIN_DAYS = 5
 
 /** The cells of a row that are pressed or written in one by one, as in a calendar, a plan or a time sheet. */
 export function cellsPressedAlone(row: SnapshotElement): readonly SnapshotElement[] {
-  const cells = row.content.filter(part => typeof part !== 'string').filter(isCell)
+  const cells = partsIn(row).filter(isCell)
   if (row.role !== 'row' || row.flags.includes('cursor=pointer')) return []
-  const isGrid = [...elementsAround(row)].some(({ role }) => role === 'grid' || role === 'treegrid')
+  const isGrid = elementsAround(row).some(({ role }) => role === 'grid' || role === 'treegrid')
   if (isGrid || isWeek(cells)) return cells
   return cells.filter(({ flags }) => flags.includes('pressed-alone') || flags.includes('cursor=pointer'))
 }
@@ -564,5 +566,5 @@ const SUM = /^[^\p{L}]*\d[^\p{L}]*$/u
 function keyOf(element: SnapshotElement): string {
   const { role, name } = element
   // What stands in a field is another in each row.
-  return `${role} ${FIELD_ROLES.has(role) ? withoutIcons(name) : shownBy(element)}`
+  return `${role} ${isField(element) ? withoutIcons(name) : shownBy(element)}`
 }

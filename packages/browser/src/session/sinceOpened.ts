@@ -5,6 +5,6 @@ import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 /** A dialog that was closed may open for another thing, with the same fields. */
 export function sinceOpened(field: SnapshotElement, pages: readonly PageReading[]): readonly PageReading[] {
   const isOpen = ({ root }: PageReading) => elementsIn(root).some(isDialog)
-  const isInDialog = [...elementsAround(field)].some(isDialog)
+  const isInDialog = elementsAround(field).some(isDialog)
   return isInDialog ? pages.slice(pages.findLastIndex(page => !isOpen(page)) + 1) : pages
 }

@@ -1,9 +1,9 @@
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURING } from '../consequence/words/index.ts'
 import {
-  FIELD_ROLES,
   isAction,
   isControl,
+  isField,
   isHintShown,
   type SnapshotElement,
   withoutIcons,
@@ -12,8 +12,22 @@ import { isInMiddle } from './Box.ts'
 import { oncePerElement } from './oncePerElement.ts'
 
 /** The elements around one, from the nearest outward. */
-export function* elementsAround({ parent }: SnapshotElement): Generator<SnapshotElement> {
-  for (let each = parent; each; each = each.parent) yield each
+export function elementsAround({ parent }: SnapshotElement): readonly SnapshotElement[] {
+  const found: SnapshotElement[] = []
+  for (let each = parent; each; each = each.parent) found.push(each)
+  return found
+}
+
+/** The whole page that an element stands in. */
+export function pageAround(element: SnapshotElement): SnapshotElement {
+  return element.parent ? pageAround(element.parent) : element
+}
+
+/** The elements right in one, without its own texts. */
+export function partsIn(
+  element: Pick<SnapshotElement, 'content'> | null | undefined,
+): readonly SnapshotElement[] {
+  return (element?.content ?? []).filter(part => typeof part !== 'string')
 }
 
 /** Everything in an element, in reading order, or no more than the first of it. */
@@ -36,14 +50,13 @@ export function elementsIn(
 
 /** The nearest element around one that does something when either is pressed. */
 export function enclosingAction(element: SnapshotElement): SnapshotElement | undefined {
-  for (const each of elementsAround(element)) if (isAction(each)) return each
-  return undefined
+  return elementsAround(element).find(isAction)
 }
 
 /** Whether a heading is a button that opens one of several parts, and another element stands in none or another of them. */
 export function isFoldBeside(heading: SnapshotElement, element: SnapshotElement): boolean {
   const part = enclosingAction(heading)?.parent
-  return part ? ![...elementsAround(element)].includes(part) : false
+  return part ? !elementsAround(element).includes(part) : false
 }
 
 /** What does something when an element is clicked, since it stands in its middle. */
@@ -65,8 +78,8 @@ export function isClickedAtText(row: SnapshotElement): boolean {
 
 /** Whether an element is as high as a row, and its text stands before all that can be pressed there. */
 export function isNamedRow(row: SnapshotElement): boolean {
-  const { role, box } = row
-  return box !== null && box.height <= MAX_ROW_HEIGHT && !FIELD_ROLES.has(role) && beginsWithText(row)
+  const { box } = row
+  return box !== null && box.height <= MAX_ROW_HEIGHT && !isField(row) && beginsWithText(row)
 }
 
 /** Whether a text stands in an element before all that can be pressed there. */
@@ -118,7 +131,7 @@ export function* partsAround(element: SnapshotElement): Generator<PagePart> {
   for (const each of elementsAround(element)) {
     const part = partOf(each)
     if (isPage(each) && !isDialog(each)) {
-      const dialog = [...elementsAround(each)].find(isDialog)
+      const dialog = elementsAround(each).find(isDialog)
       if (dialog) yield partOf(dialog)
       return
     }
@@ -133,7 +146,7 @@ const isPage = oncePerElement((element): boolean => {
   // "All of these will be deleted:" may be followed by any number of links.
   const isAnnounced = text.split('\n').some(line => /[:：]$/.test(line) && isQuestion(line))
   const isListed = (action: SnapshotElement) =>
-    action.role === 'link' && [...elementsAround(action)].some(({ role }) => role === 'listitem')
+    action.role === 'link' && elementsAround(action).some(({ role }) => role === 'listitem')
   return !isAnnounced || actions.filter(action => !isListed(action)).length > MAX_ACTIONS
 })
 
@@ -151,8 +164,7 @@ export const isMenu = oncePerElement((dialog): boolean => {
     isCaption(part, index, beside) ||
     (typeof part === 'string'
       ? !/\p{L}/u.test(part)
-      : isAction(part) ||
-        (part.role !== 'heading' && !FIELD_ROLES.has(part.role) && part.content.every(isSilent)))
+      : isAction(part) || (part.role !== 'heading' && !isField(part) && part.content.every(isSilent)))
   return actions.length >= MIN_CHOICES && dialog.content.every(isSilent)
 })
 
@@ -189,7 +201,7 @@ export const partOf = oncePerElement((element): PagePart => {
     let hasBegun = isInLine
     for (const part of content) {
       if (typeof part === 'string') add(part, hasBegun)
-      else if (FIELD_ROLES.has(part.role)) fields.push(part)
+      else if (isField(part)) fields.push(part)
       else if (isAction(part) && !isLabelIn(content, part)) {
         actions.push(part)
         if (isSentence && part.role === 'link') add(part.name || part.text, hasBegun)
@@ -209,7 +221,7 @@ function isButton(part: string | SnapshotElement): boolean {
 function isLabelIn(content: SnapshotElement['content'], { role, text }: SnapshotElement): boolean {
   return (
     role === 'generic' &&
-    content.some(part => typeof part !== 'string' && FIELD_ROLES.has(part.role) && part.name === text)
+    content.some(part => typeof part !== 'string' && isField(part) && part.name === text)
   )
 }
 
@@ -260,5 +272,5 @@ const MENUS: ReadonlySet<string> = new Set(['menu', 'listbox', 'tooltip'])
 
 /** Whether an element stands in what lies over the page. Many a page hides all that is below from readers. */
 export function isInMenu(element: SnapshotElement): boolean {
-  return [...elementsAround(element)].some(each => MENUS.has(each.role) || isDialog(each))
+  return elementsAround(element).some(each => MENUS.has(each.role) || isDialog(each))
 }

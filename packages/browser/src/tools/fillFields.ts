@@ -2,9 +2,9 @@ import { advised, type ToolResult } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import type { FormField } from '../consequence/classifyEntry.ts'
 import { isDate } from '../consequence/dates.ts'
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageView } from '../session/PageReading.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, pageAround } from '../session/surroundings.ts'
 import { choiceScript } from './actScripts.ts'
 import { type ActingHands, clipText, serverTarget } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
@@ -77,7 +77,7 @@ function isWholeDate(value: string): boolean {
 /** Many a list of suggestions belongs to a box around the field. */
 function isPlainText(field: SnapshotElement | undefined): boolean {
   if (field?.role === 'spinbutton') return true
-  return field?.role === 'textbox' && ![...elementsAround(field)].some(({ role }) => role === 'combobox')
+  return field?.role === 'textbox' && !elementsAround(field).some(({ role }) => role === 'combobox')
 }
 
 /** What a model has to know of fields that now hold something else than it entered. */
@@ -135,8 +135,7 @@ function isShownNow({ ref, value }: Entered, before: PageView, view: PageView): 
 }
 
 function textAround(field: SnapshotElement): string {
-  const page = [...elementsAround(field)].at(-1)
-  const others = page ? elementsIn(page).filter(({ role }) => !FIELD_ROLES.has(role)) : []
+  const others = elementsIn(pageAround(field)).filter(each => !isField(each))
   return others.flatMap(({ content }) => content.filter(part => typeof part === 'string')).join('\n')
 }
 

@@ -1,8 +1,8 @@
 import { isCredentialField } from '../consequence/fields.ts'
-import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { cellsPressedAlone, isCell } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, partsIn } from '../session/surroundings.ts'
 
 /** What a model wants to see of a page. */
 export interface OutlineWish {
@@ -69,7 +69,7 @@ function moreRowsNote(top: SnapshotElement): readonly string[] {
 
 /** Whatever lies over a long page has to be answered first, though pages mostly have it at their end. */
 function dialogsIn(top: SnapshotElement): readonly SnapshotElement[] {
-  return elementsIn(top).filter(each => isDialog(each) && ![...elementsAround(each)].some(isDialog))
+  return elementsIn(top).filter(each => isDialog(each) && !elementsAround(each).some(isDialog))
 }
 
 function lengthOf(lines: readonly Line[]): number {
@@ -181,10 +181,10 @@ const HIDDEN = '••••••'
 /** What stands in password fields is nobody's business. */
 function contentOf(element: SnapshotElement, isWhole = false): SnapshotElement['content'] {
   const { role, text, content } = element
-  if (FIELD_ROLES.has(role) && text !== '' && isCredentialField(element)) return [HIDDEN]
+  if (isField(element) && text !== '' && isCredentialField(element)) return [HIDDEN]
   // Each blank of it counts.
   if (role === 'textbox' && content.every(part => typeof part === 'string')) return content
-  const options = content.filter(part => typeof part !== 'string' && part.role === 'option')
+  const options = partsIn({ content }).filter(({ role }) => role === 'option')
   if (role === 'combobox' && options.length > 0) return [optionsLine(options, isWhole)]
   // Its own name, or the label that stands beside its field.
   const names = content.flatMap(part => (typeof part === 'string' ? [] : withoutIcons(part.name)))
@@ -208,7 +208,7 @@ const MAX_IN_ROW = 8
 function isOutOfReach(part: SnapshotElement): boolean {
   if (!part.box || part.box.x + part.box.width > OUT_OF_REACH) return false
   const all = [part, ...elementsIn(part)]
-  return all.filter(isAction).length > MAX_IN_ROW && !all.some(({ role }) => FIELD_ROLES.has(role))
+  return all.filter(isAction).length > MAX_IN_ROW && !all.some(isField)
 }
 
 /** Between the links of a row. */
@@ -326,7 +326,7 @@ function rowLine(row: SnapshotElement, max: number, isRepeated: ReturnType<typeo
       return
     }
     const isNamed = part.name !== '' && !isNamedByContent(part)
-    const isControl = isAction(part) || FIELD_ROLES.has(part.role) || isNamed
+    const isControl = isAction(part) || isField(part) || isNamed
     if (isControl && part !== row) {
       if (!isRepeated(part, row)) {
         const text =
@@ -353,7 +353,7 @@ function repetitions(): (part: SnapshotElement, row: SnapshotElement) => boolean
   const known = new Map<SnapshotElement | null, ReadonlySet<string>>()
   const keyIn = ({ role, name }: SnapshotElement) => `${role} ${name}`
   const repeatedBeside = ({ role, parent }: SnapshotElement) => {
-    const rows = (parent?.content ?? []).filter(each => typeof each !== 'string' && each.role === role)
+    const rows = partsIn(parent).filter(each => each.role === role)
     const counts = new Map<string, number>()
     for (const row of rows) {
       const keys = typeof row === 'string' ? [] : elementsIn(row).map(keyIn)

@@ -23,7 +23,7 @@ const MAX_NAME = 60
 
 /** What the dialogs are called that an element isn't in. */
 function dialogsBeside(element: SnapshotElement): readonly string[] {
-  const around = [...elementsAround(element)]
+  const around = elementsAround(element)
   const all = elementsIn(around.at(-1) ?? element).filter(isDialog)
   return all
     .filter(dialog => !around.includes(dialog))
