@@ -17,7 +17,7 @@ import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
-import { type Opening, openerOfClosed, openersOf, type Press } from '../session/Opening.ts'
+import { type Opening, openersOf, type Press } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { BETWEEN, isSaidBy } from '../session/rows.ts'
@@ -179,10 +179,8 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const selected = isOfNew ? aside(around) : around
   const isToldAnew = ({ label, value }: ApprovalDetail) =>
     label === 'Selected' && selected.some(now => areSameRows(value, now.value))
-  // Once a form or a dialog has been sent, what shows in its place is no longer about it.
-  const isGone = ({ press }: Opening) =>
-    press.reading.address !== reading.address || openerOfClosed(press, reading) !== undefined
-  const isOver = opening?.press.isConsequential && isGone(opening)
+  // Once a form has been sent, another page is no longer about it.
+  const isOver = opening?.press.isConsequential && opening.press.reading.address !== reading.address
   // A menu may stand anywhere in the page's code.
   const opener = opened && opening && !isOver && !hasTitle(opened) ? openerOf(opening) : undefined
   const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)

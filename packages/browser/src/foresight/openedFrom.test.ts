@@ -285,7 +285,16 @@ it.each([
   ])
 })
 
-it('calls a list that is drawn anew by no dialog that has closed over it', () => {
+it.each([
+  ['a list that is drawn anew', 'e8', '', 'e802', ['Which one: plan.txt', 'Page: Files']],
+  [
+    'a notice',
+    'e9',
+    'A phone wants to connect.',
+    'e71',
+    ['Page: Files', 'The page says: A phone wants to connect.'],
+  ],
+])('tells of %s nothing that a dialog asked which has closed over it', (_, ref, notice, button, lines) => {
   const menu = Array.from({ length: 12 }, (_, at) => `  - link "Part ${at}" [ref=e${at + 20}]`).join('\n')
   const files = (names: readonly string[], ref: string) => `- navigation [ref=e5]:
 ${menu}
@@ -303,14 +312,17 @@ ${names
   - heading "Delete bill.txt"
   - text: Are you sure?
   - button "Delete" [ref=e4]`)
-  const after = readingOf(files(['plan.txt', 'note.txt'], 'e8'))
+  const after = readingOf(`${files(['plan.txt', 'note.txt'], ref)}
+  - generic [ref=e70]:
+    - text: ${notice}
+    - button "Ignore" [ref=e71]`)
   const chain = new PressChain()
   chain.press(before.elements.get('e912'), before)
   chain.press(asking.elements.get('e4'), asking, { isConsequential: true })
-  const pressed = after.elements.get('e802')
+  const pressed = after.elements.get(button)
   const opening = pressed && chain.openingOf(pressed, after)
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, after)
-  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual(['Which one: plan.txt', 'Page: Files'])
+  expect(told.map(({ label, value }) => `${label}: ${value}`)).toEqual(lines)
 })
 
 it('calls a row that a press turned into fields what it was called before', () => {

@@ -68,7 +68,9 @@ export function openingIn(
   const press = presses[first]
   if (!press) return undefined
   const part = newPartAround(element, press.reading)
-  if (!part) return undefined
+  // Once a dialog has done what it asked about, what then shows in the page is no longer about that.
+  const isOver = press.isConsequential && !isInMenu(element) && openerOfClosed(press, reading) !== undefined
+  if (!part || isOver) return undefined
   const isWholePage =
     !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element))
   // What stands in a dialog hasn't opened it, and neither has what was pressed in a list that lay over it.
