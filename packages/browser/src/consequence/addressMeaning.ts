@@ -1,4 +1,4 @@
-import { beginsToShow, type Deed, deedsOf } from './commands.ts'
+import { adds, beginsToShow, type Deed, deedsOf } from './commands.ts'
 import {
   holdsAction,
   isAboutOne,
@@ -6,6 +6,7 @@ import {
   isActionName,
   isFile,
   isId,
+  isSetOn,
   isToken,
   type LinkAddress,
   type Parameter,
@@ -220,7 +221,7 @@ function does(word: string, asLink: Deed['asLink']): boolean {
 }
 
 function opens(word: string): boolean {
-  return does(word, 'opens') || does(word, 'adds')
+  return does(word, 'opens') || adds(word)
 }
 
 function isShowing(word: string): boolean {
@@ -304,7 +305,7 @@ function isOneOfRights([name, value]: Parameter, parameters: readonly Parameter[
       ? words.length === 2 && words[1] === end
       : words.length === 1 && its === value && words.every(isDeed)
   }
-  const isOfSeveral = end !== undefined || (isDeed(first) && /^(?:1|true|on|y|yes)$/i.test(value ?? ''))
+  const isOfSeveral = end !== undefined || (isDeed(first) && isSetOn([name, value]))
   return isOfSeveral && more.length === 0 && parameters.filter(isAlike).length >= MIN_RIGHTS
 }
 

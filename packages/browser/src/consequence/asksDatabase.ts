@@ -3,7 +3,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import { rowAround } from '../session/rows.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { linksOn } from './classifyActivation.ts'
-import { deedsOf } from './commands.ts'
+import { adds, deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import type { RequestCause } from './judgeRequest.ts'
 import {
@@ -13,6 +13,7 @@ import {
   isActionName,
   isAdded,
   isRoute,
+  isSetOn,
   type Parameter,
   PROGRAM,
   type Words,
@@ -20,7 +21,7 @@ import {
 } from './linkAddress.ts'
 import { normalizeLabel, phrasesOf } from './phrases.ts'
 import { onlyReads, queriesIn, worksOnQuery } from './queries.ts'
-import { isButton, isPlace, type RequestSaying } from './toldCommands.ts'
+import { bringsFile, isButton, isPlace, type RequestSaying } from './toldCommands.ts'
 import { LANGUAGES } from './words/index.ts'
 
 /**
@@ -36,7 +37,7 @@ export function asksDatabase(
   const { body, rest } = request
   if (worksOnQuery(saying, body)) return true
   const queries = saying.isForm ? queriesIn(body) : []
-  const mayAsk = saying.isForm && !rest && !/; filename="[^"]/.test(body) && queries.every(onlyReads)
+  const mayAsk = saying.isForm && !rest && !bringsFile(body) && queries.every(onlyReads)
   return mayAsk && (runsQuery(saying, queries, page, cause) || opensForm(saying, queries, page, cause))
 }
 
@@ -108,7 +109,7 @@ function opensForm(
 
   const routes = parameters.filter(isRoute).map(([, value = '']) => value.split('/'))
   const path = addresses[0]?.path.filter(part => !/^index\./.test(part)) ?? []
-  const switchedOn = parameters.filter(each => /^(?:1|true|on)$/.test(each[1] ?? '') && !isAdded(each))
+  const switchedOn = parameters.filter(each => isSetOn(each) && !isAdded(each))
   const told = [path, ...routes, ...switchedOn.map(([name]) => [name])].map(parts => parts.map(wordsOf))
   const writing = [...told.flat(), ...commands].flat().filter(mayWrite)
 
@@ -189,10 +190,6 @@ function spoken(english: string, command: 'edits' | 'copies'): ReadonlySet<strin
 /** It has to be told what is to stand there. "New" may make something at once. */
 function isChange(word: string): boolean {
   return EDITS.has(word) || deedsOf(word).some(({ needsValue, asLink }) => needsValue && asLink !== 'opens')
-}
-
-function adds(word: string): boolean {
-  return deedsOf(word).some(({ asLink }) => asLink === 'adds')
 }
 
 /** "/table/add-field", "/view/create" and "create_index", but not "/table/add-row". */

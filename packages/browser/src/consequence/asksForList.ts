@@ -1,6 +1,6 @@
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
-import { type Parameter, wordsOf } from './linkAddress.ts'
+import { isSetOn, isSorting, type Parameter, wordsOf } from './linkAddress.ts'
 import type { RequestSaying } from './toldCommands.ts'
 
 /**
@@ -12,26 +12,22 @@ export function asksForList({ addresses, end, commands, isForm, isAboutOne }: Re
   const brought = addresses.slice(1).flatMap(({ parameters }) => parameters)
   const columns = columnsIn(brought)
   if (columns.length < MIN_COLUMNS) return false
-  const isSorting = ([name, value = '']: Parameter) => SORTS.test(name) && columns.includes(value)
+  const sorts = (each: Parameter) => isSorting(each) && columns.includes(each[1] ?? '')
   const isListing = ([, value = '']: Parameter) =>
     /^\w+$/.test(value) && wordsOf(value).length > 1 && lists(value)
   const isLeftEmpty = ([name, value]: Parameter) => value === '' && columns.includes(name)
-  return (
-    brought.some(isSorting) || (brought.some(isListing) && brought.filter(isLeftEmpty).length >= MIN_EMPTY)
-  )
+  return brought.some(sorts) || (brought.some(isListing) && brought.filter(isLeftEmpty).length >= MIN_EMPTY)
 }
 
 const MIN_COLUMNS = 3
 const MIN_EMPTY = 2
-const SORTS = /^(?:sort|order)(?:_?by)?$/
 
 /** What most of the ticked boxes are called behind the word that all of them begin with. */
 function columnsIn(parameters: readonly Parameter[]): readonly string[] {
   const columns = new Map<string, readonly string[]>()
-  for (const [name, value = ''] of parameters) {
-    const [, kind = '', column = ''] = /^([a-z]+)_([a-z_]+)$/.exec(name) ?? []
-    if (column && /^(?:Y|1|on|yes|true)$/.test(value))
-      columns.set(kind, [...(columns.get(kind) ?? []), column])
+  for (const each of parameters.filter(isSetOn)) {
+    const [, kind = '', column = ''] = /^([a-z]+)_([a-z_]+)$/.exec(each[0]) ?? []
+    if (column) columns.set(kind, [...(columns.get(kind) ?? []), column])
   }
   return [...columns.values()].toSorted((a, b) => b.length - a.length)[0] ?? []
 }

@@ -359,6 +359,11 @@ export const deedsOf = lookedUpOnce((word): readonly Deed[] => {
   return found.map(({ deed }) => deed)
 })
 
+/** Whether a word stands for adding something, or for the form for that. */
+export function adds(word: string): boolean {
+  return deedsOf(word).some(({ asLink }) => asLink === 'adds')
+}
+
 /** Whether an action that begins with a word only shows something: "nextnewest". */
 export function beginsToShow(word: string): boolean {
   return STARTS.some(start => word.startsWith(start.word))

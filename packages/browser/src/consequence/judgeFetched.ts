@@ -1,7 +1,7 @@
 import { decoded } from '../session/addresses.ts'
 import { isThing, meaningOf, unknownActionIn } from './addressMeaning.ts'
 import { classifyLink } from './classifyLink.ts'
-import { deedsOf } from './commands.ts'
+import { adds, deedsOf } from './commands.ts'
 import { isHarmlessCommand } from './isHarmlessCommand.ts'
 import { isNearby } from './isNearby.ts'
 import {
@@ -21,7 +21,7 @@ import {
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
-import { setsValue } from './setsValue.ts'
+import { orders, setsValue } from './setsValue.ts'
 import { routeIn } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
 
@@ -100,8 +100,7 @@ const JOINING = /\/(?:connect|join|listen|subscribe|follow)(?=$|[/?])/g
 function addsTold({ path, parameters }: LinkAddress, entered: readonly string[]): boolean {
   const isCommand = (text: string) => {
     const words = wordsOf(text.replace(PROGRAM, ''))
-    const isAdding = words.some(word => deedsOf(word).some(({ asLink }) => asLink === 'adds'))
-    return isAdding && words.length <= MAX_WORDS && /^[\w.-]+$/.test(text)
+    return words.some(adds) && words.length <= MAX_WORDS && /^[\w.-]+$/.test(text)
   }
   const isTold = ([name, value = '']: Parameter) =>
     !entered.includes(value) && isCommand(value) && !wordsOf(name).some(word => SORTS.test(word))
@@ -153,10 +152,11 @@ export function isCalledForCommand(address: LinkAddress, isLink: boolean): boole
 function beginsWithCommand(address: LinkAddress): boolean {
   const [first = '', ...more] = withoutRoot(address)
   const [command = '', ...others] = wordsOf(first)
-  const isCommand =
-    !isThing(command) && deedsOf(command).some(({ cls, byCode }) => cls && /^does(?: to one)?$/.test(byCode))
   return (
-    isCommand && others.length === 0 && more.length === 1 && !more.some(part => isId(part) || isFile(part))
+    orders(command) &&
+    others.length === 0 &&
+    more.length === 1 &&
+    !more.some(part => isId(part) || isFile(part))
   )
 }
 

@@ -20,6 +20,8 @@ import {
   isActionName,
   isAdded,
   isId,
+  isSetOn,
+  isSorting,
   type LinkAddress,
   PAGE_FILE,
   type Parameter,
@@ -130,7 +132,6 @@ function judgeAsked(
 function isFilter(url: string, shown: string): boolean {
   const filled = addressOf(url).parameters.filter(([, value]) => value)
   const isOfFilter = ([name]: Parameter) => wordsOf(name)[0] === 'filter'
-  const isSorting = ([name]: Parameter) => /^(?:sort|order)(?:_?by)?$/.test(name)
   const parts = new Set(shown.split(/[/?&=#]/))
   const isOfList = ([name, value = '']: Parameter) =>
     parts.has(value) || (/^(?:size|limit|per_?page|page_?size)$/.test(name) && /^\d+$/.test(value))
@@ -325,9 +326,9 @@ function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolea
   if (!isForm || !isOnlyKept) return false
   const parameters = addresses.flatMap(address => address.parameters)
   const isLock = commands.some(words => words.join() === 'lock')
-  return parameters.some(([name, value = '']) => {
-    const called = wordsOf(name).at(-1) ?? ''
-    return called === 'draft' ? /^(?:1|true|on|yes)$/.test(value) : isLock && called.endsWith('text')
+  return parameters.some(each => {
+    const called = wordsOf(each[0]).at(-1) ?? ''
+    return called === 'draft' ? isSetOn(each) : isLock && called.endsWith('text')
   })
 }
 

@@ -6,7 +6,7 @@ import { mayWrite } from './isHarmlessCommand.ts'
 import { addressOf, isActionName, isId, type Parameter, PROGRAM, wordsOf } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { addsThing } from './saysItWrites.ts'
-import { isPlace, sayingOf } from './toldCommands.ts'
+import { bringsFile, isPlace, sayingOf } from './toldCommands.ts'
 import { GRAVE } from './words/index.ts'
 
 /**
@@ -16,7 +16,7 @@ import { GRAVE } from './words/index.ts'
 export function leadsToForm(name: string, request: SentRequest, page: PageState): boolean {
   if (!wordsOf(name).some(needsValue) || GRAVE(normalizeLabel(name))) return false
   // Code may send what it likes. What is too long to be read may hold anything, and a file is something new.
-  if (request.kind !== 'document' || request.rest || /; filename="[^"]/.test(request.body)) return false
+  if (request.kind !== 'document' || request.rest || bringsFile(request.body)) return false
   // A text may have been taken out of a field.
   if (page.kind !== 'page' || page.isWrittenOn) return false
   const { addresses, end, isAboutOne } = sayingOf(request)

@@ -163,6 +163,16 @@ export function isActionName(name: string): boolean {
   return wordsOf(name).some(word => ACTION_NAMES.has(word) || /(?:action|cmd)$/.test(word))
 }
 
+/** Whether a parameter tells by what a list is sorted: "order_by=date". */
+export function isSorting([name]: Parameter): boolean {
+  return /^(?:sort|order)(?:_?by)?$/.test(name)
+}
+
+/** Whether a parameter switches on what it is called: "preview=1". */
+export function isSetOn([, value = '']: Parameter): boolean {
+  return /^(?:1|true|on|y|yes)$/i.test(value)
+}
+
 export function isAboutOne({ path, parameters }: LinkAddress): boolean {
   return path.some(isId) || parameters.some(namesOne)
 }

@@ -1,5 +1,5 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { deedsOf } from './commands.ts'
+import { adds, deedsOf } from './commands.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 
@@ -11,7 +11,7 @@ export function makesNew(element: SnapshotElement): boolean {
 /** "Add a device", and not a name. */
 export function addsThing(label: string): boolean {
   const words = wordsIn(label)
-  return [words[0], words.at(-1)].some(word => word && deedsOf(word).some(({ asLink }) => asLink === 'adds'))
+  return [words[0], words.at(-1)].some(word => word && adds(word))
 }
 
 /** "Edit" and "Settings" open what is there already. Whoever composes something makes it. */

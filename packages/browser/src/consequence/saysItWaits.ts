@@ -1,6 +1,6 @@
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
-import { type Parameter, wordsOf } from './linkAddress.ts'
+import { isSetOn, type Parameter, wordsOf } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { sayingOf } from './toldCommands.ts'
 
@@ -13,7 +13,6 @@ export function saysItWaits(name: string, declines: boolean, request: SentReques
   const { addresses, isForm } = sayingOf(request)
   const [, ...brought] = addresses
   const isAnswer = ([, value = '']: Parameter) => normalizeLabel(value) === normalizeLabel(name)
-  const isPreview = ([called, value = '']: Parameter) =>
-    wordsOf(called)[0] === 'preview' && /^(?:1|true|on|yes)$/.test(value)
+  const isPreview = (each: Parameter) => wordsOf(each[0])[0] === 'preview' && isSetOn(each)
   return isForm && brought.some(({ parameters }) => parameters.some(declines ? isAnswer : isPreview))
 }

@@ -22,7 +22,7 @@ export function setsValue({ path, parameters }: LinkAddress, mayBeWord: boolean)
   return parameters.some(([, given = ''], index) => {
     const [name = '', ...more] = names[index] ?? []
     const isValue = SET_TO.test(given) || (mayBeWord && given !== '')
-    return (!isProgram && isValue) || (more.length === 0 && given !== '' && commands(name))
+    return (!isProgram && isValue) || (more.length === 0 && given !== '' && orders(name))
   })
 }
 
@@ -56,6 +56,7 @@ function shows(word: string): boolean {
   return isThing(word) || deedsOf(word).some(({ cls, asLink }) => !cls || /open|add|show/.test(asLink))
 }
 
-function commands(word: string): boolean {
+/** Whether a page's code that uses a word tells something to do it. */
+export function orders(word: string): boolean {
   return !isThing(word) && deedsOf(word).some(({ cls, byCode }) => cls && /^does(?: to one)?$/.test(byCode))
 }

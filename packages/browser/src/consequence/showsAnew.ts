@@ -11,6 +11,8 @@ import {
   holdsAction,
   isAdded,
   isRoute,
+  isSetOn,
+  isSorting,
   type Parameter,
   PROGRAM,
   type Words,
@@ -96,18 +98,17 @@ function showsColumns(
   page: Shown,
   [first = '', ...things]: Words,
 ): boolean {
-  const [[name, value = ''] = [''], ...more] = told
+  const [switched = ['', ''], ...more] = told
+  const [name] = switched
   const links = page.reading ? linksOn(page.reading.root).links : []
-  const sorting = links.filter(({ whole }) =>
-    whole.parameters.some(([by]) => /^(?:sort|order)_?by$/.test(by)),
-  )
+  const sorting = links.filter(({ whole }) => whole.parameters.some(isSorting))
   const isOfList = ({ url: link, whole }: (typeof links)[number]) =>
     programAt(link, page.url) === programAt(url, page.url) &&
     whole.parameters.some(each => each[0] === name && each[1] === '0')
   return (
     more.length === 0 &&
     programAt(url, page.url) !== undefined &&
-    /^(?:1|true|on)$/.test(value) &&
+    isSetOn(switched) &&
     /^(?:show|enable)$/.test(first) &&
     things.join('_') === name &&
     sorting.length > 1 &&

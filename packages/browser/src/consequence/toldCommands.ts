@@ -104,6 +104,10 @@ export function commandWords(command: string): readonly string[] {
   return wordsOf(command.split(/[./:]/).findLast(Boolean) ?? '')
 }
 
+export function bringsFile(body: string): boolean {
+  return /; filename="[^"]/.test(body)
+}
+
 /** What a text brings, in the form in which addresses bring it. */
 function addressesIn(body: string): readonly LinkAddress[] {
   const value = parseJson(body)
