@@ -1,9 +1,10 @@
 import { decoded } from '../session/addresses.ts'
 import { isAction, isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { cellsPressedAlone } from '../session/cells.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { kindOfAddress } from '../session/questionPages.ts'
-import { cellsPressedAlone, rowAround } from '../session/rows.ts'
+import { rowAround } from '../session/rows.ts'
 import {
   actionsInMiddle,
   elementsAround,

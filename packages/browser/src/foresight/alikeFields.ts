@@ -8,7 +8,7 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN } from '../session/rowText.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf } from './fieldContent.ts'

@@ -1,6 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { BETWEEN, rowAround, rowText } from '../session/rows.ts'
+import { rowAround } from '../session/rows.ts'
+import { BETWEEN, rowText } from '../session/rowText.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { readingColumns } from './columnAbove.ts'
 import { detail } from './detail.ts'

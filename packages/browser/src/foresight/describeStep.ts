@@ -9,7 +9,7 @@ import { isChanged, isTab, type SnapshotElement } from '../session/ariaSnapshot.
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { BETWEEN, isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy } from '../session/rowText.ts'
 import { elementsAround, isSentence } from '../session/surroundings.ts'
 import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'

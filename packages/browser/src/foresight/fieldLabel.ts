@@ -8,7 +8,8 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { BETWEEN, isSaidBy, rowAround, rowText } from '../session/rows.ts'
+import { rowAround } from '../session/rows.ts'
+import { BETWEEN, isSaidBy, rowText } from '../session/rowText.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { columnAbove } from './columnAbove.ts'

@@ -1,6 +1,6 @@
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { isSaidBy } from '../session/rows.ts'
+import { isSaidBy } from '../session/rowText.ts'
 import { factsOfPage } from './factsOfPage.ts'
 import { namedByLink } from './namedByLink.ts'
 import { nameOfOpened, underneath } from './openedFrom.ts'

@@ -9,12 +9,14 @@ import { addsThing, makesNew } from '../consequence/makesNew.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
 import { isAction, isField, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isCell } from '../session/cells.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isInSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn } from '../session/MarkedRow.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/Opening.ts'
-import { BETWEEN, isCell, isRow, isSaidBy, menuIn, rowAround, rowText, textOfThing } from '../session/rows.ts'
+import { isRow, menuIn, rowAround } from '../session/rows.ts'
+import { BETWEEN, isSaidBy, rowText, textOfThing } from '../session/rowText.ts'
 import {
   elementsAround,
   elementsIn,

@@ -4,7 +4,8 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
 import { isAction, isField, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isWayOut } from '../session/callsOff.ts'
-import { BETWEEN, holderOf, menuIn, repeatedRow, rowAround, textOfThing } from '../session/rows.ts'
+import { holderOf, menuIn, repeatedRow, rowAround } from '../session/rows.ts'
+import { BETWEEN, textOfThing } from '../session/rowText.ts'
 import {
   elementsAround,
   elementsIn,

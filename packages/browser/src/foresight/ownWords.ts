@@ -11,7 +11,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { BETWEEN, isSaidBy } from '../session/rows.ts'
+import { BETWEEN, isSaidBy } from '../session/rowText.ts'
 import { elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden } from './fieldContent.ts'

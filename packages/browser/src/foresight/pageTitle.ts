@@ -2,7 +2,8 @@ import { labelOf } from '../consequence/fields.ts'
 import { isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isButton } from '../session/isButton.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { isSaidBy, rowAround } from '../session/rows.ts'
+import { rowAround } from '../session/rows.ts'
+import { isSaidBy } from '../session/rowText.ts'
 import {
   elementsAround,
   elementsIn,

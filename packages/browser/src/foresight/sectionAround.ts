@@ -1,5 +1,5 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN } from '../session/rowText.ts'
 import { elementsAround, elementsIn, isFoldBeside, isSentence, levelOf } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
 import type { OwnPart } from './ownPart.ts'

@@ -9,7 +9,8 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
-import { isRow, ROW_ROLES, repeatedRow, rowText } from '../session/rows.ts'
+import { isRow, ROW_ROLES, repeatedRow } from '../session/rows.ts'
+import { rowText } from '../session/rowText.ts'
 import { elementsAround, elementsIn, isDialog, pageAround, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf, isChecked } from './fieldContent.ts'

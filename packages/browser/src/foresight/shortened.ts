@@ -1,4 +1,4 @@
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN } from '../session/rowText.ts'
 import { hasSum, isTotal, SUMS } from './sums.ts'
 
 /** As much as is read at a glance. */

@@ -6,7 +6,7 @@ import { isControl, isField, type SnapshotElement, shownText, withoutIcons } fro
 import { isAbove } from '../session/Box.ts'
 import type { Opening } from '../session/Opening.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN } from '../session/rowText.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { MAX_LABEL } from './fieldName.ts'

@@ -3,7 +3,7 @@ import { isAddress } from '../consequence/linkAddress.ts'
 import { sameSite } from '../session/addresses.ts'
 import { isField, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { isSaidBy } from '../session/rows.ts'
+import { isSaidBy } from '../session/rowText.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
 
 /**

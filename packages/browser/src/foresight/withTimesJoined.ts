@@ -1,5 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { BETWEEN } from '../session/rows.ts'
+import { BETWEEN } from '../session/rowText.ts'
 import { detail } from './detail.ts'
 
 /**

@@ -42,7 +42,7 @@ import {
   saidIn,
   withoutOwnList,
 } from './questionPages.ts'
-import { isSaidBy } from './rows.ts'
+import { isSaidBy } from './rowText.ts'
 import { elementsAround, isDialog, isQuestion, partOf, speakingPart } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 

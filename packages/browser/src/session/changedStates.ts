@@ -19,7 +19,8 @@ import {
 import type { KnownEntry } from './Entries.ts'
 import type { Opening } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
-import { rowAround, rowText } from './rows.ts'
+import { rowAround } from './rows.ts'
+import { rowText } from './rowText.ts'
 import { sinceOpened } from './sinceOpened.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 

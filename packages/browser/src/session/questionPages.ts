@@ -3,7 +3,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { isOn, isOnOrOff, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import { isWayOut } from './callsOff.ts'
 import type { PageReading } from './PageReading.ts'
-import { isSaidBy } from './rows.ts'
+import { isSaidBy } from './rowText.ts'
 import { elementsAround, elementsIn, isQuestion, type PagePart, partOf, partsAround } from './surroundings.ts'
 
 /**

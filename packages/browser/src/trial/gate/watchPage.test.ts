@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { PageSaid } from './watchPage.ts'
-import { watchPage } from './watchPage.ts'
+import { type PageSaid, watchPage } from './watchPage.ts'
 
 const sent: unknown[] = []
 let said: PageSaid[] = []
