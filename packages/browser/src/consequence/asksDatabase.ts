@@ -1,6 +1,6 @@
-import { isChanged, isOnOrOff } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { rowAround } from '../session/rows.ts'
+import { isChanged, isOnOrOff } from '../session/SnapshotElement.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { linksOn } from './classifyActivation.ts'
 import { adds, deedsOf } from './commands.ts'

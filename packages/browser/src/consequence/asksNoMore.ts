@@ -1,4 +1,4 @@
-import { isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isOn, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { deletesSent, isDeletion, type SentForm } from './deletesSent.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'

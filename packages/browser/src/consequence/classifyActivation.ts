@@ -1,18 +1,18 @@
+import { actionsInMiddle } from '../session/actionsInMiddle.ts'
 import { decoded } from '../session/addresses.ts'
-import { isAction, isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { cellsPressedAlone } from '../session/cells.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { kindOfAddress } from '../session/questionPages.ts'
 import { rowAround } from '../session/rows.ts'
 import {
-  actionsInMiddle,
-  elementsAround,
-  elementsIn,
-  enclosingAction,
-  pageAround,
-  partsIn,
-} from '../session/surroundings.ts'
+  isAction,
+  isField,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, enclosingAction, pageAround, partsIn } from '../session/surroundings.ts'
 import { classifyButton, mayAskItself } from './classifyButton.ts'
 import { classifyLink, type PageLinks, readLinks, urlsOf } from './classifyLink.ts'
 import { opensContent } from './contentList.ts'

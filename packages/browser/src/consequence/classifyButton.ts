@@ -1,16 +1,9 @@
 import { urlWords } from '../session/addresses.ts'
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { type PagePart, partsAround, questionAround, speakingPart } from '../session/partsAround.ts'
 import { rowAround } from '../session/rows.ts'
-import {
-  elementsAround,
-  elementsIn,
-  isDialog,
-  type PagePart,
-  partsAround,
-  questionAround,
-  speakingPart,
-} from '../session/surroundings.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { deedsOf } from './commands.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { opensContent } from './contentList.ts'

@@ -1,5 +1,6 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn, isDialog, partsAround } from '../session/surroundings.ts'
+import { partsAround } from '../session/partsAround.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { consequenceOfLabel } from './classifyActivation.ts'
 import { decidedAtOnce, isSentByButton } from './decidedAtOnce.ts'
 import { isEditable, isSearchField, labelOf } from './fields.ts'

@@ -1,4 +1,4 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { enclosingAction } from '../session/surroundings.ts'
 import { isShort } from './classifyActivation.ts'
 import { labelOf } from './fields.ts'

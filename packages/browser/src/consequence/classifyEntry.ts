@@ -1,6 +1,6 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { isSavedByButton } from '../session/openCell.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'

@@ -1,6 +1,6 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { markedOption } from '../session/markedOption.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyAnyChoice } from './classifyChoice.ts'
 import { isCredentialField, isSearchField, isTicked, takesText } from './fields.ts'

@@ -1,5 +1,5 @@
 import { decoded } from '../session/addresses.ts'
-import { withoutIcons } from '../session/ariaSnapshot.ts'
+import { withoutIcons } from '../session/SnapshotElement.ts'
 import {
   isAlsoName,
   isCommand,

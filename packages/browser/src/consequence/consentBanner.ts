@@ -1,11 +1,7 @@
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import {
-  elementsAround,
-  elementsIn,
-  enclosingAction,
-  isSentence,
-  partsAround,
-} from '../session/surroundings.ts'
+import { isSentence } from '../session/isQuestion.ts'
+import { partsAround } from '../session/partsAround.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { isTicked } from './fields.ts'
 import { holdsWords, type Matcher, madeOf, normalizeLabel, phrasesOf, stemsOf } from './phrases.ts'
 import { wordsOf } from './words/index.ts'

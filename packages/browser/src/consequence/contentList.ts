@@ -1,6 +1,6 @@
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { savesIn } from '../session/PageReading.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'

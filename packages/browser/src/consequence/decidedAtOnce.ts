@@ -1,5 +1,6 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsIn, pageAround, partsAround } from '../session/surroundings.ts'
+import { partsAround } from '../session/partsAround.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsIn, pageAround } from '../session/surroundings.ts'
 import { takesText } from './fields.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel } from './phrases.ts'

@@ -1,6 +1,6 @@
-import { isAction, isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { isAction, isField, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { labelOf } from './fields.ts'

@@ -1,4 +1,4 @@
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'

@@ -1,5 +1,6 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround, isDialog, partOf } from '../session/surroundings.ts'
+import { partOf } from '../session/partsAround.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsAround, isDialog } from '../session/surroundings.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { LEAVES } from './words/index.ts'

@@ -1,5 +1,5 @@
-import { isAction, isField, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { Box } from '../session/Box.ts'
+import { isAction, isField, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 
 const MIN_HEADS = 4

@@ -1,4 +1,4 @@
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { isNamedHarmless, labelsOf, pressedWith } from './classifyActivation.ts'
 

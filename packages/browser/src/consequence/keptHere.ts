@@ -1,7 +1,7 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { type PageReading, savesIn } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, pageAround } from '../session/surroundings.ts'
 import { piecesOf } from '../session/textSources.ts'
 import { isEditable, isSearchField } from './fields.ts'

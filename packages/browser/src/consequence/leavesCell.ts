@@ -1,5 +1,5 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { type ConsequenceVerdict, HARMLESS, OPEN, REASONS } from './verdict.ts'
 
 /**

@@ -1,4 +1,4 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { adds, deedsOf } from './commands.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'

@@ -1,5 +1,5 @@
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'

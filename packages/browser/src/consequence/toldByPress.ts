@@ -1,6 +1,6 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { questionAround } from '../session/surroundings.ts'
+import { questionAround } from '../session/partsAround.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { asksNoMore } from './asksNoMore.ts'
 import { followed, isRealLink, labelsOf, pressedWith } from './classifyActivation.ts'
 import { normalizeLabel } from './phrases.ts'

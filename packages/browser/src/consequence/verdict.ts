@@ -1,5 +1,5 @@
 import type { ActionClass, AskedFor, Leaving } from '@velmora/core/tools'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import type { Matcher } from './phrases.ts'
 
 /** What a step in the browser is likely to cause. */

@@ -1,5 +1,6 @@
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsIn, pageAround, speakingPart } from '../session/surroundings.ts'
+import { speakingPart } from '../session/partsAround.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsIn, pageAround } from '../session/surroundings.ts'
 import { normalizeLabel } from './phrases.ts'
 
 /** A single word may well be the deed. */

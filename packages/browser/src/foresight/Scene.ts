@@ -1,18 +1,9 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { isSearchField, labelOf, takesText } from '../consequence/fields.ts'
+import { labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
-import { isAddress } from '../consequence/linkAddress.ts'
 import { addsThing, makesNew } from '../consequence/makesNew.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import {
-  isAction,
-  isChanged,
-  isControl,
-  isField,
-  isOnOrOff,
-  type SnapshotElement,
-} from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
@@ -21,12 +12,21 @@ import { type Opening, openersOf, type Press } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { BETWEEN, isSaidBy } from '../session/rowText.ts'
-import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
+import {
+  isAction,
+  isChanged,
+  isControl,
+  isField,
+  isOnOrOff,
+  type SnapshotElement,
+} from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { type Choices, choicesIn } from './choicesIn.ts'
 import { isTool } from './controls.ts'
 import { aside, detail } from './detail.ts'
-import { contentOf, isFieldInList, isHidden } from './fieldContent.ts'
+import { contentOf, isFieldInList } from './fieldContent.ts'
+import { fieldsSentBy } from './fieldsSentBy.ts'
 import { isOfOtherForm, isOfSameForm } from './formAround.ts'
 import { belongsTo, hasTitle, leadingTo, openerOf } from './openedFrom.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
@@ -238,41 +238,6 @@ export const ENOUGH_FIELDS = 3
 /** Whether a step itself writes, chooses or ticks something. */
 export function isEntering(asked: Scene['asked']): boolean {
   return !asked.isKey && (isField(asked.pressed) || listOf(asked) !== undefined)
-}
-
-/**
- * What is disabled isn't sent, such as the number of a list's page. A link sends nothing that stands in fields, nor does "Create new
- * scene" above those of another one.
- */
-function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolean {
-  const { pressed, isKey, opensMenu, entries = [] } = asked
-  const { role, url } = pressed
-  const list = listOf(asked)
-  const around = new Set(elementsAround(pressed))
-  const isApart = makesNew(pressed) && entries.length === 0 && isAboveFilled(pressed)
-  if (opensMenu || isApart || (role === 'link' && url !== null && isAddress(url))) return () => false
-  return field =>
-    !isHidden(field) &&
-    !isTool(field) &&
-    !field.flags.includes('disabled') &&
-    (isKey || field !== pressed) &&
-    field.ref !== list?.ref &&
-    (pressed.role !== 'option' || !around.has(field)) &&
-    (!isSearchField(field) || isBesideText(field))
-}
-
-function isAboveFilled(pressed: SnapshotElement): boolean {
-  const all = elementsIn(pageAround(pressed))
-  const isFilled = (each: SnapshotElement) => takesText(each) && !isSearchField(each) && each.text !== ''
-  return all.slice(all.indexOf(pressed) + 1).some(isFilled)
-}
-
-/** "Find" beside "Replace with" looks for nothing by itself. */
-function isBesideText(field: SnapshotElement): boolean {
-  const isText = (each: SnapshotElement) =>
-    each.role === 'textbox' && !isSearchField(each) && isOfSameForm(each, field)
-  const [, whole] = elementsAround(field)
-  return field.role === 'textbox' && whole !== undefined && elementsIn(whole).some(isText)
 }
 
 /** The field that an entry of a list is chosen for. */

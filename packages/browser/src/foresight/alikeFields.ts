@@ -1,4 +1,6 @@
 import { isCredentialField } from '../consequence/fields.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import { BETWEEN } from '../session/rowText.ts'
 import {
   isAction,
   isField,
@@ -6,9 +8,7 @@ import {
   type SnapshotElement,
   shownText,
   withoutIcons,
-} from '../session/ariaSnapshot.ts'
-import type { PageReading } from '../session/PageReading.ts'
-import { BETWEEN } from '../session/rowText.ts'
+} from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf } from './fieldContent.ts'

@@ -1,4 +1,4 @@
-import { isAction, isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isAction, isField, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isShowing } from './controls.ts'
 import { linesIn } from './ownWords.ts'

@@ -1,7 +1,7 @@
 import { isDateWord } from '../consequence/dates.ts'
 import { labelOf } from '../consequence/fields.ts'
-import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { rowText } from '../session/rowText.ts'
+import { isAction, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { headRow, labelOfCell } from './tablePlace.ts'
 

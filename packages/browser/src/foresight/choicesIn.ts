@@ -1,6 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
+import type { PageReading } from '../session/PageReading.ts'
 import {
   isAction,
   isField,
@@ -8,8 +9,7 @@ import {
   type SnapshotElement,
   shownText,
   withoutIcons,
-} from '../session/ariaSnapshot.ts'
-import type { PageReading } from '../session/PageReading.ts'
+} from '../session/SnapshotElement.ts'
 import { sinceOpened } from '../session/sinceOpened.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { isCommand } from './controls.ts'

@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
-import { isAction, isField, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { type Box, isAbove } from '../session/Box.ts'
 import { BETWEEN } from '../session/rowText.ts'
+import { isAction, isField, isTab, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 
 /** A row is no higher. */

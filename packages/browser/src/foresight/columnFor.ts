@@ -1,13 +1,13 @@
 import { labelOf } from '../consequence/fields.ts'
-import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { rowAround } from '../session/rows.ts'
 import { BETWEEN, rowText } from '../session/rowText.ts'
+import { type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { readingColumns } from './columnAbove.ts'
 import { detail } from './detail.ts'
-import { isThing } from './openedFrom.ts'
 import type { Details, Scene } from './Scene.ts'
 import { isDataCell } from './tablePlace.ts'
+import { isThing } from './thingOf.ts'
 
 const FEW = 4
 

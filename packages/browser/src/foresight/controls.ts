@@ -6,8 +6,9 @@ import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { saysNew, wordsIn } from '../consequence/makesNew.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { DECLINES, GOES_ON, GRAVE, LEAVES } from '../consequence/words/index.ts'
-import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { elementsAround, isMenu, partsIn } from '../session/surroundings.ts'
+import { isMenu } from '../session/isMenu.ts'
+import { isAction, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
+import { elementsAround, partsIn } from '../session/surroundings.ts'
 
 /** They lead elsewhere, or do something else, and say nothing of what stands beside them. */
 const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', 'menubar', 'menu', 'tablist'])

@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { labelOf } from '../consequence/fields.ts'
-import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { detail } from './detail.ts'
 import { isSelectedRow, looksSelected, selectedAround } from './selectedRows.ts'

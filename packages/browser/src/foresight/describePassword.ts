@@ -1,6 +1,6 @@
 import { isCredentialField } from '../consequence/fields.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { nameAmongAlike } from './alikeFields.ts'
 import { detail } from './detail.ts'

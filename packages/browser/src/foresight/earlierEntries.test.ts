@@ -4,7 +4,9 @@ import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { read } from '../testing/read.ts'
 import { describeStep } from './describeStep.ts'
-import { earlierEntries, isFilledIn, withoutKeptBack, withSentShown } from './earlierEntries.ts'
+import { earlierEntries, isFilledIn } from './earlierEntries.ts'
+import { withoutKeptBack } from './withoutKeptBack.ts'
+import { withSentShown } from './withSentShown.ts'
 
 it('folds what still stands in another field, and not what the page has made a tag of', () => {
   const toldWith = (text: string) => {

@@ -1,6 +1,12 @@
 import { isCredentialField, isTicked, labelOf, masked } from '../consequence/fields.ts'
-import { isField, isUnseen, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isWithin } from '../session/Box.ts'
+import {
+  isField,
+  isUnseen,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { nameOf } from './fieldName.ts'
 

@@ -1,5 +1,7 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isTicked, labelOf } from '../consequence/fields.ts'
+import { rowAround } from '../session/rows.ts'
+import { BETWEEN, isSaidBy, rowText } from '../session/rowText.ts'
 import {
   isAction,
   isField,
@@ -7,9 +9,7 @@ import {
   type SnapshotElement,
   shownText,
   withoutIcons,
-} from '../session/ariaSnapshot.ts'
-import { rowAround } from '../session/rows.ts'
-import { BETWEEN, isSaidBy, rowText } from '../session/rowText.ts'
+} from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { columnAbove } from './columnAbove.ts'

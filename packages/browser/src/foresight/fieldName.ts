@@ -1,6 +1,6 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, saysEmpty } from '../consequence/fields.ts'
-import { type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
+import { type SnapshotElement, withoutIcons } from '../session/SnapshotElement.ts'
 
 export const MAX_LABEL = 80
 

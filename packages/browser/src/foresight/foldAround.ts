@@ -1,4 +1,4 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { MAX_LABEL } from './fieldName.ts'

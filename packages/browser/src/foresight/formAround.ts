@@ -1,14 +1,8 @@
 import { isSearchField } from '../consequence/fields.ts'
-import { isAction, isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { questionAround, speakingPart } from '../session/partsAround.ts'
 import { isRow, rowAround } from '../session/rows.ts'
-import {
-  elementsAround,
-  elementsIn,
-  isDialog,
-  pageAround,
-  questionAround,
-  speakingPart,
-} from '../session/surroundings.ts'
+import { isAction, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
 import { isInSelectedRow, looksSelected } from './selectedRows.ts'
 
 /**

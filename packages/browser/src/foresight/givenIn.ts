@@ -1,6 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
-import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isSaidBy } from '../session/rowText.ts'
+import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsIn, pageAround } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { aside, detail } from './detail.ts'

@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { rowText } from '../session/rowText.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn, partsIn } from '../session/surroundings.ts'
 
 /** Whether a row or card can be worked on by itself: another one beside it has the same button, such as "Edit". */

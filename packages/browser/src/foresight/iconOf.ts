@@ -1,8 +1,8 @@
 import { deedsOf } from '../consequence/commands.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
-import { isOnOrOff, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { detail } from './detail.ts'
 import type { Details } from './Scene.ts'
 

@@ -1,6 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { detail } from './detail.ts'
 import { optionsIn } from './fieldContent.ts'

@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
-import { type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
 import { BETWEEN } from '../session/rowText.ts'
+import { type SnapshotElement, withoutIcons } from '../session/SnapshotElement.ts'
 import { elementsIn, pageAround } from '../session/surroundings.ts'
 import { nameWithoutIcons } from './nameWithoutIcons.ts'
 

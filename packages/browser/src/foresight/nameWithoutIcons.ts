@@ -1,7 +1,7 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { labelOf } from '../consequence/fields.ts'
-import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { BETWEEN } from '../session/rowText.ts'
+import { type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
 /** A font draws them in place of their names: "access_time", "place". */

@@ -7,9 +7,9 @@ import {
   type LinkAddress,
   wordsOf,
 } from '../consequence/linkAddress.ts'
-import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { type SnapshotElement, shownText, withoutIcons } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
 /**

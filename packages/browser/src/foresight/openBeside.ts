@@ -1,5 +1,5 @@
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSaidBy, rowText } from '../session/rowText.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { frameOf } from './pageTitle.ts'
 import { looksSelected } from './selectedRows.ts'

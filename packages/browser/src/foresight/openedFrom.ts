@@ -1,46 +1,29 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf, takesText } from '../consequence/fields.ts'
-import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { isId, wordsOf } from '../consequence/linkAddress.ts'
 import { addsThing, makesNew } from '../consequence/makesNew.ts'
-import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
-import { GOES_ON, GRAVE } from '../consequence/words/index.ts'
-import { isAction, isField, isTab, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
-import { isCell } from '../session/cells.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import { isMenu } from '../session/isMenu.ts'
 import { isInSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn } from '../session/MarkedRow.ts'
-import type { OpenedThing } from '../session/OpenedThing.ts'
 import type { Opening, Press } from '../session/Opening.ts'
-import { isRow, menuIn, rowAround } from '../session/rows.ts'
-import { BETWEEN, isSaidBy, rowText, textOfThing } from '../session/rowText.ts'
-import {
-  elementsAround,
-  elementsIn,
-  isDialog,
-  isMenu,
-  pageAround,
-  partsIn,
-  questionAround,
-} from '../session/surroundings.ts'
-import { calendarEntry, dayAround } from './calendarEntry.ts'
+import { questionAround } from '../session/partsAround.ts'
+import { BETWEEN, isSaidBy } from '../session/rowText.ts'
+import { isField, isTab, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
 import { columnAbove } from './columnAbove.ts'
-import { isPicture, isTool } from './controls.ts'
 import { aside, detail } from './detail.ts'
+import { dialogTitle } from './dialogTitle.ts'
 import { EARLIER } from './earlierEntries.ts'
 import { contentOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
-import { hasOwnButtons } from './hasOwnButtons.ts'
 import { DRAWN } from './iconOf.ts'
-import { nameOfHead } from './nameOfHead.ts'
-import { dialogTitle } from './pageTitle.ts'
+import { underneath } from './nameOfOpened.ts'
 import type { Describe } from './Scene.ts'
-import { isBarFor, isSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
+import { isSelectedRow, selectedAround, selectedBeside } from './selectedRows.ts'
 import { hasSum } from './sums.ts'
 import { namedIn } from './thingInPath.ts'
+import { thingOf } from './thingOf.ts'
 
 /**
  * What a menu, a dialog or a bar belongs to: the row or the name that was pressed to open it, through whatever was opened on
@@ -169,7 +152,7 @@ function isPlace(element: SnapshotElement, part: SnapshotElement): boolean {
 /** As many lines as are read at a glance. */
 const MAX_SAID = 3
 
-const PRESSED = 'Pressed'
+export const PRESSED = 'Pressed'
 
 /** What was pressed to bring a question, which may ask no more than whether one is sure. */
 export function deedOf({ element }: Press): readonly ApprovalDetail[] {
@@ -222,137 +205,9 @@ export function isSeen(line: string): boolean {
 /** What stands right beside a button, of a page that says much. */
 export const NEXT_TO = 'Next to'
 
-/** What a button works on that opens a menu, a dialog or a bar: its row, or the name that it has itself. */
-interface Thing {
-  readonly details: readonly ApprovalDetail[]
-  readonly row?: SnapshotElement | undefined
-}
-
-function thingOf(element: SnapshotElement): Thing | undefined {
-  const day = dayAround(element)
-  if (day) return { details: [{ label: 'Which day', value: day }] }
-  const found = isRow(element) ? element : rowAround(element)
-  const around = found && isBarFor(found, element) ? undefined : found
-  const row = around && (calendarEntry(element, around) ?? around)
-  // "+" above the users is about none of them.
-  if (row && holdsRows(row, element)) return undefined
-  // What a cell says stands among what its row says.
-  const isPart = row !== undefined && isCell(element) && isName(element)
-  const said = row ? textOfThing(row, isPart ? undefined : (menuIn(row, element) ?? element)) : ''
-  // A row that only holds a field is called like it.
-  const text = isField(element) && labelOfField(element) === said ? '' : said
-  const isNamed = isName(element) && !isPart && !(text && isInEachRow(element, around))
-  const name = isNamed ? nameOfHead(element) : ''
-  const value = !name || isSaidBy(text, name) ? text : [name, text].filter(Boolean).join(BETWEEN)
-  const label = !row && empties(value) ? PRESSED : labelOfThing(row)
-  return value ? { details: [{ label, value }], row } : undefined
-}
-
-/**
- * Whether what a button stands in is itself a list of things, each with several buttons of its own. Members have only one, and
- * one such part alone is the head of a card.
- */
-export function holdsRows(row: SnapshotElement, element: SnapshotElement): boolean {
-  const around = new Set([element, ...elementsAround(element)])
-  const says = (each: SnapshotElement) => shownText(each, 1, isAction) !== ''
-  const isOther = (each: SnapshotElement) =>
-    !around.has(each) && hasOwnButtons(each) && elementsIn(each).filter(isAction).length > 1 && says(each)
-  return row.role === 'generic' && elementsIn(row).filter(isOther).length > 1
-}
-
-/** "Empty the table" may be called so by nothing but what it does. */
-function empties(name: string): boolean {
-  return wordsOf(name).some(word => deedsOf(word).some(({ cls }) => cls === 'delete'))
-}
-
-/**
- * What a page was opened for that doesn't say it: as much of its row as tells it from the others, such as the day of one of
- * several bookings whose page only names the guest. A link in a text says in its own words what the page's title says.
- */
-export function nameOfOpened({ opener, isForTicked }: OpenedThing, title: string): string {
-  if (isForTicked) return ''
-  const thing = isTool(opener) ? undefined : thingOf(opener)
-  if (title && thing?.row?.role !== 'row') return ''
-  const told = thing?.details[0]?.value.split(BETWEEN) ?? []
-  const [first = '', ...others] = told
-  // "2 · 2" may be the numbers of an order and of its customer.
-  const more = others.find(piece => !isId(piece)) ?? others[0]
-  const pieces = [first, ...(more ? [more] : [])]
-  const said = pieces.find(piece => isSaidBy(title, piece))
-  if (!said || !thing?.row) return said ? '' : pieces.join(BETWEEN)
-  // A code says nothing to those who know the order by its customer.
-  const known = isId(said) ? pieces.filter(piece => piece !== said && /^\p{L}/u.test(piece)) : []
-  const own = known.length > 0 ? known : onlyIn(thing.row, told, said)
-  return own.length > 0 ? [title, ...own].join(BETWEEN) : ''
-}
-
-/** What tells a row from those that have the same name. Words tell more than a number. */
-function onlyIn(row: SnapshotElement, told: readonly string[], name: string): readonly string[] {
-  const beside = partsIn(row.parent).filter(part => part !== row)
-  const texts = beside.map(other => (typeof other === 'string' ? [] : rowText(other).split(BETWEEN)))
-  let alike = texts.filter(text => text.includes(name))
-  const isNumber = (piece: string) => /^\d+$/.test(piece)
-  return [...told.filter(piece => !isNumber(piece)), ...told.filter(isNumber)].filter(piece => {
-    const left = alike.filter(text => text.includes(piece))
-    const tells = left.length < alike.length
-    alike = left
-    return tells
-  })
-}
-
-/** What a page is called, below what it belongs to. */
-export function underneath(above: string, title: string): string {
-  return isSaidBy(above, title) ? above : [above, title].filter(Boolean).join(' » ')
-}
-
 /** A bar that stays while the same button is pressed in one row after the other works on all of them, unless it was pressed again. */
 function chosenBy(buttons: readonly SnapshotElement[]): readonly string[] {
   const things = buttons.map(each => thingOf(each)?.details[0]?.value ?? '')
   const isOdd = (thing: string) => things.filter(each => each === thing).length % 2 === 1
   return [...new Set(things)].filter(thing => thing && isOdd(thing))
 }
-
-/** What a row or a card is told by. */
-export function labelOfThing(row: SnapshotElement | undefined): string {
-  return row?.role === 'row' ? 'In the row of' : 'Which one'
-}
-
-export function isThing({ label }: ApprovalDetail): boolean {
-  return label === 'In the row of' || label === 'Which one'
-}
-
-/** "Row actions" says nothing of the row. */
-function isInEachRow(element: SnapshotElement, row: SnapshotElement | undefined): boolean {
-  const rows = partsIn(row?.parent)
-  const others = rows.filter(each => each !== row && each.role === row?.role)
-  const has = (each: SnapshotElement) =>
-    elementsIn(each).some(({ role, name }) => role === element.role && name === element.name)
-  return others.length > 0 && others.every(has)
-}
-
-/** A drawn sign says what it is for. A picture may be somebody's. */
-function isIcon(element: SnapshotElement): boolean {
-  return isPicture(element) && !elementsIn(element).some(({ role, name }) => role === 'img' && name)
-}
-
-/** "ben", whose menu it is, and not "…", "With selected…", "Remove", "Comment", "Save" or "Continue". */
-function isName(element: SnapshotElement): boolean {
-  const label = labelOf(element)
-  const isDeed = /^\p{L}+$/u.test(label) && consequenceOfLabel(label).length > 0
-  return (
-    !isDeed &&
-    !isField(element) &&
-    !isIcon(element) &&
-    /\p{L}/u.test(withoutDrawnSigns(label)) &&
-    !MEASURE.test(label) &&
-    !/(?:…|\.{3})$/.test(label) &&
-    !isHarmlessName(label) &&
-    !addsThing(label) &&
-    !deedsOf(withoutSigns(normalizeLabel(label))).some(({ cls }) => cls !== undefined) &&
-    !GRAVE(normalizeLabel(label)) &&
-    !GOES_ON(normalizeLabel(label))
-  )
-}
-
-/** "20.5 °C" */
-const MEASURE = /^[-+−]?\d[\d.,]*\s*(?:°?\p{L}{1,2})$/u

@@ -7,9 +7,10 @@ import { BETWEEN, rowText } from '../session/rowText.ts'
 import { elementsIn, enclosingAction } from '../session/surroundings.ts'
 import type { Origins } from './earlierEntries.ts'
 import { labelOfField } from './fieldLabel.ts'
-import { isThing, leadingTo } from './openedFrom.ts'
+import { leadingTo } from './openedFrom.ts'
 import { hasOwnButton, type Scene } from './Scene.ts'
 import { atGlance } from './shortened.ts'
+import { isThing } from './thingOf.ts'
 
 /** Where the things were entered that are told with a step: on the way to it, or for something else. */
 export function originsOf({ asked, reading, describe, part, title }: Scene, pageName: string): Origins {

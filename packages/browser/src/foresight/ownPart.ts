@@ -2,21 +2,14 @@ import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
-import { isAction, isField, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import { isWayOut } from '../session/callsOff.ts'
+import { isMenu } from '../session/isMenu.ts'
+import { isQuestion, isSentence } from '../session/isQuestion.ts'
+import { partsAround } from '../session/partsAround.ts'
 import { holderOf, menuIn, repeatedRow, rowAround } from '../session/rows.ts'
 import { BETWEEN, textOfThing } from '../session/rowText.ts'
-import {
-  elementsAround,
-  elementsIn,
-  enclosingAction,
-  isDialog,
-  isMenu,
-  isQuestion,
-  isSentence,
-  partsAround,
-  partsIn,
-} from '../session/surroundings.ts'
+import { isAction, isField, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, enclosingAction, isDialog, partsIn } from '../session/surroundings.ts'
 import { buttonsBeside } from './buttonsBeside.ts'
 import { calendarEntry } from './calendarEntry.ts'
 import { isTool } from './controls.ts'

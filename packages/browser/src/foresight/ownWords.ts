@@ -1,6 +1,8 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { isSentence } from '../session/isQuestion.ts'
+import { BETWEEN, isSaidBy } from '../session/rowText.ts'
 import {
   isAction,
   isField,
@@ -10,9 +12,8 @@ import {
   type SnapshotElement,
   shownText,
   withoutIcons,
-} from '../session/ariaSnapshot.ts'
-import { BETWEEN, isSaidBy } from '../session/rowText.ts'
-import { elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
+} from '../session/SnapshotElement.ts'
+import { elementsIn, isDialog } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden } from './fieldContent.ts'
 import { cellsBehind, labelOfField } from './fieldLabel.ts'

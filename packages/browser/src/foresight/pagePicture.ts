@@ -1,9 +1,9 @@
 import type { ImagePart } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import { isCredentialField } from '../consequence/fields.ts'
-import { isField, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { isField, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { scriptResult } from '../session/script.ts'
 
 /** Shows the page with a mark around what a step would press, and passwords and the like covered. Nothing is saved. */

@@ -4,7 +4,7 @@ import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
 import { read } from '../testing/read.ts'
 import { describeStep } from './describeStep.ts'
-import { nameOfOpened } from './openedFrom.ts'
+import { nameOfOpened } from './nameOfOpened.ts'
 
 it('tells what stands above a form in a table whose page is called like its button', () => {
   const form = (page: string) => `- heading "${page}" [level=1]

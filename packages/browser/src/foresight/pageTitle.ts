@@ -1,23 +1,24 @@
 import { labelOf } from '../consequence/fields.ts'
-import { isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isButton } from '../session/isButton.ts'
+import { isMenu } from '../session/isMenu.ts'
+import { isSentence } from '../session/isQuestion.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
 import { isSaidBy } from '../session/rowText.ts'
+import { isField, type SnapshotElement, shownText, withoutIcons } from '../session/SnapshotElement.ts'
 import {
   elementsAround,
   elementsIn,
   enclosingAction,
   isDialog,
   isFoldBeside,
-  isMenu,
-  isSentence,
   levelOf,
   pageAround,
 } from '../session/surroundings.ts'
 import { isTool } from './controls.ts'
+import { dialogTitle } from './dialogTitle.ts'
 import { hasOwnButtons, hasOwnNamedButtons } from './hasOwnButtons.ts'
-import { isCutName, nameWithoutIcons, saysOnlyRole, textOfBar } from './nameWithoutIcons.ts'
+import { nameWithoutIcons, textOfBar } from './nameWithoutIcons.ts'
 import { holdsField, isDataCell } from './tablePlace.ts'
 
 /** What a dialog or a page is about, such as the article that a button deletes. */
@@ -131,27 +132,6 @@ export function sentenceAbove(pressed: SnapshotElement): string {
 /** What has just happened, such as an error, says nothing of what a form is for. */
 function isNews(part: SnapshotElement): boolean {
   return [part, ...elementsIn(part)].some(({ role }) => role === 'alert' || role === 'status')
-}
-
-/** Empty where an element stands in no dialog, or the dialog has no name. */
-export function dialogTitle(element: SnapshotElement): string {
-  const dialog = elementsAround(element).find(isDialog)
-  const heading = dialog && elementsIn(dialog).find(({ role, name }) => role === 'heading' && name !== '')
-  // "Modal dialog" is for those who can't see it.
-  const isShown =
-    !dialog ||
-    (isSaidBy(shownText(dialog, 2_000), dialog.name) && !isCutName(dialog) && !isNameOfTabs(dialog))
-  const named =
-    isShown && dialog?.name
-      ? dialog
-      : (heading ?? (dialog && (isCutName(dialog) || isNameOfTabs(dialog)) ? undefined : dialog))
-  return named?.name && !saysOnlyRole(named) ? nameWithoutIcons(named) : ''
-}
-
-/** Many a dialog has its tabs where others have a title. */
-function isNameOfTabs(dialog: SnapshotElement): boolean {
-  const tabs = elementsIn(dialog).filter(({ role }) => role === 'tab')
-  return tabs.length > 0 && tabs.map(labelOf).join(' ') === dialog.name
 }
 
 /** Below it stand those of its parts: "Edit Savings" above "Danger zone". */

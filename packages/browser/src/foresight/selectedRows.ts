@@ -1,4 +1,7 @@
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
+import { oncePerElement } from '../session/oncePerElement.ts'
+import { isRow, ROW_ROLES, repeatedRow } from '../session/rows.ts'
+import { rowText } from '../session/rowText.ts'
 import {
   isAction,
   isChanged,
@@ -7,10 +10,7 @@ import {
   type SnapshotElement,
   shownText,
   withoutIcons,
-} from '../session/ariaSnapshot.ts'
-import { oncePerElement } from '../session/oncePerElement.ts'
-import { isRow, ROW_ROLES, repeatedRow } from '../session/rows.ts'
-import { rowText } from '../session/rowText.ts'
+} from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, pageAround, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { contentOf, isChecked } from './fieldContent.ts'

@@ -1,7 +1,7 @@
 import { isEditable } from '../consequence/fields.ts'
-import { isTab, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { rowAround } from '../session/rows.ts'
 import { isSaidBy } from '../session/rowText.ts'
+import { isTab, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { isOfOtherForm } from './formAround.ts'
 import type { Scene } from './Scene.ts'

@@ -1,5 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
-import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 
 /** As far as a toolbar reaches around one of its buttons. */

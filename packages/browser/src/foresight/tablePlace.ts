@@ -2,11 +2,17 @@ import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
-import { isControl, isField, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { isAbove } from '../session/Box.ts'
 import type { Opening } from '../session/Opening.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { BETWEEN } from '../session/rowText.ts'
+import {
+  isControl,
+  isField,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { MAX_LABEL } from './fieldName.ts'

@@ -1,9 +1,9 @@
 import { labelOf } from '../consequence/fields.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { sameSite } from '../session/addresses.ts'
-import { isField, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rowText.ts'
+import { isField, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/SnapshotElement.ts'
 import { elementsIn, isDialog } from '../session/surroundings.ts'
 
 /**

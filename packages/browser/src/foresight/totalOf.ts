@@ -1,4 +1,4 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, partsIn } from '../session/surroundings.ts'
 import { linesIn } from './ownWords.ts'
 import { shortened } from './shortened.ts'

@@ -1,9 +1,10 @@
 import type { ActionClass } from '@velmora/core/tools'
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isTicked } from '../consequence/fields.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isQuestion, isSentence } from '../session/isQuestion.ts'
 import { isRow } from '../session/rows.ts'
-import { elementsIn, isQuestion, isSentence } from '../session/surroundings.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsIn } from '../session/surroundings.ts'
 import type { OwnPart } from './ownPart.ts'
 
 /** Stands where a question names nothing, until it is known what the step does. */

@@ -2,8 +2,8 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { EARLIER, isAmong } from '../foresight/earlierEntries.ts'
 import { labelOfBox } from '../foresight/fieldLabel.ts'
 import { isOfBoxes } from '../foresight/sentBoxes.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { KnownEntry } from '../session/Entries.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 
 /** What was entered for the very thing that a question is about, and not only before it. Without one, all was. */
 export function isToldBy(details: readonly ApprovalDetail[] | undefined): (entry: KnownEntry) => boolean {

@@ -1,7 +1,7 @@
-import { isAction, isField, isOn, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isRow } from '../session/rows.ts'
+import { isAction, isField, isOn, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { partsIn } from '../session/surroundings.ts'
 
 /** How much of a part there is, and how much of that the page had shown before. */

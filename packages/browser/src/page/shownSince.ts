@@ -1,6 +1,6 @@
-import { type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/Entry.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { pageOutline } from '../tools/pageOutline.ts'
 import { newParts } from './newParts.ts'

@@ -18,8 +18,8 @@ import {
   splitSections,
   type TabEntry,
 } from './answerSections.ts'
-import { isChanged, isOnOrOff, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
+import { isQuestion } from './isQuestion.ts'
 import { KnownLinks } from './KnownLinks.ts'
 import type { Press } from './Opening.ts'
 import type { OpenCell } from './openCell.ts'
@@ -33,6 +33,7 @@ import {
 } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import type { PageFacts } from './pageFacts.ts'
+import { partOf, speakingPart } from './partsAround.ts'
 import {
   isQuestionPage,
   kindOfAddress,
@@ -43,7 +44,8 @@ import {
   withoutOwnList,
 } from './questionPages.ts'
 import { isSaidBy } from './rowText.ts'
-import { elementsAround, isDialog, isQuestion, partOf, speakingPart } from './surroundings.ts'
+import { isChanged, isOnOrOff, type SnapshotElement } from './SnapshotElement.ts'
+import { elementsAround, isDialog } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 
 /** What the current tab shows, as far as is known. */

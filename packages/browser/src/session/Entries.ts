@@ -1,7 +1,7 @@
 import type { LateDeed } from '@velmora/core/tools'
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { Entry } from './Entry.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 
 /** What was entered or chosen, and what became of it. */
 export interface KnownEntry extends Entry {

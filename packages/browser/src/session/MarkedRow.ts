@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
-import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import { repeatedRow } from './rows.ts'
 import { rowText } from './rowText.ts'
+import { isAction, type SnapshotElement } from './SnapshotElement.ts'
 
 /** A row whose box was pressed, where the page shows only by its looks what is selected. */
 export interface MarkedRow {

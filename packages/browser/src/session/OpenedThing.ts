@@ -1,10 +1,10 @@
 import { isEditable } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { addressOf, isId } from '../consequence/linkAddress.ts'
-import { isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
 import { isRow, rowAround } from './rows.ts'
+import { isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsIn, isDialog, isInMenu, pageAround } from './surroundings.ts'
 
 /** What a page was opened for, such as the contact whose notes it shows. */

@@ -2,11 +2,12 @@ import type { AddressedLink } from '../consequence/classifyLink.ts'
 import { labelOf } from '../consequence/fields.ts'
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
 import type { ModalState } from './answerSections.ts'
-import { parsePage, type SnapshotElement } from './ariaSnapshot.ts'
+import { parsePage } from './ariaSnapshot.ts'
 import type { PageState } from './BrowserSession.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { NO_FACTS, type PageFacts } from './pageFacts.ts'
 import { repeatedRow } from './rows.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, pageAround } from './surroundings.ts'
 
 /**

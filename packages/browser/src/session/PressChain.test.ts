@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { HARMLESS } from '../consequence/verdict.ts'
-import { isChanged } from './ariaSnapshot.ts'
 import { type PageReading, readingOf } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
+import { isChanged } from './SnapshotElement.ts'
 
 const FORM = `- main [ref=e1]:
   - textbox "Amount" [ref=e2]: "500"

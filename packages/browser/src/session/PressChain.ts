@@ -13,7 +13,6 @@ import { savesEntries } from '../consequence/isSaving.ts'
 import { leadsOn } from '../consequence/leadsOn.ts'
 import { needsValue } from '../consequence/needsValue.ts'
 import { APPLY, GRAVE, VIEW } from '../consequence/words/index.ts'
-import { isAction, isOnOrOff, isTab, type SnapshotElement } from './ariaSnapshot.ts'
 import { callsOff } from './callsOff.ts'
 import {
   addedBy,
@@ -56,8 +55,10 @@ import {
 } from './Opening.ts'
 import { type OpenCell, openCellIn } from './openCell.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
+import { partsAround } from './partsAround.ts'
+import { isAction, isOnOrOff, isTab, type SnapshotElement } from './SnapshotElement.ts'
 import { isOfSignIn, secretsOn } from './signIn.ts'
-import { elementsAround, elementsIn, isDialog, partsAround } from './surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 import { type TakenRow, takenBy } from './TakenRow.ts'
 import { textsBroughtBack } from './textsBroughtBack.ts'
 

@@ -1,10 +1,10 @@
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { TAKES_OUT } from '../consequence/words/index.ts'
-import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
 import { isChip, rowAround } from './rows.ts'
 import { BETWEEN, rowText } from './rowText.ts'
+import { type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, partsIn } from './surroundings.ts'
 
 /** What a press took out of its form: a line of a bill, a column of a table, or a tag. */

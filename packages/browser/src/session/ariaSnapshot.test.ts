@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
-import { isHelp, parseAriaSnapshot, parsePage, shownText } from './ariaSnapshot.ts'
+import { parseAriaSnapshot, parsePage } from './ariaSnapshot.ts'
 import { NO_FACTS } from './pageFacts.ts'
+import { isHelp, shownText } from './SnapshotElement.ts'
 
 function read(...lines: readonly string[]) {
   return Object.fromEntries(parseAriaSnapshot(lines.join('\n')))

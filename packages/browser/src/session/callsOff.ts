@@ -1,10 +1,11 @@
 import { isSearchField, labelOf, plainNameOf, takesText } from '../consequence/fields.ts'
 import { isSaving, savesEntries } from '../consequence/isSaving.ts'
 import { CLOSES, DECLINES, LEAVES } from '../consequence/words/index.ts'
-import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import type { Opening } from './Opening.ts'
+import { partsAround } from './partsAround.ts'
 import { rowAround } from './rows.ts'
-import { elementsAround, elementsIn, isDialog, partsAround } from './surroundings.ts'
+import { isAction, type SnapshotElement } from './SnapshotElement.ts'
+import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** Whether a press gives up what stands around it: "Cancel", "No", or "Close" beside "Save". */
 export function callsOff(element: SnapshotElement, opening: Opening | undefined): boolean {

@@ -1,4 +1,4 @@
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsAround, partsIn } from './surroundings.ts'
 
 const CELL_ROLES: ReadonlySet<string> = new Set(['cell', 'gridcell', 'columnheader', 'rowheader'])

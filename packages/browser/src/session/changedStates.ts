@@ -7,6 +7,11 @@ import {
   takesText,
 } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import type { KnownEntry } from './Entries.ts'
+import type { Opening } from './Opening.ts'
+import type { PageReading } from './PageReading.ts'
+import { rowAround } from './rows.ts'
+import { rowText } from './rowText.ts'
 import {
   isAction,
   isAtPlaceOf,
@@ -15,12 +20,7 @@ import {
   isOnOrOff,
   type SnapshotElement,
   shownText,
-} from './ariaSnapshot.ts'
-import type { KnownEntry } from './Entries.ts'
-import type { Opening } from './Opening.ts'
-import type { PageReading } from './PageReading.ts'
-import { rowAround } from './rows.ts'
-import { rowText } from './rowText.ts'
+} from './SnapshotElement.ts'
 import { sinceOpened } from './sinceOpened.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 

@@ -1,9 +1,9 @@
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { labelOf } from '../consequence/fields.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import { nameBesideSums } from './nameBesideSums.ts'
 import type { Opening } from './Opening.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** What a press chooses among others, and from which of them: a radio button, or an entry of a list that the page draws. */

@@ -1,8 +1,8 @@
 import { labelOf, takesText } from '../consequence/fields.ts'
-import { isAction, isField, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
+import { isAction, isField, type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** Which entries are over since the last press: saved or called off with it, or never taken by their page. */

@@ -1,4 +1,4 @@
-import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
+import { isAction, type SnapshotElement } from './SnapshotElement.ts'
 
 /** Links that lead nowhere are buttons, too. */
 export function isButton(element: SnapshotElement): boolean {

@@ -1,9 +1,9 @@
 import { isEditable, labelOf, takesText } from '../consequence/fields.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { addsThing, makesNew } from '../consequence/makesNew.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { Press } from './Opening.ts'
 import { type PageReading, savesIn } from './PageReading.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsIn } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 

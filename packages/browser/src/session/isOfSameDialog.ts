@@ -1,5 +1,5 @@
-import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsAround, isDialog } from './surroundings.ts'
 
 /** Whether something was entered in the dialog that an element stands in, on whichever of its tabs. */

@@ -1,5 +1,5 @@
-import type { SnapshotElement } from './ariaSnapshot.ts'
 import { nameBesideSums } from './nameBesideSums.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** What Enter takes in a field whose open list marks one entry for what was typed: "Medical" for "Medi". */

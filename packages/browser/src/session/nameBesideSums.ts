@@ -1,5 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsIn } from './surroundings.ts'
 
 /** What a link or an entry of a list is called without a sum beside its name, which goes up and down: "Savings 1,613.72". */

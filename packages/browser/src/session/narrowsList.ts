@@ -1,5 +1,5 @@
-import { type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
+import { type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { partsIn } from './surroundings.ts'
 
 const MIN_GONE = 2

@@ -1,4 +1,4 @@
-import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 
 /** Reads something off an element only once. Lists and forms are long, and each of their rows and fields asks for the same. */
 export function oncePerElement<T>(read: (element: SnapshotElement) => T): (element: SnapshotElement) => T {

@@ -3,11 +3,12 @@ import { isCancellable } from '../consequence/isCancellable.ts'
 import { isSaving } from '../consequence/isSaving.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { LEAVES } from '../consequence/words/index.ts'
-import { isAction, type SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
-import { elementsAround, elementsIn, type PagePart, partsAround } from './surroundings.ts'
+import { type PagePart, partsAround } from './partsAround.ts'
+import { isAction, type SnapshotElement } from './SnapshotElement.ts'
+import { elementsAround, elementsIn } from './surroundings.ts'
 
 /** A field that a press put into the place of a cell. Its page saves what stands there as soon as it is left. */
 export interface OpenCell {

@@ -1,10 +1,12 @@
 import { headingsIn, labelOf } from '../consequence/fields.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { isOn, isOnOrOff, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import { isWayOut } from './callsOff.ts'
+import { isQuestion } from './isQuestion.ts'
 import type { PageReading } from './PageReading.ts'
+import { type PagePart, partOf, partsAround } from './partsAround.ts'
 import { isSaidBy } from './rowText.ts'
-import { elementsAround, elementsIn, isQuestion, type PagePart, partOf, partsAround } from './surroundings.ts'
+import { isOn, isOnOrOff, type SnapshotElement, shownText } from './SnapshotElement.ts'
+import { elementsAround, elementsIn } from './surroundings.ts'
 
 /**
  * The kind of an address: "/bookings/7/delete" and "/bookings/8/delete" are of one. Nothing where it also holds parameters, by

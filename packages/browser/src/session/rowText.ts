@@ -3,6 +3,8 @@ import { isTicked } from '../consequence/fields.ts'
 import { isHarmlessName, opensForm } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { DECIDES, GRAVE } from '../consequence/words/index.ts'
+import { isCell } from './cells.ts'
+import { oncePerElement } from './oncePerElement.ts'
 import {
   isAction,
   isControl,
@@ -13,9 +15,7 @@ import {
   type SnapshotElement,
   shownText,
   withoutIcons,
-} from './ariaSnapshot.ts'
-import { isCell } from './cells.ts'
-import { oncePerElement } from './oncePerElement.ts'
+} from './SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from './surroundings.ts'
 
 /** Parts what stands side by side. */

@@ -1,7 +1,7 @@
 import { isEditable, isTicked } from '../consequence/fields.ts'
-import { isAction, isControl, isField, type SnapshotElement, shownText } from './ariaSnapshot.ts'
 import { isCell } from './cells.ts'
 import { besides, isBeside, keyOf, rowText, SUM, saysWords, shownBy } from './rowText.ts'
+import { isAction, isControl, isField, type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, partsIn } from './surroundings.ts'
 
 /** Elements that are made to stand in a list, even alone. */

@@ -1,7 +1,7 @@
-import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { PageReading } from './PageReading.ts'
-import { partsAround } from './surroundings.ts'
+import { partsAround } from './partsAround.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 
 /** What a page asks for that lets somebody in: a password, with the name beside it unless that was asked for before. */
 export interface SignIn {

@@ -1,5 +1,5 @@
-import type { SnapshotElement } from './ariaSnapshot.ts'
 import type { PageReading } from './PageReading.ts'
+import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** A dialog that was closed may open for another thing, with the same fields. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseAriaSnapshot } from './ariaSnapshot.ts'
-import { partsAround } from './surroundings.ts'
+import { partsAround } from './partsAround.ts'
 
 const BUTTONS = Array.from({ length: 11 }, (_, index) => `- button "Tool ${index}"`).join('\n  ')
 

@@ -14,7 +14,7 @@ import {
   REASONS,
   verdictOf,
 } from '../consequence/verdict.ts'
-import { isAction } from '../session/ariaSnapshot.ts'
+import { isAction } from '../session/SnapshotElement.ts'
 import { stageUploads, stagingDir, uploadPaths } from '../uploads.ts'
 import {
   type ActingTool,

@@ -6,9 +6,9 @@ import { isCredentialField, isSearchField, labelOf, masked, takesText } from '..
 import { mostSevere } from '../consequence/verdict.ts'
 import { heldBy } from '../foresight/fieldContent.ts'
 import { labelOfField } from '../foresight/fieldLabel.ts'
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { choiceScript, typingScript } from './actScripts.ts'
 import {
   type ActingTool,

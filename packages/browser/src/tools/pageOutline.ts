@@ -1,7 +1,7 @@
 import { isCredentialField } from '../consequence/fields.ts'
-import { isAction, isField, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import { cellsPressedAlone, isCell } from '../session/cells.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { isAction, isField, type SnapshotElement, withoutIcons } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, partsIn } from '../session/surroundings.ts'
 
 /** What a model wants to see of a page. */

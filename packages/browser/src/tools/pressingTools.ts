@@ -5,10 +5,10 @@ import { classifyDrop } from '../consequence/classifyDrop.ts'
 import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
 import { isTicked } from '../consequence/fields.ts'
 import { AGREED, HARMLESS, unknownOr } from '../consequence/verdict.ts'
-import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { actionsInMiddle, isClickedAtText, isNamedRow } from '../session/actionsInMiddle.ts'
 import { isPressedByCells } from '../session/cells.ts'
 import type { PageView } from '../session/PageReading.ts'
-import { actionsInMiddle, isClickedAtText, isNamedRow } from '../session/surroundings.ts'
+import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { clickScript, dragScript, hoverScript, keyScript } from './actScripts.ts'
 import {
   type ActingTool,

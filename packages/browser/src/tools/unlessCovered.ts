@@ -1,5 +1,5 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 
 export const COVERED = 'A dialog covers it'
