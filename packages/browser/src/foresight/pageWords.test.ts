@@ -278,3 +278,19 @@ it('tells what “Yes” answers, and not only the boxes beside it', () => {
   - button "No"`
   expect(read(page)).toEqual(['The page asks: Are you sure you want to delete the booking of Rose Lindt?'])
 })
+
+it('says below which heading a button stands that is called like another one', () => {
+  const page = (folders: string, devices: string) => `- main:
+  - region "Folders":
+    - heading "Folders" [level=3]
+    - button "Bills"
+    - button "Pause all" [ref=${folders}]
+  - region "Devices":
+    - heading "This device" [level=3]
+    - text: Version 4
+    - heading "Other devices" [level=3]
+    - button "Phone"
+    - button "Pause all" [ref=${devices}]`
+  const lines = [page('e1', 'e2'), page('e2', 'e1')].map(each => read(each)[0])
+  expect(lines).toEqual(['Section: Folders', 'Section: Other devices'])
+})

@@ -50,7 +50,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
   const isForm = !isPurchase && (part.kind === 'form' || (part.kind === 'dialog' && !isAsked))
   // What parts a form says nothing: "Details", "Status".
   const heads = [title, dialogTitle(pressed)]
-  const names = isAsked ? [] : heads
+  const names = isAsked ? [] : [...heads, headAbove(pressed, part, title)]
   const caption = captionOf(part, pressed)
   const isCaption = (line: string) => caption !== '' && line.replaceAll(BETWEEN, ' ').startsWith(caption)
   const parting = isForm ? headingsIn(part.elements) : new Set<string>()
@@ -106,13 +106,23 @@ export function deedIn({ asked, part, led }: Scene): Details {
 }
 
 /** What a dialog or form is called, of which the card only names the page. "OK" and "Go" alone say nothing. */
-export function headIn({ asked: { pressed, opening }, part, title }: Scene): Details {
+export function headIn(scene: Scene): Details {
+  const { part, title } = scene
+  const { pressed, opening } = scene.asked
   const opener = asksIn(part) || isWarning(part, pressed) ? opening?.press.element : undefined
   const caption = opener ? captionBeside(opener) : captionOf(part, pressed, title)
   if (caption && !isSaidBy(title, caption)) return detail('Section', caption)
+  if (part.kind === 'section' && saysMore(scene)) return detail('Section', headAbove(pressed, part, title))
   if (part.kind !== 'dialog' || asksIn(part)) return []
   const name = dialogTitle(pressed)
   return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
+}
+
+/** What the part of the page is called that a button stands in, if it has another name than the page. */
+function headAbove(pressed: SnapshotElement, { kind, elements }: OwnPart, title: string): string {
+  const [first] = elements
+  const isAbove = kind === 'section' && first?.role === 'heading' && elements.includes(pressed)
+  return isAbove && !isSaidBy(title, labelOf(first)) ? labelOf(first) : ''
 }
 
 /** The entry of a list that was open where a dialog was opened, such as the scene that one of its lamps is taken out of. */
