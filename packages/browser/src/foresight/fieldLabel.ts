@@ -1,5 +1,6 @@
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isTicked, labelOf } from '../consequence/fields.ts'
+import { tableRowOf } from '../session/cells.ts'
 import { rowAround } from '../session/rows.ts'
 import { BETWEEN, isSaidBy, rowText } from '../session/rowText.ts'
 import {
@@ -158,7 +159,7 @@ function isOffPage({ role, box }: SnapshotElement): boolean {
 
 /** Whether the other rows of a table have a field of the same name. */
 function isInEachRow(field: SnapshotElement): boolean {
-  const row = elementsAround(field).find(({ role }) => role === 'row')
+  const row = tableRowOf(field)
   const rows = partsIn(row?.parent)
   const has = (each: SnapshotElement) =>
     elementsIn(each).some(({ role, name }) => role === field.role && name === field.name)

@@ -1,4 +1,5 @@
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
+import { tableAround } from '../session/cells.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { isRow, ROW_ROLES, repeatedRow } from '../session/rows.ts'
 import { rowText } from '../session/rowText.ts'
@@ -141,10 +142,6 @@ const cameTickedInPart = oncePerElement((dialog): boolean => {
   const came = boxes.filter(box => isOn(box) !== isChanged(box))
   return came.length > 0 && came.length < boxes.length
 })
-
-function tableAround(element: SnapshotElement): SnapshotElement | undefined {
-  return elementsAround(element).find(({ role }) => role === 'table' || role === 'grid')
-}
 
 function isColumnHead({ role }: SnapshotElement): boolean {
   return role === 'columnheader'

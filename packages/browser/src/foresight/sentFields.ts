@@ -1,5 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable, labelOf, takesText } from '../consequence/fields.ts'
+import { tableRowOf } from '../session/cells.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { markedOption } from '../session/markedOption.ts'
 import { nameBesideSums } from '../session/nameBesideSums.ts'
@@ -88,7 +89,7 @@ export function sentFields(
         other !== undefined &&
         isNew(other) &&
         isCount(other) &&
-        rowOf(other) === rowOf(field) &&
+        tableRowOf(other) === tableRowOf(field) &&
         !(isAnother(other) && labelOfField(field) !== ''),
     )
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
@@ -137,14 +138,14 @@ export function sentFields(
         isRead(field, index, whole.map(({ label, value }) => `${label}: ${value}`).join()))
     return isEntered ? { entered: whole, standing: [] } : { entered: [], standing: whole }
   })
-  const rows = new Set([...entered, ...fields.filter(isChecked)].map(rowOf))
-  const isBeside = (index: number) => rows.has(rowOf(filled[index]))
+  const rows = new Set([...entered, ...fields.filter(isChecked)].map(tableRowOf))
+  const isBeside = (index: number) => rows.has(tableRowOf(filled[index]))
   // The other rows of a list stay as they were.
-  const changed = new Set([...entered, ...fields.filter(isChanged)].map(rowOf))
+  const changed = new Set([...entered, ...fields.filter(isChanged)].map(tableRowOf))
   const isOfOther = (row: SnapshotElement | undefined) =>
     row !== undefined && isOfList(row) && !changed.has(row)
   const standing = [...told.entries()]
-    .filter(([index]) => !isOfOther(rowOf(filled[index])))
+    .filter(([index]) => !isOfOther(tableRowOf(filled[index])))
     .toSorted(([a], [b]) => Number(isBeside(b)) - Number(isBeside(a)))
   return {
     entered: withTimesJoined(told.flatMap(each => each.entered)),
@@ -176,18 +177,14 @@ function isNoChoice(field: SnapshotElement): boolean {
   return field.role === 'combobox' && NO_CHOICE.test(contentOf(field))
 }
 
-function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
-  return field && elementsAround(field).find(({ role }) => role === 'row')
-}
-
 /** Whether it stands in one of several rows to write in, of which none was meant more than the others. */
 function isInList(field: SnapshotElement): boolean {
-  const row = rowOf(field)
+  const row = tableRowOf(field)
   return row !== undefined && (nameFieldIn(row) !== undefined || columnOf(field) !== '')
 }
 
 function isNameOfRow(field: SnapshotElement): boolean {
-  const row = rowOf(field)
+  const row = tableRowOf(field)
   return row !== undefined && nameFieldIn(row) === field
 }
 

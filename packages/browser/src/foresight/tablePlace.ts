@@ -3,6 +3,7 @@ import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAbove } from '../session/Box.ts'
+import { tableAround } from '../session/cells.ts'
 import type { Opening } from '../session/Opening.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { BETWEEN } from '../session/rowText.ts'
@@ -26,9 +27,7 @@ interface TablePlace {
 export function placeInTable(element: SnapshotElement): TablePlace | undefined {
   const cell = [element, ...elementsAround(element)].find(isDataCell)
   const row = cell?.parent
-  const rows = [...(row ? elementsAround(row) : [])].find(({ role }) =>
-    /^(?:table|grid|treegrid)$/.test(role),
-  )
+  const rows = row && tableAround(row)
   if (!cell || !row || !rows) return undefined
   const heads = headRow(rows)
   // It only lays out what stands side by side.

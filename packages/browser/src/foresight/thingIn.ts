@@ -6,7 +6,7 @@ import { savesEntries } from '../consequence/isSaving.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
-import { isCell } from '../session/cells.ts'
+import { isCell, tableAround } from '../session/cells.ts'
 import { rowAround } from '../session/rows.ts'
 import { BETWEEN, isSaidBy, rowText } from '../session/rowText.ts'
 import { isField, isOnOrOff, isTab, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
@@ -194,7 +194,7 @@ function isTitled(list: SnapshotElement): boolean {
 function placeOf({ asked: { pressed, isKey, opening }, part }: Scene): string {
   if (isDataCell(pressed)) return labelOfBox(pressed)
   // Above a table, a box without a name selects all rows.
-  const isInTable = elementsAround(pressed).some(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
+  const isInTable = tableAround(pressed) !== undefined
   const isBox = isTicked(pressed) && part.kind !== 'row' && !isInTable
   if (isKey || pressed.name || !(isBox || isEditable(pressed))) return ''
   const name = isBox ? labelOfBox(pressed) : labelOfField(pressed) || columnPressed(opening)

@@ -7,6 +7,15 @@ export function isCell({ role }: SnapshotElement): boolean {
   return CELL_ROLES.has(role)
 }
 
+/** The row of a table that an element stands in, whatever is laid out by that. */
+export function tableRowOf(element: SnapshotElement | undefined): SnapshotElement | undefined {
+  return element && elementsAround(element).find(({ role }) => role === 'row')
+}
+
+export function tableAround(element: SnapshotElement): SnapshotElement | undefined {
+  return elementsAround(element).find(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
+}
+
 const MIN_DAYS = 5
 
 /** The cells of a row that are pressed or written in one by one, as in a calendar, a plan or a time sheet. */

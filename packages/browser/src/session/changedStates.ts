@@ -7,6 +7,7 @@ import {
   takesText,
 } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { tableRowOf } from './cells.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Opening } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
@@ -68,14 +69,10 @@ export function untickedBy(
   { elements }: PageReading,
   now: PageReading,
 ): readonly string[] {
-  const row = isEditable(field) ? rowOf(now.elements.get(field.ref)) : undefined
+  const row = isEditable(field) ? tableRowOf(now.elements.get(field.ref)) : undefined
   const boxes = row ? elementsIn(row).filter(({ role }) => role === 'checkbox') : []
   const wasOn = ({ ref }: SnapshotElement) => elements.get(ref)?.flags.includes('checked') === true
   return boxes.filter(box => !isOn(box) && wasOn(box)).map(({ ref }) => ref)
-}
-
-function rowOf(field: SnapshotElement | undefined): SnapshotElement | undefined {
-  return field && elementsAround(field).find(({ role }) => role === 'row')
 }
 
 /** What a pressed button says since, where its own words show what is chosen: "Enabled", and now "Disabled". */

@@ -1,5 +1,5 @@
 import { isEditable, isTicked } from '../consequence/fields.ts'
-import { isCell } from './cells.ts'
+import { isCell, tableAround } from './cells.ts'
 import { besides, isBeside, keyOf, rowText, SUM, saysWords, shownBy } from './rowText.ts'
 import { isAction, isControl, isField, type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, partsIn } from './surroundings.ts'
@@ -198,7 +198,7 @@ function holdsOtherRow({ content }: SnapshotElement, row: SnapshotElement): bool
 
 /** Whether a row is all that its table has, and only puts the links of a menu or the fields of a form side by side. */
 function laysOut(row: SnapshotElement): boolean {
-  const table = elementsAround(row).find(({ role }) => /^(?:table|grid|treegrid)$/.test(role))
+  const table = tableAround(row)
   if (row.role !== 'row' || !table || row.flags.includes('selected')) return false
   if (holdsOtherRow(table, row)) return false
   const inside = elementsIn(row)

@@ -2,9 +2,10 @@ import { advised, type ToolResult } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import type { FormField } from '../consequence/classifyEntry.ts'
 import { isDate } from '../consequence/dates.ts'
+import { isFieldInList } from '../foresight/fieldContent.ts'
 import type { PageView } from '../session/PageReading.ts'
 import { isField, type SnapshotElement } from '../session/SnapshotElement.ts'
-import { elementsAround, elementsIn, pageAround } from '../session/surroundings.ts'
+import { elementsIn, pageAround } from '../session/surroundings.ts'
 import { choiceScript } from './actScripts.ts'
 import { type ActingHands, clipText, serverTarget } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
@@ -77,7 +78,7 @@ function isWholeDate(value: string): boolean {
 /** Many a list of suggestions belongs to a box around the field. */
 function isPlainText(field: SnapshotElement | undefined): boolean {
   if (field?.role === 'spinbutton') return true
-  return field?.role === 'textbox' && !elementsAround(field).some(({ role }) => role === 'combobox')
+  return field?.role === 'textbox' && !isFieldInList(field)
 }
 
 /** What a model has to know of fields that now hold something else than it entered. */
