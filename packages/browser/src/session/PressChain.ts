@@ -541,7 +541,7 @@ export class PressChain {
     // A dialog may have an address of its own.
     const isMeant = (last && opensAddress(last)) || ![before, reading].some(hasDialog)
     const showsOther = reading.address !== before.address && isMeant
-    if (isOther || showsOther) this.#entering = []
+    const isLeftBehind = isOther || showsOther
     if (isOther) {
       this.#way = last
       this.#firstTexts = textsBroughtBack(reading, before, this.#firstTexts)
@@ -549,14 +549,17 @@ export class PressChain {
       if (this.#firstTexts.size === 0) this.#bringer = isBringer ? last.element : undefined
       this.#presses = []
     } else if (showsOther) this.#presses = this.#presses.slice(-1)
-    if (isOther || showsOther) this.#taken = []
     const unticked = last?.element ? untickedBy(last.element, before, reading) : []
     this.#unticked = new Set([...(isOther ? [] : this.#unticked), ...unticked])
-    const isThere = ({ box }: MarkedRow) => !isOther && !showsOther && reading.elements.has(box)
+    if (isLeftBehind) {
+      this.#entering = []
+      this.#taken = []
+      this.#marked = []
+      this.#unsent = []
+      this.#uploaded = []
+    }
     // What lies over the page may hide the rest.
-    if (isOther || showsOther || !hasDialog(reading)) this.#marked = this.#marked.filter(isThere)
-    if (isOther || showsOther) this.#unsent = []
-    if (isOther || showsOther) this.#uploaded = []
+    if (!hasDialog(reading)) this.#marked = this.#marked.filter(({ box }) => reading.elements.has(box))
     const row = last?.element && !last.isConsequential && takenBy(last.element, reading)
     if (row) this.#taken = [...this.#taken.filter(({ by }) => by !== row.by), row]
     // Many a page gives itself an address once it has saved what still stands there.
@@ -569,21 +572,20 @@ export class PressChain {
       })
     }
     const isGone = ({ ref }: Entry) => (isOther ? !held.has(ref) : !reading.elements.has(ref))
-    if ((isOther || showsOther) && !isNext(last?.element)) this.entered.leave(isGone)
+    if (isLeftBehind && !isNext(last?.element)) this.entered.leave(isGone)
     if (last && secretsOn(reading).length === 0) this.entered.leave(isOfSignIn(this.entries(), last.reading))
     // What was entered in a dialog or a form goes with it when that is left, or has been agreed to.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
-    const isClosed = last?.element && !reading.elements.has(last.element.ref)
-    const isOver = last?.isConsequential && isClosed
+    const closed = last?.element && !reading.elements.has(last.element.ref) ? last.element : undefined
     const isGoneNow = isNext(last?.element) ? undefined : goneSince(this.#presses, reading)
     if (isGoneNow) this.entered.leave(isGoneNow)
-    if (isClosed) this.entered.close(isLeft)
+    if (closed) this.entered.close(isLeft)
     // Other tabs of a dialog close with it.
     const isOfClosed = (entry: KnownEntry) =>
-      last?.element !== undefined &&
-      !reading.elements.has(last.element.ref) &&
+      last !== undefined &&
+      closed !== undefined &&
       !hasDialog(reading) &&
-      (isOfSameDialog(entry, last.element) || isBelow(entry.box, last))
+      (isOfSameDialog(entry, closed) || isBelow(entry.box, last))
     // Of a tick or a choice, no request tells whether it went along.
     if (last?.isRefused)
       this.entered.answer('no', entry => entry.refusedAt === undefined && isOfClosed(entry))
@@ -592,7 +594,7 @@ export class PressChain {
     this.entered.leave(entry => entry.answer === 'no' && opened.some(dialog => isOfSameDialog(entry, dialog)))
     this.#taken = this.#taken.filter(({ list }) => !opened.some(({ ref }) => ref === list))
     if (last?.leaves) this.#callOff(last, reading)
-    else if (isOver) this.entered.leave(entry => isLeft(entry) || isOfClosed(entry))
+    else if (last?.isConsequential && closed) this.entered.leave(entry => isLeft(entry) || isOfClosed(entry))
     else if (last?.element && !last.isConsequential) {
       this.#noteTurned(last, last.element, reading)
       const chosen = chosenBy(last.element, last.opening, reading)
@@ -602,7 +604,7 @@ export class PressChain {
       const added = addedBy(last.element, last.reading, reading)
       if (added) this.enter([added], last.step)
       const goesOn = isNext(last.element)
-      const isTaken = goesOn || (!isOther && !showsOther && takesAlong(last.element, reading))
+      const isTaken = goesOn || (!isLeftBehind && takesAlong(last.element, reading))
       const texts = isTab(last.element) ? textsGone(this.unsent, before, reading) : []
       const isKnown = (entry: Entry) => this.entries().some(({ ref }) => ref === entry.ref)
       const gone = [
