@@ -56,6 +56,15 @@ it.each<[string, readonly (readonly [pressed: string | undefined, then: PageRead
       'Mia Wolf',
     ],
     [
+      'and after a dialog over it has closed',
+      [
+        ['e5', page(RECORD)],
+        ['e16', page(`${RECORD}\n- dialog "Preview" [ref=e17]:\n  - button "Close" [ref=e18]`)],
+        ['e18', page(RECORD)],
+      ],
+      'Mia Wolf',
+    ],
+    [
       'until the list is there again',
       [
         ['e5', page(RECORD)],

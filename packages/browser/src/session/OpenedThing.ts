@@ -85,7 +85,7 @@ function hasTickedRow({ elements }: PageReading): boolean {
 function isUnchanged(before: PageReading, now: PageReading): boolean {
   const isSame = (each: SnapshotElement) => {
     const { name, text } = now.elements.get(each.ref) ?? { name: '', text: '' }
-    return isInMenu(each) || (name === each.name && text === each.text)
+    return isDialog(each) || isInMenu(each) || (name === each.name && text === each.text)
   }
   return isCovered(before, now) || [...before.elements.values()].every(isSame)
 }
