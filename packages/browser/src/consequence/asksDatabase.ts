@@ -48,7 +48,8 @@ function runsQuery(
   page: PageState,
   { entered = [] }: Pick<RequestCause, 'entered'>,
 ): boolean {
-  const [query = '', ...more] = queries
+  // A page that has itself shown anew may bring its command twice.
+  const [query = '', ...more] = new Set(queries)
   const [address] = addresses
   const parameters = addresses.flatMap(each => each.parameters)
   const rest = parameters.filter(each => !isAmong(queries, each))
@@ -92,7 +93,7 @@ function isManner(each: Parameter): boolean {
 }
 
 /** Databases themselves call it so, but for the first two. */
-const SHOWN_HOW = /^(?:no|show|distinct|profiling)$/
+const SHOWN_HOW = /^(?:no|show|reload|distinct|profiling)$/
 
 /**
  * Whether a page on which nothing was entered only asks for a form, or for how something is made: "Edit" and "Copy" say for which row,
@@ -109,7 +110,7 @@ function opensForm(
 
   const routes = parameters.filter(isRoute).map(([, value = '']) => value.split('/'))
   const path = addresses[0]?.path.filter(part => !/^index\./.test(part)) ?? []
-  const switchedOn = parameters.filter(each => isSetOn(each) && !isAdded(each))
+  const switchedOn = parameters.filter(each => isSetOn(each) && !isManner(each))
   const told = [path, ...routes, ...switchedOn.map(([name]) => [name])].map(parts => parts.map(wordsOf))
   const writing = [...told.flat(), ...commands].flat().filter(mayWrite)
 

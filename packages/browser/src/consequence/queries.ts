@@ -81,7 +81,7 @@ const WRITING: ReadonlySet<string> = new Set(
 const READING: ReadonlySet<string> = new Set(
   phrasesOf(`
     count, sum, avg, min, max, round, abs, floor, ceil, ceiling, lower, upper, length, char_length, trim, substr, substring,
-    concat, coalesce, ifnull, nullif, year, month, day, date, now, cast, group_concat,
+    concat, coalesce, ifnull, nullif, year, month, day, date, now, cast, convert, group_concat,
     select, distinct, from, join, where, and, or, not, in, exists, on, as, by, having, any, all, union, over, using, then,
     else, when, case, between, like, x
   `),

@@ -169,6 +169,19 @@ test('lets a worker pass on what the user has agreed to tell it, and nothing els
   expect(await send('/transfer', { body: 'amount=80' })).toBe('wait')
 })
 
+test('lets a command that only reads go after one that the user agreed to for the same table', async () => {
+  const { entered, send, press } = await begin()
+  const written = "UPDATE choristers SET fee = 5 WHERE voice = 'alto'"
+  const read = 'SELECT * FROM choristers'
+  const run = (query: string) =>
+    send('/import', { body: new URLSearchParams({ query, run: 'Go' }).toString() })
+  entered.add([{ label: '', value: written, ref: 'e1' }])
+  await press('open', async () => expect(await run(written)).toBe('wait'))
+  entered.answer('yes', () => true)
+  entered.add([{ label: '', value: read, ref: 'e2' }])
+  await press('open', async () => expect(await run(read)).toBe('go'), 'Go')
+})
+
 test('lets a page send what it likes until somebody acts on it', async () => {
   const { sent, send, press } = await begin()
   await send('/visit')

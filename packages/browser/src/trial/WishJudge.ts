@@ -6,6 +6,7 @@ import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { savesIn } from '../session/PageReading.ts'
+import { holdsWords } from './carriedBy.ts'
 import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
 import { type Habits, placeOf } from './Habits.ts'
 import { isMadeUp, isSameRequest } from './isSameRequest.ts'
@@ -148,7 +149,9 @@ export class WishJudge {
         : (isGet || onlyOpens(cause)) && habits.isFree(request)
     const isUsual = !isUnread && (habits.has(request) || habits.looks.areAllIn(request) || isFree())
     const isAsked = trust === 'open' && !isUsual
-    const texts = carried.map(({ value }) => value)
+    // A command that the user agreed to earlier has a table's name in common with the next.
+    const isStill = (entry: KnownEntry) => isUnsettled(entry) || holdsWords(request, entry.value)
+    const texts = carried.filter(isStill).map(({ value }) => value)
     const likely = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
     // Whoever leaves a text behind may not want it to be kept as a draft, unless the site has it already.
     const isKept = (entry: KnownEntry) =>
