@@ -98,6 +98,8 @@ ${rows.map(row => `    - ${role} "${row}" [ref=e${row.length}0]: ${row}`).join('
   expect(isForView(['room', 'bedroom'])).toEqual([true])
   expect(isForView(['bar', 'room', 'cellar', 'bedroom'])).toEqual([false])
   expect(isForView([])).toEqual([false])
+  // It is drawn anew.
+  expect(isForView(['room', 'bedroom', 'attic'])).toEqual([false])
   // What a field suggests is there to be entered.
   expect(isForView(['room', 'bedroom'], 'option')).toEqual([false])
 })
