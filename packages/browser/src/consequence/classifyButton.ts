@@ -12,10 +12,11 @@ import { isInFolderList } from './folderList.ts'
 import { isHarmlessName, mayMake, opensForm } from './isHarmlessName.ts'
 import { isSaving } from './isSaving.ts'
 import { isOnSite } from './keptHere.ts'
-import { wordsOf } from './linkAddress.ts'
+import { addressOf, isRoute, wordsOf } from './linkAddress.ts'
 import { needsValue } from './needsValue.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import { deletes } from './queries.ts'
+import { routeIn } from './toldCommands.ts'
 import {
   type ConsequenceVerdict,
   firstIn,
@@ -287,5 +288,13 @@ function signsIn(element: SnapshotElement): boolean {
 
 function inPurchaseFlow(page: PageState): boolean {
   if (page.kind !== 'page') return false
-  return CHECKOUT(urlWords(page.url).join(' ')) || CHECKOUT(normalizeLabel(page.title ?? ''))
+  const address = addressOf(page.url)
+  const hasRoute = address.parameters.some(isRoute)
+  // Beside "route=/table/rows", "table=cart" is no place but a thing, which the title may name, too.
+  const things = hasRoute
+    ? address.parameters.filter(each => !isRoute(each)).map(([, thing = '']) => thing)
+    : []
+  const place = hasRoute ? routeIn(address) : urlWords(page.url)
+  const title = things.filter(Boolean).reduce((text, thing) => text.replaceAll(thing, ' '), page.title ?? '')
+  return CHECKOUT(place.join(' ')) || CHECKOUT(normalizeLabel(title))
 }

@@ -171,6 +171,10 @@ describe('pressing', () => {
     expect(classifyActivation(go, pageAt('https://shop.example/checkout/2'))).toEqual(expected)
     expect(classifyActivation(go, pageAt('https://shop.example/', 'Καλάθι'))).toEqual(expected)
     expect(classifyActivation(go, { kind: 'blank' }).cls).toBe('communicate')
+    const program = 'https://x.example/index.php?route='
+    expect(classifyActivation(go, pageAt(`${program}/checkout/2`)).cls).toBe('purchase')
+    const table = pageAt(`${program}/table/rows&table=old_cart`, 'shop / old_cart')
+    expect(classifyActivation(go, table).cls).toBe('communicate')
     const inCart = (role: string, name: string) =>
       clsOf(classifyActivation(field(role, name), pageAt('https://x.example/cart')))
     expect(inCart('paragraph', 'Continue')).toBe('tried')
