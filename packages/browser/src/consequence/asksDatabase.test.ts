@@ -58,6 +58,11 @@ it.each([
   ['Stop', '/table/tracking', 'db=choir&version=1&toggle_activation=deactivate_now', false],
   ['Partition table', '/table/partition', 'db=choir&table=singers', false],
   ['Go', '/table/zap', 'db=choir&table=singers', false],
+  ['Checksum table', '/table/maintenance/checksum', 'db=choir&selected_tbl%5B0%5D=singers', true],
+  ['Repair table', '/table/maintenance/repair', 'db=choir&selected_tbl%5B0%5D=singers', false],
+  ['Create', '/table/create', 'db=choir&table=concerts&num_fields=4', true],
+  ['Create', '/table/create', 'db=choir&table=concerts&num_fields=1&field_name%5B0%5D=day', false],
+  ['Create', '/table/create', 'db=choir&table=concerts', false],
 ])('lets "%s" at "%s" ask for a form with %s: %s', (pressed, route, body, isSo) => {
   expect(judge(pressed, route, body, SQL_LINK)).toBe(isSo)
 })

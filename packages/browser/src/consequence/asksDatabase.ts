@@ -129,14 +129,20 @@ function opensForm(
   const isTold = (text: string) => [end, ...commands].some(([first]) => first === wordsOf(text)[0])
   const isChosen = !isTyped || entered.every(isTold)
   if (isChosen && asksHowForTables(end, parameters, placesOn(page))) return true
-  if (isTyped) return false
-
   const places = new Set(placesOn(page))
   const tellsNoName = (each: Parameter) => {
     const [called, value = ''] = each
     const isWhere = SIDE.test(wordsOf(called)[0] ?? '') || SIDE.test(value) || places.has(String(each))
     return isWhere || isAmong(queries, each) || isManner(each) || /^(?:\d*|true|false)$/.test(value)
   }
+  const isAdding = writing.every(adds) && told.some(addsNamed)
+  // No table can be made without columns, and those are yet to be written.
+  const asksForColumns = parameters.some(([called]) => /^num\w*_(?:fields|columns)$/.test(called))
+  const isTableName = ([called]: Parameter) => called === 'table'
+  if (isAdding && asksForColumns && parameters.every(each => isTableName(each) || tellsNoName(each)))
+    return true
+  if (isTyped) return false
+
   // "Full texts" shows the same rows in another way, and "Partition table" leads to "/table/partitioning".
   const isPlace = /ing$/.test(end.at(-1) ?? '') && parameters.every(tellsNoName)
   // So does "Tracking report" for "/table/tracking".
@@ -151,12 +157,16 @@ function opensForm(
   if (isUnnamed || EDITS.has(name) || (COPIES.has(name) && writing.some(isChange)))
     return writing.every(word => isChange(word) || word === name)
 
-  return writing.every(adds) && told.some(addsNamed) && parameters.every(tellsNoName)
+  return isAdding && parameters.every(tellsNoName)
 }
 
-/** "/table/export" and "show-create", whatever the rows or tables are ticked for otherwise: "rows_to_delete[]=7". */
-function onlyShows([first = '']: Words): boolean {
-  return /^(?:show|export)$/.test(first)
+/**
+ * "/table/export", "show-create" and "/maintenance/checksum", whatever the rows or tables are ticked for otherwise:
+ * "rows_to_delete[]=7".
+ */
+function onlyShows(words: Words): boolean {
+  const [first = ''] = words
+  return /^(?:show|export)$/.test(first) || /^(?:check|checksum|analyze)$/.test(words.join(' '))
 }
 
 /**
