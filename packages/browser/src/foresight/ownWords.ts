@@ -197,7 +197,7 @@ function isUnchosen(element: SnapshotElement): boolean {
   const isBeside = content.length <= 2 || flags.includes('cursor=pointer')
   if (!ROWS.has(role) && !(role === 'generic' && isBeside)) return false
   const most = ROWS.has(role) ? MAX_IN_ROW : 2
-  const inside = elementsIn(element, most + 1)
+  const inside = elementsIn(element)
   const fields = inside.filter(isField)
   return (
     inside.length <= most && fields.length > 0 && fields.every(each => isTicked(each) && !isChecked(each))

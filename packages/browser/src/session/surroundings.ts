@@ -1,3 +1,4 @@
+import { oncePerElement } from './oncePerElement.ts'
 import { isAction, type SnapshotElement } from './SnapshotElement.ts'
 
 /** The elements around one, from the nearest outward. */
@@ -19,23 +20,10 @@ export function partsIn(
   return (element?.content ?? []).filter(part => typeof part !== 'string')
 }
 
-/** Everything in an element, in reading order, or no more than the first of it. */
-export function elementsIn(
-  element: SnapshotElement,
-  most = Number.POSITIVE_INFINITY,
-): readonly SnapshotElement[] {
-  const found: SnapshotElement[] = []
-  const visit = ({ content }: SnapshotElement) => {
-    for (const part of content) {
-      if (found.length >= most) return
-      if (typeof part === 'string') continue
-      found.push(part)
-      visit(part)
-    }
-  }
-  visit(element)
-  return found
-}
+/** Everything in an element, in reading order. */
+export const elementsIn = oncePerElement((element): readonly SnapshotElement[] =>
+  partsIn(element).flatMap(part => [part, ...elementsIn(part)]),
+)
 
 /** The nearest element around one that does something when either is pressed. */
 export function enclosingAction(element: SnapshotElement): SnapshotElement | undefined {
