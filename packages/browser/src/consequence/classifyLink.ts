@@ -23,7 +23,7 @@ import {
   type Parameter,
   tellsBy,
 } from './linkAddress.ts'
-import { normalizeLabel } from './phrases.ts'
+import { normalizeLabel, plainWords } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, OPEN, UNSURE, verdictOf } from './verdict.ts'
 import { LINK_ACTIONS, LINK_VOCABULARY } from './words/index.ts'
 
@@ -207,14 +207,8 @@ function isPlainlyHarmless(name: string): boolean {
 
 /** What an address names, it doesn't do: "Buy local" at "/buy-local/". */
 function isNameIn(url: string, label: string): boolean {
-  const name = plain(label)
-  return name.includes(' ') && ` ${plain(decoded(url))} `.includes(` ${name} `)
-}
-
-function plain(text: string): string {
-  return normalizeLabel(text)
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
+  const name = plainWords(label)
+  return name.includes(' ') && ` ${plainWords(decoded(url))} `.includes(` ${name} `)
 }
 
 /** Titles of one kind stand at addresses of one kind. */

@@ -1,4 +1,5 @@
 import { partsAround } from '../session/partsAround.ts'
+import { ROW_ROLES } from '../session/rows.ts'
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn, pageAround } from '../session/surroundings.ts'
 import { takesText } from './fields.ts'
@@ -38,8 +39,6 @@ export function suggestingField(option: SnapshotElement): SnapshotElement | unde
   return open.flatMap(field => [field, ...elementsIn(field)].findLast(takesText) ?? [])[0]
 }
 
-const ROW = /^(?:row|listitem|article)$/
-
 /** Whether a button beside a field, and not the choice itself, sends it. */
 export function isSentByButton(field: SnapshotElement): boolean {
   for (const { element, actions } of partsAround(field)) {
@@ -47,7 +46,7 @@ export function isSentByButton(field: SnapshotElement): boolean {
       role === 'button' && !isHarmlessName(name || text)
     if (actions.some(isSending)) return true
     // What stands beside a list of rows has to do with all of them.
-    if (ROW.test(element.role)) return false
+    if (ROW_ROLES.has(element.role)) return false
   }
   return false
 }

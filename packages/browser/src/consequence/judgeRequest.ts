@@ -17,6 +17,7 @@ import { judgeDevice, showsNothing } from './judgeDevice.ts'
 import { judgeFetched } from './judgeFetched.ts'
 import {
   addressOf,
+  DIALOG,
   isActionName,
   isAdded,
   isId,
@@ -291,7 +292,6 @@ function asksForForm({ addresses, end, commands, isForm }: RequestSaying): boole
   )
 }
 
-const DIALOG = /^(?:dialog|dlg|popup|modal)$/
 const FORM = /^(?:edit\w*|form|dialog|dlg|popup|modal)$/
 
 /**

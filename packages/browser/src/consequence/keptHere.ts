@@ -1,8 +1,9 @@
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { type PageReading, savesIn } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
+import { countEach } from '../session/rowText.ts'
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
-import { elementsAround, elementsIn, pageAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, pageAround, partsIn } from '../session/surroundings.ts'
 import { piecesOf } from '../session/textSources.ts'
 import { isEditable, isSearchField } from './fields.ts'
 import { WITHOUT_BLANKS } from './phrases.ts'
@@ -73,14 +74,7 @@ function textsOnlyIn(row: SnapshotElement, pressed: SnapshotElement): readonly s
 }
 
 /** In how many rows of a list each text stands. */
-const countsIn = oncePerElement((list): ReadonlyMap<string, number> => {
-  const counts = new Map<string, number>()
-  for (const row of list.content) {
-    const texts = typeof row === 'string' ? [] : textsOf(row)
-    for (const text of new Set(texts)) counts.set(text, (counts.get(text) ?? 0) + 1)
-  }
-  return counts
-})
+const countsIn = oncePerElement(list => countEach(partsIn(list).map(row => new Set(textsOf(row)))))
 
 function textsOf(element: SnapshotElement, without?: SnapshotElement): readonly string[] {
   if (element === without || FRAME_ROLES.has(element.role)) return []

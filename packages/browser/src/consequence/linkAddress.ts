@@ -16,6 +16,9 @@ export const PROGRAM = /\.(?:php|aspx?|jsp|cgi|pl|cfm|do|action)$/i
 /** Begins the addresses that are for a page's code, and says nothing of what they are for: "/api/v1". */
 export const ROOT = /^(?:api|rest|ajax|v\d+)$/i
 
+/** A part of a page that lies over it. */
+export const DIALOG = /^(?:dialog|dlg|popup|modal)$/
+
 /** What pages are made of. */
 export const PAGE_FILE =
   /\.(?:css|m?js|json|map|svg|png|jpe?g|gif|webp|avif|ico|bmp|woff2?|[ot]tf|eot|mp[34]|m4a|webm|og[gv]|wav|vtt)$/i

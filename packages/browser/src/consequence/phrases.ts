@@ -12,6 +12,13 @@ export function normalizeLabel(text: string): string {
     .trim()
 }
 
+/** Only the words and numbers of a text, in the same form. */
+export function plainWords(text: string): string {
+  return normalizeLabel(text)
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+}
+
 /** A label without what stands around its words, such as "×", "…" or the number of what is new. */
 export function withoutSigns(label: string): string {
   return label.replace(/^[^\p{L}]+|(?<=\p{L})[^\p{L}]+$/gu, '')

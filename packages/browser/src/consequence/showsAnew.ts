@@ -8,6 +8,7 @@ import { labelOf } from './fields.ts'
 import { isHarmlessCommand, mayWrite } from './isHarmlessCommand.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import {
+  DIALOG,
   holdsAction,
   isAdded,
   isRoute,
@@ -81,8 +82,6 @@ function isOfOwnLink(
     )
   )
 }
-
-const DIALOG = /^(?:dialog|modal|popup)$/
 
 function isInHead(link: SnapshotElement): boolean {
   return elementsAround(link).some(({ role }) => role === 'columnheader')

@@ -1,7 +1,7 @@
 import { speakingPart } from '../session/partsAround.ts'
 import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn, pageAround } from '../session/surroundings.ts'
-import { normalizeLabel } from './phrases.ts'
+import { plainWords } from './phrases.ts'
 
 /** A single word may well be the deed. */
 const MIN_WORDS = 2
@@ -15,7 +15,7 @@ export function withoutThings(question: string, element: SnapshotElement): strin
   if (!question || !asking) return question
   const inside = new Set([asking, ...elementsIn(asking)])
   const isThing = (each: SnapshotElement) => !inside.has(each) && !isAction(each) && each.role !== 'heading'
-  const asked = wordsOf(question)
+  const asked = plainWords(question)
   const names = elementsIn(pageAround(element)).filter(isThing).flatMap(namesIn)
   const found = names.filter(name => asked !== name && ` ${asked} `.includes(` ${name} `))
   const longestFirst = found.toSorted((a, b) => b.length - a.length)
@@ -24,11 +24,5 @@ export function withoutThings(question: string, element: SnapshotElement): strin
 
 function namesIn({ name, text, content }: SnapshotElement): readonly string[] {
   const texts = [name, text, ...content.filter(part => typeof part === 'string')]
-  return [...new Set(texts.map(wordsOf))].filter(each => each.split(' ').length >= MIN_WORDS)
-}
-
-function wordsOf(text: string): string {
-  return normalizeLabel(text)
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
+  return [...new Set(texts.map(plainWords))].filter(each => each.split(' ').length >= MIN_WORDS)
 }

@@ -1,5 +1,6 @@
 import { isDateWord } from '../consequence/dates.ts'
 import { labelOf } from '../consequence/fields.ts'
+import { tableAround } from '../session/cells.ts'
 import { rowText } from '../session/rowText.ts'
 import { isAction, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
@@ -14,7 +15,7 @@ const MIN_DAYS = 5
  */
 export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): SnapshotElement | undefined {
   const around = elementsAround(pressed)
-  const table = around.slice(around.indexOf(row)).find(({ role }) => TABLE.test(role))
+  const table = tableAround(row)
   if (row.role !== 'row' || !table || !hasDays(table)) return undefined
   const speaking = around.slice(0, around.indexOf(row)).filter(each => rowText(each, pressed) !== '')
   const isAlone = (each: SnapshotElement) =>
@@ -26,13 +27,10 @@ export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): S
 
 /** The day of a calendar on which an element stands: "Tuesday, 26 Choir practice". */
 export function dayAround(element: SnapshotElement): string {
-  const around = elementsAround(element)
-  const cell = around.find(({ role }) => /^(?:grid)?cell$/.test(role))
-  const table = around.find(({ role }) => TABLE.test(role))
+  const cell = elementsAround(element).find(({ role }) => /^(?:grid)?cell$/.test(role))
+  const table = tableAround(element)
   return cell && table && hasDays(table) ? labelOfCell(cell) : ''
 }
-
-const TABLE = /^(?:table|(?:tree)?grid)$/
 
 function hasDays(table: SnapshotElement): boolean {
   const heads = partsIn(headRow(table))

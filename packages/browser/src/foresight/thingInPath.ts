@@ -1,6 +1,6 @@
 import { labelOf } from '../consequence/fields.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
-import { sameSite } from '../session/addresses.ts'
+import { decoded, sameSite } from '../session/addresses.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isSaidBy } from '../session/rowText.ts'
 import { isField, isTab, type SnapshotElement, shownText, withoutIcons } from '../session/SnapshotElement.ts'
@@ -96,14 +96,6 @@ function isRoute(hash: string): boolean {
 /** "(office)" */
 function withoutBrackets(text: string): string {
   return text.trim().replace(/^\((.*)\)$/, '$1')
-}
-
-function decoded(part: string): string {
-  try {
-    return decodeURIComponent(part)
-  } catch {
-    return part
-  }
 }
 
 const MIN_PARTS = 2

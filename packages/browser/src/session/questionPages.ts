@@ -1,5 +1,5 @@
 import { headingsIn, labelOf } from '../consequence/fields.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
+import { plainWords } from '../consequence/phrases.ts'
 import { isWayOut } from './callsOff.ts'
 import { isQuestion } from './isQuestion.ts'
 import type { PageReading } from './PageReading.ts'
@@ -65,10 +65,10 @@ export function withoutOwnList(
   const count = String(named || listed.filter(line => isAbout(line) && isWhole(line)).length)
   const singular = (word: string) => word.replace(/s$/, '')
   const [asked = ''] = question.split(/[?？]/)
-  const kinds = new Set(wordsIn(normalizeLabel(asked)).split(' ').map(singular))
+  const kinds = new Set(plainWords(asked).split(' ').map(singular))
   const isOwn = (line: string) => {
     const rest = told.reduce((text, thing) => text.replaceAll(thing, ' '), line)
-    const words = wordsIn(normalizeLabel(rest)).split(' ')
+    const words = plainWords(rest).split(' ')
     return words.every(word => ['', count].includes(word) || kinds.has(singular(word)))
   }
   return listed.every(isOwn) ? [...lines.slice(0, lines.indexOf(question)), `${asked}?`] : lines
@@ -94,20 +94,13 @@ export function newOn(now: PageReading, before: PageReading, asking: PagePart) {
   const isNew = (field: SnapshotElement) =>
     !knownLike(field) || (asking.fields.includes(field) && !isSame(field))
   const fields = part.fields.filter(isNew)
-  const said = new Set([...saidIn(known), ...part.fields.map(labelOf)].map(wordsIn))
+  // The text beside a box may be "(delete permanently)".
+  const said = new Set([...saidIn(known), ...part.fields.map(labelOf)].map(plainWords))
   // The path to a page asks nothing: "Home › Bookings › Delete".
   const paths = elementsIn(now.root).filter(({ role }) => role === 'navigation')
-  const inPaths = paths.map(path => wordsIn(shownText(path, Number.POSITIVE_INFINITY)))
-  const isPath = (line: string) => inPaths.some(path => isSaidBy(path, wordsIn(line)))
-  return { lines: saidIn(part).filter(line => !said.has(wordsIn(line)) && !isPath(line)), fields }
-}
-
-/** The text beside a box may be "(delete permanently)". */
-function wordsIn(text: string): string {
-  return text
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
-    .toLowerCase()
+  const inPaths = paths.map(path => plainWords(shownText(path, Number.POSITIVE_INFINITY)))
+  const isPath = (line: string) => inPaths.some(path => isSaidBy(path, plainWords(line)))
+  return { lines: saidIn(part).filter(line => !said.has(plainWords(line)) && !isPath(line)), fields }
 }
 
 /** What the thing is called whose number stands in an address: "booking" in "/bookings/7/delete". */

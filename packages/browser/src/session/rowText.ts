@@ -157,7 +157,7 @@ function countBeside({ parent }: SnapshotElement, text: string): number {
 
 const countsIn = oncePerElement(({ content }) => {
   const rows = partsIn({ content })
-  return countedIn(rows.map(row => new Set(textsIn(row))))
+  return countEach(rows.map(row => new Set(textsIn(row))))
 })
 
 function isKnown(label: string): boolean {
@@ -247,11 +247,11 @@ const actionsIn = oncePerElement((list): RowActions => {
   const textsOf = (part: SnapshotElement) =>
     part.role === 'link' ? textsIn(part) : isHint(part) ? [part.name] : []
   const texts = [...ofRow.keys()].map(row => new Set(elementsIn(row).flatMap(textsOf)))
-  return { ofRow, counts: countedIn([...ofRow.values()]), texts: countedIn(texts) }
+  return { ofRow, counts: countEach([...ofRow.values()]), texts: countEach(texts) }
 })
 
 /** In how many of several sets each text is. */
-function countedIn(sets: readonly ReadonlySet<string>[]): ReadonlyMap<string, number> {
+export function countEach(sets: readonly ReadonlySet<string>[]): ReadonlyMap<string, number> {
   const counts = new Map<string, number>()
   for (const each of sets.flatMap(set => [...set])) counts.set(each, (counts.get(each) ?? 0) + 1)
   return counts
