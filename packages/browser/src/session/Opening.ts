@@ -68,9 +68,7 @@ export function openingIn(
   const press = presses[first]
   if (!press) return undefined
   const part = newPartAround(element, press.reading)
-  // Once a dialog has done what it asked about, what then shows in the page is no longer about that.
-  const isOver = press.isConsequential && !isInMenu(element) && openerOfClosed(press, reading) !== undefined
-  if (!part || isOver) return undefined
+  if (!part) return undefined
   const isWholePage =
     !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element))
   // What stands in a dialog hasn't opened it, and neither has what was pressed in a list that lay over it.
@@ -82,13 +80,13 @@ export function openingIn(
     const around = isInMenu(element) ? elementsAround(element).find(({ ref }) => ref !== '') : undefined
     return around && openingIn(reading, around, all)
   }
-  // A cell that was written in shows again what it did, with the buttons beside it.
+  // Once something is done, what shows in its page may no longer be about that: what a dialog lay over, a cell that was written in,
+  // with the buttons beside it, or a lone "Confirm" of the order that "Quote" was pressed for.
   const { element: pressed } = press
-  const isLeft = pressed && takesText(pressed) && !reading.elements.has(pressed.ref)
-  if (press.isConsequential && isLeft && !isWholePage && !isInMenu(element)) return undefined
-  // After "Quote", the order that it was done to may show "Confirm".
-  const isAlone = (part === element || shownText(part) === labelOf(element)) && !isInMenu(element)
-  if (press.isConsequential && isAlone) return undefined
+  const isLeft = pressed && takesText(pressed) && !reading.elements.has(pressed.ref) && !isWholePage
+  const isAlone = part === element || shownText(part) === labelOf(element)
+  const isDone = press.isConsequential && !isInMenu(element)
+  if (isDone && (isLeft || isAlone || openerOfClosed(press, reading))) return undefined
   if ((press.isConsequential || isEntering(press.element)) && isBarToSave(part, element)) return undefined
   // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
   const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
