@@ -69,12 +69,10 @@ function triedOrNot(element: SnapshotElement, page: PageState): ConsequenceVerdi
   if (verdict.mayStay) return verdict
   const isUnknown = verdict.isOpen && verdict.cls === 'communicate' && !isTicked(element)
   // "Payment" names what stands below it.
-  const mayName = verdict.cls === 'purchase' && !labelsOf(element).some(label => GRAVE(normalizeLabel(label)))
+  const mayName = verdict.cls === 'purchase' && !labelsOf(element).some(label => GRAVE(label))
   if ((isUnknown || mayName) && reading && isDrawnHead(element)) return { ...OPEN, mayStay: true }
   const isHiding =
-    verdict === HARMLESS &&
-    rowAround(element) &&
-    labelsOf(element).some(label => CLOSES(normalizeLabel(label)))
+    verdict === HARMLESS && rowAround(element) && labelsOf(element).some(label => CLOSES(label))
   const isLosing = (isUnknown || isHiding) && reading && isOnlyHere(element, reading)
   if (!isLosing) return verdict
   // Beside what was written on the page, it may just as well save that.
@@ -91,7 +89,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   if (element.flags.includes('disabled')) return OPEN
   const labels = labelsOf(element)
   // The page's code can hear the press, and do what the link says.
-  const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))
+  const isCommand = labels.some(label => isShort(label) && GRAVE(label))
   if ((element.flags.includes('jumps') || leadsToName(element, labels)) && !isCommand) return HARMLESS
   if (isRealLink(element)) {
     // As for a button that does the same, what it then sends is judged by itself.
@@ -119,8 +117,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
       ? HARMLESS
       : UNLABELLED
   }
-  const isPicture =
-    element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
+  const isPicture = element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(label))
   return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels, page)
@@ -266,7 +263,7 @@ export function labelsOf(element: SnapshotElement): readonly string[] {
   const named = withoutIcons(name)
   if (!named) return [withoutIcons(CONTENT_ROLES.has(role) ? shownText(element) : text)].filter(Boolean)
   const written = withoutIcons(writtenIn(element))
-  const isIcon = isIconName(written) && !GRAVE(normalizeLabel(written))
+  const isIcon = isIconName(written) && !GRAVE(written)
   return /\p{L}/u.test(written) && !isIcon && !withoutBlanks(named).includes(withoutBlanks(written))
     ? [named, written]
     : [named]

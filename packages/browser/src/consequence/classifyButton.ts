@@ -185,7 +185,7 @@ function isBesideForm(element: SnapshotElement): boolean {
     typeof other !== 'string' &&
     other !== element &&
     other.role === element.role &&
-    (!isInRow || isSaving(normalizeLabel(labelOf(other))))
+    (!isInRow || isSaving(labelOf(other)))
   return (
     beside.some(isOther) && part?.fields.some(field => isEditable(field) && !isSearchField(field)) === true
   )
@@ -206,7 +206,7 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
   const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
   if (!form) return false
   const { fields, text } = form
-  return names.every(APPLY) && VIEW(normalizeLabel([text, ...fields.map(labelOf)].join(' ')))
+  return names.every(APPLY) && VIEW([text, ...fields.map(labelOf)].join(' '))
 }
 
 /** "Discount order by fixed amount" may open a form for it. What is sent for it is asked about all the same. */
@@ -227,7 +227,7 @@ function isWithoutSecret(element: SnapshotElement, page: PageState): boolean {
 
 /** "Share…" has something to ask first. */
 function asksFirst(label: string): boolean {
-  return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(normalizeLabel(label))
+  return /\p{L}(?:…|\.{3})$/u.test(label) && !GRAVE(label)
 }
 
 /** Whether "Delete" may be tried: many a page asks before it does so, and what its site has, only a request can change. */
@@ -296,5 +296,5 @@ function inPurchaseFlow(page: PageState): boolean {
     : []
   const place = hasRoute ? routeIn(address) : urlWords(page.url)
   const title = things.filter(Boolean).reduce((text, thing) => text.replaceAll(thing, ' '), page.title ?? '')
-  return CHECKOUT(place.join(' ')) || CHECKOUT(normalizeLabel(title))
+  return CHECKOUT(place.join(' ')) || CHECKOUT(title)
 }

@@ -125,7 +125,7 @@ function isCommand(text: string): boolean {
 }
 
 function isContent(names: readonly string[], minTitled = 1 / 2): boolean {
-  const titles = names.filter(name => isLong(wordsIn(name)) && !GRAVE(normalizeLabel(name)))
+  const titles = names.filter(name => isLong(wordsIn(name)) && !GRAVE(name))
   if (titles.length < names.length * minTitled) return false
   const counts = new Map<string, number>()
   for (const word of names.flatMap(name => [...new Set(wordsIn(name))]))
@@ -147,7 +147,7 @@ function wordsIn(name: string): readonly string[] {
 /** Mails of one week share their month. */
 function mayCommand(word: string): boolean {
   const isWord = word.length >= (WITHOUT_BLANKS.test(word) ? 2 : 4)
-  return (isWord && !isDateWord(word)) || GRAVE(normalizeLabel(word))
+  return (isWord && !isDateWord(word)) || GRAVE(word)
 }
 
 /** How an element is reached from the one around it: the third cell, say. */

@@ -4,7 +4,6 @@ import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn, pageAround } from '../session/surroundings.ts'
 import { takesText } from './fields.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
-import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, OPEN } from './verdict.ts'
 import { DECIDES } from './words/index.ts'
 
@@ -26,7 +25,7 @@ export function decidedAtOnce(
   if (isKnown || field.flags.includes('submitted')) return []
   const filled = field.role === 'option' ? suggestingField(field) : undefined
   if (filled && isSentByButton(filled)) return [{ ...OPEN, mayStay: true }]
-  const decides = unknown.some(label => DECIDES(normalizeLabel(label)))
+  const decides = unknown.some(label => DECIDES(label))
   // Among settings, a choice may take effect at once whatever buttons stand beside it.
   return [decides && !isSentByButton(field) ? AT_ONCE : OPEN]
 }

@@ -81,10 +81,9 @@ export function isSearchField(element: SnapshotElement): boolean {
   if (role === 'searchbox') return true
   if (role !== 'textbox' && role !== 'combobox') return false
   // Not by its text, which is what was typed into it.
-  if (SEARCH(normalizeLabel(name)) || elementsAround(element).some(each => each.role === 'search'))
-    return true
+  if (SEARCH(name) || elementsAround(element).some(each => each.role === 'search')) return true
   // A list may call it "Filter schedules…", and the cross beside it "Clear search".
-  return (name === '' || VIEW(normalizeLabel(name))) && isBesideSearch(element)
+  return (name === '' || VIEW(name)) && isBesideSearch(element)
 }
 
 /** Whether a field only chooses what a list shows: "Filter", with nothing beside it that would save that. */
@@ -93,7 +92,7 @@ export function isFilterField(field: SnapshotElement): boolean {
   // "Filter name" is what a rule for mails is called.
   if (field.role !== 'textbox' || name.includes(' ') || !VIEW(name)) return false
   const [part] = [...partsAround(field)].filter(({ actions }) => actions.length > 0)
-  const saves = (label: string) => isSaving(normalizeLabel(label)) && !isHarmlessName(label)
+  const saves = (label: string) => isSaving(label) && !isHarmlessName(label)
   return !part?.actions.map(labelOf).some(saves) && !elementsAround(field).some(isDialog)
 }
 
@@ -101,7 +100,7 @@ export function isFilterField(field: SnapshotElement): boolean {
 function isBesideSearch(field: SnapshotElement): boolean {
   for (const { actions } of partsAround(field)) {
     const [only, ...more] = actions
-    if (only) return more.length === 0 && SEARCH(normalizeLabel(labelOf(only)))
+    if (only) return more.length === 0 && SEARCH(labelOf(only))
   }
   return false
 }

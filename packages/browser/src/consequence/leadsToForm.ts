@@ -4,7 +4,6 @@ import { linksOn } from './classifyActivation.ts'
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { addressOf, isActionName, isId, type Parameter, PROGRAM, wordsOf } from './linkAddress.ts'
-import { normalizeLabel } from './phrases.ts'
 import { addsThing } from './saysItWrites.ts'
 import { bringsFile, isPlace, sayingOf } from './toldCommands.ts'
 import { GRAVE } from './words/index.ts'
@@ -14,7 +13,7 @@ import { GRAVE } from './words/index.ts'
  * nothing that could take the place of anything.
  */
 export function leadsToForm(name: string, request: SentRequest, page: PageState): boolean {
-  if (!wordsOf(name).some(needsValue) || GRAVE(normalizeLabel(name))) return false
+  if (!wordsOf(name).some(needsValue) || GRAVE(name)) return false
   // Code may send what it likes. What is too long to be read may hold anything, and a file is something new.
   if (request.kind !== 'document' || request.rest || bringsFile(request.body)) return false
   // A text may have been taken out of a field.

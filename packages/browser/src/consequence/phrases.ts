@@ -50,7 +50,7 @@ export function phrasesOf(list: string): readonly string[] {
 /** Whether one of the phrases stands in a text as whole words. */
 export function phrases(list: string): Matcher {
   const pattern = new RegExp(anyOf(list), 'u')
-  return text => pattern.test(text)
+  return text => pattern.test(normalizeLabel(text))
 }
 
 /** Splits a text where one of the phrases stands. */
@@ -62,13 +62,13 @@ export function partsBetween(list: string): (text: string) => readonly string[] 
 /** Whether a text begins with one of the phrases, after any signs such as "+" or "×". */
 export function prefixPhrases(list: string): Matcher {
   const pattern = new RegExp(`^[^\\p{L}\\p{N}]*(?:${anyOf(list)})`, 'u')
-  return text => pattern.test(text)
+  return text => pattern.test(normalizeLabel(text))
 }
 
 /** Whether a text is one of the phrases. */
 export function wholePhrases(list: string): Matcher {
   const whole = new Set(phrasesOf(list))
-  return text => whole.has(text)
+  return text => whole.has(normalizeLabel(text))
 }
 
 /** Whether a name fits a phrase in which "…" stands for any words, and also for none; without a blank, for any letters. */
@@ -84,13 +84,13 @@ export function widePhrase(phrase: string): Matcher {
 /** Whether a label holds words of a list, in which "…" stands for any ending. */
 export function holdsWords(list: string): Matcher {
   const without = remover(list)
-  return label => without(label) !== label
+  return text => without(normalizeLabel(text)) !== normalizeLabel(text)
 }
 
 /** Whether a label has no other words than those of a list. */
 export function madeOf(list: string): Matcher {
   const without = remover(list)
-  return label => label !== '' && !/[\p{L}\p{N}]/u.test(without(label))
+  return text => text.trim() !== '' && !/[\p{L}\p{N}]/u.test(without(normalizeLabel(text)))
 }
 
 /** Takes the words of a list out of a label, the longest first. Chinese and Japanese ones are parts of a name. */

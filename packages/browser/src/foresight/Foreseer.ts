@@ -15,7 +15,6 @@ import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isKnownHarmless } from '../consequence/isKnownHarmless.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { leavesCell } from '../consequence/leavesCell.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import { numberSentIn, setTo, switchedTo } from '../consequence/switchedTo.ts'
 import {
   type ConsequenceVerdict,
@@ -199,7 +198,7 @@ export class Foreseer {
     const isBeside = (each: ApprovalDetail) =>
       each.folds && each.label !== EARLIER && !isSentWith(each, requests)
     const isFilled = pressed && isField(pressed) && last?.step?.tool !== 'browser_press_key'
-    const isSaving = pressed !== undefined && savesEntries(normalizeLabel(labelOf(pressed)))
+    const isSaving = pressed !== undefined && savesEntries(labelOf(pressed))
     const own = isFilled
       ? details.filter(each => !isBeside(each))
       : withSentShown(details, entries, requests, isSaving)

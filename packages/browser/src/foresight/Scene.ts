@@ -3,7 +3,6 @@ import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { addsThing, makesNew } from '../consequence/makesNew.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { countedIn, type MarkedRow } from '../session/MarkedRow.ts'
@@ -117,7 +116,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const part = ownPart(pressed, { isFilled, isPurchase, opened })
   const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
   const fields = inForm.filter(field => isField(field) && !isFieldInList(field))
-  const saves = (each: SnapshotElement) => isAction(each) && savesEntries(normalizeLabel(labelOf(each)))
+  const saves = (each: SnapshotElement) => isAction(each) && savesEntries(labelOf(each))
   // "Save as…" may first ask for a name, and "Add" is for something else.
   const savesPage =
     part.kind === 'dialog' &&

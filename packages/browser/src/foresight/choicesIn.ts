@@ -1,6 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import {
   isAction,
@@ -30,7 +29,7 @@ export interface Choices {
 /** First what was chosen or given up since the page first showed it. Without changes, all counts. */
 export function choicesIn(asked: Scene['asked'], reading: PageReading, part: OwnPart): Choices {
   const { pressed, opensMenu, unsent = [] } = asked
-  if (part.kind === 'section' && !opensMenu && savesEntries(normalizeLabel(labelOf(pressed))))
+  if (part.kind === 'section' && !opensMenu && savesEntries(labelOf(pressed)))
     return { told: detail('Chosen', spanBeside(pressed)), hasNew: false }
   if (part.kind === 'section' || opensMenu) return { told: [], hasNew: false }
   const isOfList = ({ parent }: SnapshotElement) => parent === pressed.parent && listOf(asked) !== undefined

@@ -84,7 +84,7 @@ export function isCommand(element: SnapshotElement): boolean {
   if (flags.includes('opens') && isDate(label)) return false
   const isSign = !/[\p{L}\p{N}]/u.test(label)
   if (isSign || isPicture(element) || flags.includes('jumps') || isHarmlessName(label)) return true
-  if (role === 'link') return GRAVE(normalizeLabel(label)) && wordsIn(label).length <= MAX_WORDS
+  if (role === 'link') return GRAVE(label) && wordsIn(label).length <= MAX_WORDS
   return role === 'button' && !isShowing(element) && isOrder(label) && !isPerson(element, label)
 }
 

@@ -146,12 +146,12 @@ function asksBefore(part: SnapshotElement, pressed: SnapshotElement): boolean {
 
 /** The part of a page that only asks about a deed, as dialogs do elsewhere. What others wrote in a mail may ask anything. */
 function askingPart(pressed: SnapshotElement): OwnPart | undefined {
-  const isYes = ASSURES(normalizeLabel(labelOf(pressed)))
+  const isYes = ASSURES(labelOf(pressed))
   // What a group of fields is called is the page's own question, and "Yes" its answer.
   const isAnsweredIn = (part: SnapshotElement, line: string) =>
     isYes && elementsIn(part).some(({ role, name }) => role === 'group' && name === line)
   const asks = (part: SnapshotElement) => (line: string) =>
-    isQuestion(line) && isSentence(line) && (GRAVE(normalizeLabel(line)) || isAnsweredIn(part, line))
+    isQuestion(line) && isSentence(line) && (GRAVE(line) || isAnsweredIn(part, line))
   const parts = [...partsAround(pressed)]
   const found = parts.find(({ text, element }) => text.split('\n').some(asks(element)))
   // What else can be answered says nothing of the thing.
@@ -165,7 +165,7 @@ function isFootOfForm(row: SnapshotElement, pressed: SnapshotElement, isFilled: 
   return (
     row.role === 'row' &&
     row !== repeatedRow(pressed) &&
-    savesEntries(normalizeLabel(labelOf(pressed))) &&
+    savesEntries(labelOf(pressed)) &&
     !elementsIn(row).some(isField) &&
     others.some(part => elementsIn(part).some(isFilled))
   )

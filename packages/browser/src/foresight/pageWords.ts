@@ -88,7 +88,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
 /** Whether "Confirm" or "OK" in a dialog agrees to what it says. */
 function isWarning({ kind, elements }: Scene['part'], pressed: SnapshotElement): boolean {
   const hasFields = elements.some(isField)
-  return kind === 'dialog' && !hasFields && ASSURES(normalizeLabel(labelOf(pressed)))
+  return kind === 'dialog' && !hasFields && ASSURES(labelOf(pressed))
 }
 
 /** "Refund", where the dialog that it brought only asks whether one is sure. */

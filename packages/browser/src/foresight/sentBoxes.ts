@@ -1,7 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { deedsOf } from '../consequence/commands.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import { GRAVE } from '../consequence/words/index.ts'
 import { isRow, rowAround } from '../session/rows.ts'
 import { BETWEEN } from '../session/rowText.ts'
@@ -78,7 +77,7 @@ function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) =>
     const isAlike = (each: SnapshotElement) => names.get(each) === name
     const isOneOfThem = all.some(each => each.ref !== box.ref && isAlike(each))
     // "Delete" in the head of a visit deletes that, and not what the page is about.
-    const isBare = !name.includes(' ') && GRAVE(normalizeLabel(name))
+    const isBare = !name.includes(' ') && GRAVE(name)
     const isOther = isOneOfThem ? isAlike : isBare ? isField : undefined
     const group = foldAround(box) || (isOther ? groupOf(box, isOther) : '')
     return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
@@ -90,7 +89,7 @@ function deletesRow(box: SnapshotElement): boolean {
   const row = elementsAround(box).find(isRow)
   const columns = row && isOn(box) ? elementsIn(row).filter(isOnOrOff).map(columnOf) : []
   const commands = columns.filter(column => wordsOf(column).some(word => deedsOf(word).length > 0))
-  return commands.length === 1 && commands[0] === columnOf(box) && GRAVE(normalizeLabel(columnOf(box)))
+  return commands.length === 1 && commands[0] === columnOf(box) && GRAVE(columnOf(box))
 }
 
 /** More that stand as they were are no answer to what is sent. */

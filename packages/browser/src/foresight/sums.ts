@@ -1,4 +1,3 @@
-import { normalizeLabel } from '../consequence/phrases.ts'
 import { TOTAL } from '../consequence/words/index.ts'
 
 const CODES = Intl.supportedValuesOf('currency').join('|')
@@ -18,7 +17,7 @@ export function hasSum(line: string): boolean {
 
 /** "Total: 3" may count things, but nobody pays without having read it. */
 export function isTotal(line: string): boolean {
-  return /\d/.test(line) && TOTAL(normalizeLabel(line))
+  return /\d/.test(line) && TOTAL(line)
 }
 
 /** Of several totals the last, unless another is larger: below it may stand what it would be without tax. */

@@ -4,7 +4,6 @@ import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import { switchedTo } from '../consequence/switchedTo.ts'
 import { isCell, tableAround } from '../session/cells.ts'
 import { rowAround } from '../session/rows.ts'
@@ -213,7 +212,7 @@ function isOpenFile(element: SnapshotElement): boolean {
 function openNow({ asked, reading, part, hasThing, selected, title }: Scene): string {
   if (hasThing || selected.length > 0) return ''
   // "Save" may stand below both the list and the form.
-  const saves = savesEntries(normalizeLabel(labelOf(asked.pressed)))
+  const saves = savesEntries(labelOf(asked.pressed))
   const field = saves ? part.elements.find(isStanding) : undefined
   const file = part.kind === 'dialog' ? undefined : part.elements.find(isOpenFile)
   // A sign behind its name tells that it was changed.

@@ -101,8 +101,8 @@ function isName(element: SnapshotElement): boolean {
     !isHarmlessName(label) &&
     !addsThing(label) &&
     !deedsOf(withoutSigns(normalizeLabel(label))).some(({ cls }) => cls !== undefined) &&
-    !GRAVE(normalizeLabel(label)) &&
-    !GOES_ON(normalizeLabel(label))
+    !GRAVE(label) &&
+    !GOES_ON(label)
   )
 }
 

@@ -1,7 +1,6 @@
 import type { AgreedStep } from '../consequence/asksNoMore.ts'
 import { isEditable, labelOf, plainNameOf, takesText } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import type { KnownEntry, ToldStep } from './Entries.ts'
 import { isButton } from './isButton.ts'
 import { isForNew } from './isForNew.ts'
@@ -228,7 +227,7 @@ function isBarToSave(part: SnapshotElement, element: SnapshotElement): boolean {
   const isSilent = others.every(
     ({ name, content }) => !name && content.every(each => typeof each !== 'string'),
   )
-  return isSilent && !isInMenu(element) && savesEntries(normalizeLabel(labelOf(element)))
+  return isSilent && !isInMenu(element) && savesEntries(labelOf(element))
 }
 
 function isEntering(element: SnapshotElement | undefined): boolean {

@@ -5,7 +5,6 @@ import { isCounting } from '../consequence/isCounting.ts'
 import { judgeRequest } from '../consequence/judgeRequest.ts'
 import { leadsToForm } from '../consequence/leadsToForm.ts'
 import { withoutAdded, wordsOf } from '../consequence/linkAddress.ts'
-import { normalizeLabel } from '../consequence/phrases.ts'
 import { saysItWaits } from '../consequence/saysItWaits.ts'
 import { type ConsequenceVerdict, HARMLESS, isAnnounced, REASONS, UNSURE } from '../consequence/verdict.ts'
 import { CLOSES } from '../consequence/words/index.ts'
@@ -49,7 +48,7 @@ export function judgeSent(
       !hasTicked &&
       told !== undefined &&
       (leadsToForm(told.name, request, page) ||
-        ((callsOff || CLOSES(normalizeLabel(told.name))) && keepsLook(request, page)))) ||
+        ((callsOff || CLOSES(told.name)) && keepsLook(request, page)))) ||
     (told !== undefined && saysItWaits(told.name, declines, request))
   const likely = isKnown
     ? HARMLESS

@@ -51,7 +51,7 @@ export function isBeyond(request: SentRequest, name: string): boolean {
   if (method === 'GET' && kind === 'document' && !isInside) return false
   if (showsNothing(request)) return true
   if (leadsOn(name) && isStep(request)) return false
-  if (CLOSES(normalizeLabel(name)) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
+  if (CLOSES(name) && (method !== 'GET' || kind === 'image')) return !tellsOfPart(request)
   const address = addressOf(url)
   const isAsked = method === 'GET'
   // The forms of many a program lead from one of its pages to the next.
