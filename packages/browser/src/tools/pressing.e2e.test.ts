@@ -100,6 +100,16 @@ test('writes a number where its field takes the place of the text that showed it
   expect(await reads()).toMatch(/: "12"|: 12/)
 })
 
+test('leaves what it wrote in a field that shows its old value until the page has taken the new one', async () => {
+  const field = `<input aria-label="Amount" value="10.00"
+    onfocus="this.value = this.defaultValue" onblur="const taken = this.value; queueMicrotask(() => (this.defaultValue = taken))"><button>Back</button>`
+  const { step, opens, reads, ref } = await browse({}, { '/move': () => ['Move', field] })
+  await opens('/move')
+  await reads()
+  await step('type', { ref: ref('textbox'), text: '12' })
+  expect(await reads()).toMatch(/"Amount".*: "?12/)
+})
+
 test('has a list offer to make something new that opens with the first letter', async () => {
   const field = `<input role="combobox" aria-label="Payee"
     oninput="if (this.dataset.open) document.title = 'New: ' + this.value; this.dataset.open = 1">`
@@ -153,6 +163,20 @@ test('says at once what lies over an element, or that a list lacks an option', a
   // Nobody pressed it, so no card tells of it.
   expect((await ask('click', { ref: details })).reads).not.toContain('Pressed before: Lamp')
   expect(await step('click', { ref: details })).toMatchObject({ ok: true, data: { title: 'Opened' } })
+})
+
+test('says at once that a page takes no press beside the menu that it has open', async () => {
+  const page = `<main><button>Save</button><button onclick="main.inert = true; menu.hidden = false">Range</button></main>
+    <div id="menu" role="dialog" aria-label="Months" hidden>March</div><script>const main = menu.previousElementSibling</script>`
+  const { step, opens, reads, ref } = await browse({}, { '/report': () => ['Report', page] })
+  await opens('/report')
+  await reads()
+  const save = ref('button "Save"')
+  await step('click', { ref: ref('button "Range"') })
+  expect(await step('click', { ref: save })).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('"Months"'),
+  })
 })
 
 test('asks once about what a link deletes whose page asks again, from then on only there', async () => {

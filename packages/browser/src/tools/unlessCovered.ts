@@ -43,6 +43,8 @@ declare const innerHeight: number
 
 /** Whether a dialog, or the sheet beside one, lies over the element. */
 export function isCovered(element: PageElement): boolean {
+  // The page takes no press there while its dialog is open, and the pointer finds what lies behind.
+  if (element.closest('[inert]')) return true
   const { x, y, width, height } = element.getBoundingClientRect()
   const hit = document.elementFromPoint(x + width / 2, y + height / 2)
   if (!hit || hit.contains(element) || element.contains(hit)) return false

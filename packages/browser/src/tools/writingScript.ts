@@ -165,7 +165,7 @@ function leavingScript(comesBack: boolean): string {
  * Keys still go to the field. Where the focus goes nowhere, many a page closes the menu or the dialog in which the field
  * stands, so it goes to the nearest button.
  */
-function leave(comesBack: boolean): void {
+async function leave(comesBack: boolean): Promise<void> {
   const field = document.activeElement
   if (!field?.matches('input, textarea')) return
   let button: PageElement | undefined
@@ -175,5 +175,7 @@ function leave(comesBack: boolean): void {
   }
   button?.focus({ preventScroll: true })
   if (document.activeElement === field) field.blur()
+  // Many a page takes the entry only once this script pauses. Before that, it would put back what the field held.
+  await Promise.resolve()
   if (comesBack) field.focus({ preventScroll: true })
 }
