@@ -20,7 +20,7 @@ import { holdsField, isDataCell, placeInTable, rowName } from './tablePlace.ts'
 
 /** In a table of rights, a box is called what its row and its column are. */
 export function labelOfBox(box: SnapshotElement): string {
-  const name = nameOf(box)
+  const name = withoutHelp(box)
   const place = placeInTable(box)
   // "( ) Company ( ) Person" in one cell are no rights of anybody.
   const behind = place && !name ? textBehind(box) : ''
@@ -32,6 +32,15 @@ export function labelOfBox(box: SnapshotElement): string {
   // Its row may explain that name.
   if (name && `${place.row} `.startsWith(`${name} `)) return name
   return [place.row, (!isDataCell(box) && name) || place.column].filter(Boolean).join(': ')
+}
+
+/** What is pressed to tick a box may hold a paragraph, too, that explains it. */
+function withoutHelp(box: SnapshotElement): string {
+  const name = nameOf(box)
+  const help = partsIn(box.parent).find(
+    each => each.role === 'paragraph' && name.endsWith(` ${shownText(each)}`),
+  )
+  return help ? name.slice(0, -shownText(help).length).trim() : name
 }
 
 /** What stands behind a switch in a row that is called something may be what it is set to: "On", "30". */

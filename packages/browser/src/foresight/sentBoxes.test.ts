@@ -229,3 +229,13 @@ it('names the switch of one of two tiles by the tile, and not by the state that 
     'Which one: Reading lamp · FALSE',
   )
 })
+
+it('calls a box by its name without the paragraph that explains it', () => {
+  const page = `- dialog "Edit device":
+  - generic:
+    - checkbox "Accept all Takes each folder that the device offers." [checked]
+    - text: Accept all
+    - paragraph: Takes each folder that the device offers.
+  - button "Save" [ref=e1]`
+  expect(read(page)).toContain('Still ticked: Accept all')
+})
