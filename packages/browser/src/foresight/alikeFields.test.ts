@@ -138,10 +138,11 @@ ${[0, 1, 2, 3].map(index => `          - cell [box=${index * 50},40,50,20]:\n   
   expect(read(rights)).toContain('Still ticked: Lists · read, People · delete, Guests: write')
 })
 
-it('tells of which part that folds within another a field or a box is', () => {
+it('tells of which part that folds within another a field or a box is, and not what else stands there', () => {
   const folder = (name: string, ref: number, box: string) => `
       - tab "${name}" [expanded]
       - tabpanel "${name}":
+        - textbox "Label": ${name}
         - spinbutton "Conflicts" [ref=e${ref}]: "3"
         - checkbox "Paused"${box} [ref=e${ref + 1}]`
   const page = `- dialog "Advanced":
@@ -150,6 +151,6 @@ it('tells of which part that folds within another a field or a box is', () => {
     - tabpanel "Folders":${folder('Fees', 2, ' [checked]')}${folder('Minutes', 4, '')}
   - button "Save" [ref=e1]`
   const entries = [{ label: 'Conflicts', value: '3', ref: 'e4' }]
-  expect(read(page, { entries })).toEqual(expect.arrayContaining(['Minutes · Conflicts: 3']))
+  expect(read(page, { entries })).toEqual(['Page: Advanced', 'Minutes · Conflicts: 3'])
   expect(read(page)).toEqual(expect.arrayContaining(['Still ticked: Fees · Paused']))
 })

@@ -17,6 +17,7 @@ import { describeMove } from './describeMove.ts'
 import { aside, detail } from './detail.ts'
 import { earlierEntries, isFilledIn } from './earlierEntries.ts'
 import { contentOf } from './fieldContent.ts'
+import { foldAround } from './foldAround.ts'
 import { givenIn } from './givenIn.ts'
 import { iconOf } from './iconOf.ts'
 import { nameOfPage } from './nameOfPage.ts'
@@ -196,7 +197,8 @@ function changesThing(scene: Scene, pageName: string): boolean {
     ...texts.filter(text => !entries.some(({ value }) => value === text)),
     ...entries.flatMap(({ before = [] }) => before),
   ]
-  const names = [pageName, ...led.filter(isThing).map(({ value }) => value)]
+  const folds = new Set(part.elements.filter(isStanding).map(foldAround))
+  const names = [pageName, ...folds, ...led.filter(isThing).map(({ value }) => value)]
   return names.some(name => stood.some(text => isSaidBy(name, text)))
 }
 
