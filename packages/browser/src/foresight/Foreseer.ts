@@ -43,7 +43,7 @@ import { standsIn } from '../trial/carriedBy.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
 import { describePassword } from './describePassword.ts'
 import { describeStep } from './describeStep.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { EARLIER } from './earlierEntries.ts'
 import { PRESSED_BEFORE } from './givenIn.ts'
 import { deedOf, isSeen, SHOWS } from './openedFrom.ts'
@@ -428,8 +428,6 @@ function isSameDraft(
 ): boolean {
   return isSameMeanwhile(JSON.stringify(before), JSON.stringify(now), elapsedMs)
 }
-
-type Details = readonly ApprovalDetail[]
 
 /** Whether two cards say the same, line by line. A list may have been sorted anew meanwhile. */
 function isSameList(before: Details, now: Details, since: string): boolean {

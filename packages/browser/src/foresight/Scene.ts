@@ -23,7 +23,7 @@ import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts
 import type { TakenRow } from '../session/TakenRow.ts'
 import { type Choices, choicesIn } from './choicesIn.ts'
 import { isTool } from './controls.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { contentOf, isFieldInList } from './fieldContent.ts'
 import { fieldsSentBy } from './fieldsSentBy.ts'
 import { isOfOtherForm, isOfSameForm } from './formAround.ts'
@@ -34,8 +34,6 @@ import { selectedAround } from './selectedRows.ts'
 import { type SentFields, sentFields } from './sentFields.ts'
 import { namedIn } from './thingInPath.ts'
 import { UNNAMED } from './unnamed.ts'
-
-export type Details = readonly ApprovalDetail[]
 
 /** What a question is about. */
 export interface AskedStep {
@@ -118,9 +116,9 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const fields = inForm.filter(field => isField(field) && !isFieldInList(field))
   const saves = (each: SnapshotElement) => isAction(each) && savesEntries(labelOf(each))
   // "Save as…" may first ask for a name, and "Add" is for something else.
-  const savesPage =
-    part.kind === 'dialog' &&
-    openersOf(asked).some(({ element }) => element && saves(element) && !addsThing(labelOf(element)))
+  const savesPage = openersOf(asked).some(
+    ({ element }) => element && saves(element) && !addsThing(labelOf(element)),
+  )
   const isDone = part.kind === 'row' || (part.kind === 'dialog' && !savesPage) || part.beside !== undefined
   // Of a page without forms, only what was changed there tells what is saved.
   const others = isDone

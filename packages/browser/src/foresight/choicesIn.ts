@@ -12,11 +12,11 @@ import {
 import { sinceOpened } from '../session/sinceOpened.ts'
 import { elementsAround } from '../session/surroundings.ts'
 import { isCommand } from './controls.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
 import { movedIn } from './movedIn.ts'
 import type { OwnPart } from './ownPart.ts'
-import { type Details, listOf, type Scene } from './Scene.ts'
+import { listOf, type Scene } from './Scene.ts'
 import { spanBeside } from './spanBeside.ts'
 
 /** What is chosen by buttons and lists that a page draws itself. */

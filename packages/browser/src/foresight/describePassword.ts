@@ -3,10 +3,9 @@ import type { PageReading } from '../session/PageReading.ts'
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { nameAmongAlike } from './alikeFields.ts'
-import { detail } from './detail.ts'
+import { type Details, detail } from './detail.ts'
 import { contentOf } from './fieldContent.ts'
 import { titleOf } from './pageTitle.ts'
-import type { Details } from './Scene.ts'
 import { isStanding } from './standingFields.ts'
 
 /** What a password is for that is only entered, and sends nothing yet. Nothing else is told of it. */

@@ -14,7 +14,7 @@ import { isChanged, isTab, type SnapshotElement } from '../session/SnapshotEleme
 import { elementsAround } from '../session/surroundings.ts'
 import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { earlierEntries, isFilledIn } from './earlierEntries.ts'
 import { contentOf } from './fieldContent.ts'
 import { foldAround } from './foldAround.ts'
@@ -34,7 +34,7 @@ import {
   saysMore,
   wordsOf,
 } from './pageWords.ts'
-import { type AskedStep, type Details, ENOUGH_FIELDS, isEntering, type Scene, sceneOf } from './Scene.ts'
+import { type AskedStep, ENOUGH_FIELDS, isEntering, type Scene, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
 import { isOfStandingBoxes } from './sentBoxes.ts'
 import { isStanding } from './standingFields.ts'

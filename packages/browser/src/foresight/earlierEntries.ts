@@ -1,10 +1,9 @@
-import type { ApprovalDetail } from '@velmora/core/types'
 import { takesText } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
 import { BETWEEN, rowText } from '../session/rowText.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { MAX_LABEL } from './fieldName.ts'
 import { EMPTIED, insteadOf, isInvitation } from './insteadOf.ts'
 import { sentBoxes } from './sentBoxes.ts'
@@ -33,7 +32,7 @@ export interface Origins {
 export function earlierEntries(
   entries: readonly KnownEntry[],
   { elements }: Pick<PageReading, 'elements'>,
-  told: readonly ApprovalDetail[],
+  told: Details,
   {
     nameOf = () => '',
     thingOf = () => '',
@@ -41,7 +40,7 @@ export function earlierEntries(
     isOnWay = () => false,
     hasOwnButton = () => false,
   }: Origins = {},
-): readonly ApprovalDetail[] {
+): Details {
   const lines = told.flatMap(({ value }) => [value, ...value.split('\n')])
   const isTold = ({ label, value: typed, shownAs: value = typed, box }: KnownEntry) => {
     const row = box && rowAround(box)
@@ -81,7 +80,7 @@ export function earlierEntries(
 }
 
 /** Whether a tick selected a row that stands in the fields of a form by now, as "Edit" turns it into one. */
-export function isFilledIn({ box }: KnownEntry, fields: readonly ApprovalDetail[]): boolean {
+export function isFilledIn({ box }: KnownEntry, fields: Details): boolean {
   const row = box && rowAround(box)
   const pieces = row ? rowText(row, box).split(BETWEEN) : []
   const telling = pieces.filter(({ length }) => length >= MIN_TELLING)

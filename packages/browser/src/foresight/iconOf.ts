@@ -3,8 +3,7 @@ import { labelOf } from '../consequence/fields.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
-import { detail } from './detail.ts'
-import type { Details } from './Scene.ts'
+import { type Details, detail } from './detail.ts'
 
 export const DRAWN = 'The page’s code calls it'
 

@@ -2,9 +2,8 @@ import { labelOf } from '../consequence/fields.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
-import { detail } from './detail.ts'
+import { type Details, detail } from './detail.ts'
 import { optionsIn } from './fieldContent.ts'
-import type { Details } from './Scene.ts'
 
 /** What was moved from one list of a form into another since the page showed them, as rights are given: "Chosen groups: Choir". */
 export function movedIn(elements: readonly SnapshotElement[], first: PageReading | undefined): Details {

@@ -12,7 +12,7 @@ import { BETWEEN, isSaidBy } from '../session/rowText.ts'
 import { isField, isTab, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
 import { columnAbove } from './columnAbove.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { dialogTitle } from './dialogTitle.ts'
 import { EARLIER } from './earlierEntries.ts'
 import { contentOf } from './fieldContent.ts'
@@ -32,7 +32,7 @@ import { thingOf } from './thingOf.ts'
 export function leadingTo(
   { press, part, isForNew, pressedAlike = [] }: Opening,
   describe: Describe,
-): readonly ApprovalDetail[] {
+): Details {
   const { element, reading, opening, entries, marked, isConsequential, isRightClick, maySelect } = press
   const { openedThing } = press
   // Nobody knows of what opens by itself, or by an arrow key.
@@ -114,11 +114,7 @@ export function leadingTo(
 }
 
 /** The sums that the fields of a dialog proposed which a button has closed. */
-function sumsIn(
-  button: SnapshotElement,
-  opened: SnapshotElement,
-  entries: readonly KnownEntry[],
-): readonly ApprovalDetail[] {
+function sumsIn(button: SnapshotElement, opened: SnapshotElement, entries: readonly KnownEntry[]): Details {
   const dialog = elementsAround(button).find(isDialog)
   if (!dialog || isInSameDialog(button, opened)) return []
   const isEntered = ({ ref }: SnapshotElement) => entries.some(entry => entry.ref === ref)
@@ -155,7 +151,7 @@ const MAX_SAID = 3
 export const PRESSED = 'Pressed'
 
 /** What was pressed to bring a question, which may ask no more than whether one is sure. */
-export function deedOf({ element }: Press): readonly ApprovalDetail[] {
+export function deedOf({ element }: Press): Details {
   const name = element && !isEditable(element) ? withoutDrawnSigns(labelOf(element)) : ''
   return detail(PRESSED, name)
 }
@@ -171,7 +167,7 @@ export function hasTitle(part: SnapshotElement): boolean {
 }
 
 /** Whether a part of the page is about what opened it, and not about what stands around it. */
-export function belongsTo({ isWholePage, part }: Opening, before: readonly ApprovalDetail[]): boolean {
+export function belongsTo({ isWholePage, part }: Opening, before: Details): boolean {
   return !isWholePage && (before.length > 0 || isPlain(part))
 }
 

@@ -7,12 +7,10 @@ import { BETWEEN } from '../session/rowText.ts'
 import { isChanged, isField, isOn, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { cellsBehind, labelOfBox } from './fieldLabel.ts'
 import { foldAround } from './foldAround.ts'
 import { columnOf } from './tablePlace.ts'
-
-type Details = readonly ApprovalDetail[]
 
 const KINDS = [
   { isOf: isSwitch, stands: saysWhatIsOn, on: 'Switched on', off: 'Switched off', still: 'Still on' },

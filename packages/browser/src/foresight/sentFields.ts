@@ -1,4 +1,3 @@
-import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isEditable, labelOf, takesText } from '../consequence/fields.ts'
 import { tableRowOf } from '../session/cells.ts'
 import type { KnownEntry } from '../session/Entries.ts'
@@ -12,7 +11,7 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { namesOfAlike } from './alikeFields.ts'
 import { choosesNew } from './controls.ts'
-import { detail } from './detail.ts'
+import { type Details, detail } from './detail.ts'
 import { isAmong } from './earlierEntries.ts'
 import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
@@ -27,9 +26,9 @@ import { withTimesJoined } from './withTimesJoined.ts'
 /** What stands in the fields of a form, each with what it is called. */
 export interface SentFields {
   /** Was typed or chosen for this. */
-  readonly entered: readonly ApprovalDetail[]
+  readonly entered: Details
   /** Stood there already. */
-  readonly standing: readonly ApprovalDetail[]
+  readonly standing: Details
   /** Whether any of it is new, and not only what the page had put there. */
   readonly hasNew: boolean
   /** Whether they make something that there wasn't before. */
@@ -257,7 +256,7 @@ function isHint(before: string | undefined, field: SnapshotElement, pages: reado
 export const CHANGED_LINES = 'Changed lines'
 
 /** A single line is read as it stands. */
-function changesIn(field: SnapshotElement, before: string | undefined): readonly ApprovalDetail[] {
+function changesIn(field: SnapshotElement, before: string | undefined): Details {
   if (!before || isCredentialField(field) || !`${before}${field.text}`.includes('\n')) return []
   const { gone, added } = changedLines(before, field.text)
   return detail(

@@ -15,6 +15,7 @@ import { isAction, isField, type SnapshotElement, shownText } from '../session/S
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { calendarEntry, dayAround } from './calendarEntry.ts'
 import { isPicture } from './controls.ts'
+import type { Details } from './detail.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { hasOwnButtons } from './hasOwnButtons.ts'
 import { nameOfHead } from './nameOfHead.ts'
@@ -23,7 +24,7 @@ import { isBarFor } from './selectedRows.ts'
 
 /** What a button works on that opens a menu, a dialog or a bar: its row, or the name that it has itself. */
 interface Thing {
-  readonly details: readonly ApprovalDetail[]
+  readonly details: Details
   readonly row?: SnapshotElement | undefined
 }
 

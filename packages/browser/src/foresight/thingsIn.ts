@@ -1,11 +1,12 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import type { Details } from './detail.ts'
 import { ALSO_SELECTED, isSeen, SAYS } from './openedFrom.ts'
 
 /**
  * What a card says that a step works on, each thing for itself: "Garden party" and "120 €" in "Garden party · Fee: 120 €". Who
  * agrees to delete one of its pictures doesn't mean the album. What folds may not be read.
  */
-export function thingsIn(details: readonly ApprovalDetail[]): readonly string[] {
+export function thingsIn(details: Details): readonly string[] {
   const isThing = ({ label }: ApprovalDetail) => label !== SAYS && isSeen(`${label}: `)
   const isPart = details.some(isThing)
   const isMeant = ({ label, folds }: ApprovalDetail) =>

@@ -5,6 +5,7 @@ import { isQuestion, isSentence } from '../session/isQuestion.ts'
 import { isRow } from '../session/rows.ts'
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsIn } from '../session/surroundings.ts'
+import type { Details } from './detail.ts'
 import type { OwnPart } from './ownPart.ts'
 
 /** Stands where a question names nothing, until it is known what the step does. */
@@ -17,7 +18,7 @@ const DEEDS: Partial<Readonly<Record<ActionClass, string>>> = {
 }
 
 /** Says so where the page doesn't show what a step is about. Nobody misses it where nothing is deleted or the like. */
-export function withUnnamed(details: readonly ApprovalDetail[], cls: ActionClass): readonly ApprovalDetail[] {
+export function withUnnamed(details: Details, cls: ActionClass): Details {
   const deed = DEEDS[cls]
   return details.flatMap(each => {
     if (each !== UNNAMED) return [each]

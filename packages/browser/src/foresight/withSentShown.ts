@@ -4,7 +4,7 @@ import type { KnownEntry } from '../session/Entries.ts'
 import { BETWEEN } from '../session/rowText.ts'
 import { carriedBy, givesValue, isShort, standsIn } from '../trial/carriedBy.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
-import { aside, detail } from './detail.ts'
+import { aside, type Details, detail } from './detail.ts'
 import { EARLIER, linesOf, MIN_PART, MIN_TELLING } from './earlierEntries.ts'
 
 /**
@@ -12,11 +12,11 @@ import { EARLIER, linesOf, MIN_PART, MIN_TELLING } from './earlierEntries.ts'
  * first have the old thing deleted, and send the new one after that.
  */
 export function withSentShown(
-  card: readonly ApprovalDetail[],
+  card: Details,
   entries: readonly KnownEntry[],
   requests: readonly SentRequest[],
   isSaving = false,
-): readonly ApprovalDetail[] {
+): Details {
   const isAside = ({ label, folds }: ApprovalDetail) => label === EARLIER && folds === true
   const lines = card.filter(isAside).flatMap(({ value }) => value.split('\n'))
   const sent = entries.filter(entry => requests.some(request => isSentIn(request, entry)))
@@ -42,7 +42,7 @@ export function withSentShown(
 }
 
 /** Whether a request may hold what a card tells of its form. */
-function holdsAny(request: SentRequest, card: readonly ApprovalDetail[]): boolean {
+function holdsAny(request: SentRequest, card: Details): boolean {
   const texts = card.flatMap(({ value }) => value.split('\n')).filter(({ length }) => length >= MIN_TELLING)
   const body = decoded(request.body).replaceAll('+', ' ')
   return Boolean(request.rest) || texts.some(text => body.includes(text))

@@ -1,12 +1,12 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { BETWEEN } from '../session/rowText.ts'
-import { detail } from './detail.ts'
+import { type Details, detail } from './detail.ts'
 
 /**
  * Fields for each hour of a day are one line: "from 6:00: 18 °C, from 7:00: 22 °C". Hours at which nothing changes say
  * nothing.
  */
-export function withTimesJoined(details: readonly ApprovalDetail[]): readonly ApprovalDetail[] {
+export function withTimesJoined(details: Details): Details {
   const told: ApprovalDetail[] = []
   let at = 0
   while (at < details.length) {
@@ -32,7 +32,7 @@ interface Timed {
 }
 
 /** The details from one of them on that are called alike but for a time, each later than the one before. */
-function timesFrom(details: readonly ApprovalDetail[], start: number): readonly Timed[] {
+function timesFrom(details: Details, start: number): readonly Timed[] {
   const times: Timed[] = []
   let last = -1
   for (const { label, value } of details.slice(start)) {

@@ -1,7 +1,7 @@
-import type { ApprovalDetail } from '@velmora/core/types'
 import type { KnownEntry } from '../session/Entries.ts'
 import { carriedBy } from '../trial/carriedBy.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
+import type { Details } from './detail.ts'
 import { EARLIER, linesOf, withReplaced } from './earlierEntries.ts'
 import { amountIn } from './sums.ts'
 
@@ -10,10 +10,10 @@ import { amountIn } from './sums.ts'
  * sent it in the same words as before.
  */
 export function withoutKeptBack(
-  card: readonly ApprovalDetail[],
+  card: Details,
   entries: readonly KnownEntry[],
   requests: readonly SentRequest[],
-): readonly ApprovalDetail[] {
+): Details {
   // Of a long one, only the beginning and the end are known.
   if (requests.length === 0 || requests.some(({ rest }) => rest)) return card
   const sent = new Set(requests.flatMap(request => carriedBy(request, entries)).map(({ value }) => value))

@@ -1,7 +1,7 @@
 import { type LateDeed, summaryAlone, type ToolContext, type ToolInput } from '@velmora/core/tools'
-import type { ApprovalDetail } from '@velmora/core/types'
 import { labelOf } from '../consequence/fields.ts'
 import { undoesLastStep } from '../consequence/undoesLastStep.ts'
+import type { Details } from '../foresight/detail.ts'
 import { causeOf } from '../foresight/Foreseer.ts'
 import { thingsIn } from '../foresight/thingsIn.ts'
 import type { ToldStep } from '../session/Entries.ts'
@@ -15,8 +15,6 @@ import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { isBoxToldBy, isToldBy } from './isToldBy.ts'
 import type { PressedPage } from './Presses.ts'
 import { LOOK, readAgain } from './readPage.ts'
-
-type Details = readonly ApprovalDetail[]
 
 /** What a page wants to send later than the steps that it is for: asked about, let out along with a "yes", or refused. */
 export class LateDeeds {
