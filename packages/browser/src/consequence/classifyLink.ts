@@ -1,4 +1,5 @@
 import { decoded } from '../session/addresses.ts'
+import { countEach } from '../session/countEach.ts'
 import { withoutIcons } from '../session/SnapshotElement.ts'
 import {
   isAlsoName,
@@ -73,10 +74,7 @@ const MAX_ADDRESS = 10_000
 export function readLinks(given: readonly AddressedLink[]): PageLinks {
   const addresses = given.map(({ url }) => addressOf(url.slice(0, MAX_ADDRESS)))
   const inMost = (partsOf: (address: LinkAddress) => readonly string[]): ReadonlySet<string> => {
-    const counts = new Map<string, number>()
-    for (const part of addresses.flatMap(address => [...new Set(partsOf(address))])) {
-      counts.set(part, (counts.get(part) ?? 0) + 1)
-    }
+    const counts = countEach(addresses.map(partsOf))
     const isMost = (count: number) => given.length >= MIN_LINKS && count > given.length / 2
     return new Set([...counts].filter(([, count]) => isMost(count)).map(([part]) => part))
   }

@@ -1,4 +1,5 @@
 import type { PageState } from '../session/BrowserSession.ts'
+import { countEach } from '../session/countEach.ts'
 import { savesIn } from '../session/PageReading.ts'
 import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
@@ -127,10 +128,7 @@ function isCommand(text: string): boolean {
 function isContent(names: readonly string[], minTitled = 1 / 2): boolean {
   const titles = names.filter(name => isLong(wordsIn(name)) && !GRAVE(name))
   if (titles.length < names.length * minTitled) return false
-  const counts = new Map<string, number>()
-  for (const word of names.flatMap(name => [...new Set(wordsIn(name))]))
-    counts.set(word, (counts.get(word) ?? 0) + 1)
-  const shared = [...counts].filter(([, count]) => count * 2 > names.length)
+  const shared = [...countEach(names.map(wordsIn))].filter(([, count]) => count * 2 > names.length)
   return shared.every(([word]) => !mayCommand(word))
 }
 

@@ -1,7 +1,7 @@
+import { countEach } from '../session/countEach.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { type PageReading, savesIn } from '../session/PageReading.ts'
 import { rowAround } from '../session/rows.ts'
-import { countEach } from '../session/rowText.ts'
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, pageAround, partsIn } from '../session/surroundings.ts'
 import { piecesOf } from '../session/textSources.ts'
@@ -74,7 +74,7 @@ function textsOnlyIn(row: SnapshotElement, pressed: SnapshotElement): readonly s
 }
 
 /** In how many rows of a list each text stands. */
-const countsIn = oncePerElement(list => countEach(partsIn(list).map(row => new Set(textsOf(row)))))
+const countsIn = oncePerElement(list => countEach(partsIn(list).map(row => textsOf(row))))
 
 function textsOf(element: SnapshotElement, without?: SnapshotElement): readonly string[] {
   if (element === without || FRAME_ROLES.has(element.role)) return []

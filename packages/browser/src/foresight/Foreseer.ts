@@ -48,7 +48,7 @@ import { EARLIER } from './earlierEntries.ts'
 import { PRESSED_BEFORE } from './givenIn.ts'
 import { deedOf, isSeen, SHOWS } from './openedFrom.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
-import { FROM_NOW_ON, INSTEAD, nameOfTile } from './thingIn.ts'
+import { FROM_NOW_ON, INSTEAD, tileOf } from './thingIn.ts'
 import { isThing } from './thingOf.ts'
 import { thingsIn } from './thingsIn.ts'
 import { withUnnamed } from './unnamed.ts'
@@ -187,7 +187,7 @@ export class Foreseer {
     const isSlider = pressed?.role === 'slider'
     const now = isSlider ? numberSentIn(requests) : isSwitch ? switchedTo(requests) : ''
     // "Switch Heater Off" may be a tile that says "Switch", its name and its state.
-    const name = now && pressed && !details.some(isThing) ? nameOfTile(pressed) : ''
+    const name = now && pressed && !details.some(isThing) ? (tileOf(pressed)?.name ?? '') : ''
     const state = [...detail('Which one', name), ...detail(FROM_NOW_ON, now)]
     const set = pressed && isOnOrOff(pressed) ? setTo(requests) : ''
     const isSetAlone = isSlider ? now !== '' : set !== ''

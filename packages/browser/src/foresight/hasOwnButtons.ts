@@ -1,4 +1,5 @@
 import { labelOf } from '../consequence/fields.ts'
+import { countEach } from '../session/countEach.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { rowText } from '../session/rowText.ts'
 import { isAction, type SnapshotElement } from '../session/SnapshotElement.ts'
@@ -27,9 +28,7 @@ function sharedIn(element: SnapshotElement): readonly Button[] {
 const rowsWithButtons = oncePerElement(({ content }): ReadonlyMap<SnapshotElement, readonly Button[]> => {
   const parts = partsIn({ content })
   const buttons = parts.map(part => [part, buttonsOf(part)] as const)
-  const counts = new Map<string, number>()
-  for (const key of buttons.flatMap(([, own]) => [...new Set(own.map(each => each.key))]))
-    counts.set(key, (counts.get(key) ?? 0) + 1)
+  const counts = countEach(buttons.map(([, own]) => own.map(({ key }) => key)))
   const isShared = ({ key }: Button) => (counts.get(key) ?? 0) > 1
   return new Map(buttons.map(([part, own]) => [part, own.filter(isShared)]))
 })

@@ -13,7 +13,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/SnapshotElement.ts'
-import { elementsIn, isDialog } from '../session/surroundings.ts'
+import { elementsIn, isDialog, partsIn } from '../session/surroundings.ts'
 import { isCommand, isPicture, isToolbar, isToolGroup } from './controls.ts'
 import { contentOf, isChecked, isHidden } from './fieldContent.ts'
 import { cellsBehind, labelOfField } from './fieldLabel.ts'
@@ -58,8 +58,11 @@ export interface LeftOut {
  */
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
-  if (leftOut.isOut(element) || isHidden(element) || isToolGroup(element) || isUnchosen(element)) return []
   if (
+    leftOut.isOut(element) ||
+    isHidden(element) ||
+    isToolGroup(element) ||
+    isUnchosen(element) ||
     isToolbar(element) ||
     isToChooseFrom(element) ||
     isToPressIn(element) ||
@@ -134,8 +137,7 @@ function isWithinText(content: SnapshotElement['content'], index: number): boole
 
 /** "Toggle panel: Categories", beside the heading "Categories", which is told by itself. */
 function saysHeading({ parent }: SnapshotElement, lines: readonly string[]): boolean {
-  const beside = [parent, parent?.parent].flatMap(each => each?.content ?? [])
-  const headings = beside.filter(part => typeof part !== 'string').filter(({ role }) => role === 'heading')
+  const headings = [parent, parent?.parent].flatMap(partsIn).filter(({ role }) => role === 'heading')
   return headings.some(({ name, text }) => lines.every(line => isSaidBy(line, name || text)))
 }
 

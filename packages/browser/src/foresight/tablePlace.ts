@@ -4,6 +4,7 @@ import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { isAbove } from '../session/Box.ts'
 import { tableAround } from '../session/cells.ts'
+import { countEach } from '../session/countEach.ts'
 import type { Opening } from '../session/Opening.ts'
 import { oncePerElement } from '../session/oncePerElement.ts'
 import { BETWEEN } from '../session/rowText.ts'
@@ -141,15 +142,9 @@ function namesSeveral({ parent }: SnapshotElement, name: string): boolean {
 }
 
 /** How many rows of a table begin with each name. */
-const startsIn = oncePerElement((rows): ReadonlyMap<string, number> => {
-  const counts = new Map<string, number>()
-  for (const row of partsIn(rows)) {
-    const first = partsIn(row).find(saysSomething)
-    const name = first ? rowName(first) : ''
-    counts.set(name, (counts.get(name) ?? 0) + 1)
-  }
-  return counts
-})
+const startsIn = oncePerElement(rows =>
+  countEach(partsIn(rows).map(row => partsIn(row).filter(saysSomething).slice(0, 1).map(rowName))),
+)
 
 /**
  * Among several rows to write in, each is known by the first words written there, unless it has a head. In a single one, they

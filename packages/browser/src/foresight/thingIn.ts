@@ -40,7 +40,7 @@ export function thingIn(scene: Scene): Details {
   const isReplaced = ({ value }: ApprovalDetail) => replaced.some(each => each.value === value)
   return [
     ...detail('Menu', menuOf(pressed)),
-    ...detail(SHOWS, stateOfTile(asked.pressed)),
+    ...detail(SHOWS, tileOf(pressed)?.state ?? ''),
     ...detail(FROM_NOW_ON, stateAfter(asked)),
     ...replaced,
     ...rowIn(scene).filter(each => !isReplaced(each)),
@@ -120,15 +120,9 @@ function standingAround({ asked, reading, part, hasThing, selected, title }: Sce
 }
 
 /** Many a device is a tile with its name and below that its state, and is switched by a press on all of it. */
-function stateOfTile(pressed: SnapshotElement): string {
-  return tileOf(pressed)?.state ?? ''
-}
-
-export function nameOfTile(pressed: SnapshotElement): string {
-  return tileOf(pressed)?.name ?? ''
-}
-
-function tileOf(pressed: SnapshotElement): { readonly name: string; readonly state: string } | undefined {
+export function tileOf(
+  pressed: SnapshotElement,
+): { readonly name: string; readonly state: string } | undefined {
   const isTile = !isField(pressed) && pressed.role !== 'link' && !isCommand(pressed)
   const texts = isTile ? [pressed, ...elementsIn(pressed)].flatMap(textsOf) : []
   const [state = '', ...names] = texts.toReversed()

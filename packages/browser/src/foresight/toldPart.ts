@@ -1,4 +1,5 @@
 import { headingsIn, isEditable, labelOf } from '../consequence/fields.ts'
+import { countEach } from '../session/countEach.ts'
 import { isSentence } from '../session/isQuestion.ts'
 import { isField, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
@@ -55,10 +56,7 @@ function helpFor(
   elements: readonly SnapshotElement[],
 ): readonly string[] {
   const names = writesNounsLarge(elements) ? FULL_NAME : NAMED
-  const counts = new Map<SnapshotElement, number>()
-  for (const each of fields.flatMap(field => elementsAround(field))) {
-    counts.set(each, (counts.get(each) ?? 0) + 1)
-  }
+  const counts = countEach(fields.map(elementsAround))
   return fields.flatMap(field => {
     const boxes = elementsAround(field)
     const box = boxes.slice(0, boxes.indexOf(part)).findLast(each => counts.get(each) === 1)

@@ -4,6 +4,7 @@ import { isHarmlessName, opensForm } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { DECIDES, GRAVE } from '../consequence/words/index.ts'
 import { isCell } from './cells.ts'
+import { countEach } from './countEach.ts'
 import { oncePerElement } from './oncePerElement.ts'
 import {
   isAction,
@@ -155,10 +156,7 @@ function countBeside({ parent }: SnapshotElement, text: string): number {
   return (parent && countsIn(parent).get(text)) ?? 0
 }
 
-const countsIn = oncePerElement(({ content }) => {
-  const rows = partsIn({ content })
-  return countEach(rows.map(row => new Set(textsIn(row))))
-})
+const countsIn = oncePerElement(list => countEach(partsIn(list).map(textsIn)))
 
 function isKnown(label: string): boolean {
   const name = normalizeLabel(label)
@@ -246,16 +244,9 @@ const actionsIn = oncePerElement((list): RowActions => {
   const ofRow = new Map(keys.filter(([, { size }]) => size > 0))
   const textsOf = (part: SnapshotElement) =>
     part.role === 'link' ? textsIn(part) : isHint(part) ? [part.name] : []
-  const texts = [...ofRow.keys()].map(row => new Set(elementsIn(row).flatMap(textsOf)))
+  const texts = [...ofRow.keys()].map(row => elementsIn(row).flatMap(textsOf))
   return { ofRow, counts: countEach([...ofRow.values()]), texts: countEach(texts) }
 })
-
-/** In how many of several sets each text is. */
-export function countEach(sets: readonly ReadonlySet<string>[]): ReadonlyMap<string, number> {
-  const counts = new Map<string, number>()
-  for (const each of sets.flatMap(set => [...set])) counts.set(each, (counts.get(each) ?? 0) + 1)
-  return counts
-}
 
 /** Whether a text says again what another says. A number may count something else there. */
 export function isSaidBy(other: string, text: string): boolean {

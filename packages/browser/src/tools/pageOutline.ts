@@ -1,5 +1,6 @@
 import { isCredentialField } from '../consequence/fields.ts'
 import { cellsPressedAlone, isCell } from '../session/cells.ts'
+import { countEach } from '../session/countEach.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { isAction, isField, type SnapshotElement, withoutIcons } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, partsIn } from '../session/surroundings.ts'
@@ -354,11 +355,7 @@ function repetitions(): (part: SnapshotElement, row: SnapshotElement) => boolean
   const keyIn = ({ role, name }: SnapshotElement) => `${role} ${name}`
   const repeatedBeside = ({ role, parent }: SnapshotElement) => {
     const rows = partsIn(parent).filter(each => each.role === role)
-    const counts = new Map<string, number>()
-    for (const row of rows) {
-      const keys = typeof row === 'string' ? [] : elementsIn(row).map(keyIn)
-      for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1)
-    }
+    const counts = countEach(rows.map(row => elementsIn(row).map(keyIn)))
     return new Set([...counts].filter(([, count]) => count * 2 > rows.length).map(([key]) => key))
   }
   return (part, row) => {
