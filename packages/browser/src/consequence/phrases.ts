@@ -1,16 +1,18 @@
+import { lookedUpOnce } from './lookedUpOnce.ts'
+
 export type Matcher = (text: string) => boolean
 
 /** A label in comparable form: without accents, in small letters, its words parted by single blanks. */
-export function normalizeLabel(text: string): string {
-  return text
+export const normalizeLabel = lookedUpOnce((text): string =>
+  text
     .normalize('NFD')
     .replace(/\p{M}+/gu, '')
     .toLowerCase()
     .replaceAll('ς', 'σ')
     .replace(/[-_/]+/g, ' ')
     .replace(/\s+/g, ' ')
-    .trim()
-}
+    .trim(),
+)
 
 /** Only the words and numbers of a text, in the same form. */
 export function plainWords(text: string): string {
