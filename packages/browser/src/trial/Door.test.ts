@@ -174,8 +174,11 @@ test('lets a command that only reads go after one that the user agreed to for th
   const written = "UPDATE choristers SET fee = 5 WHERE voice = 'alto'"
   const read = 'SELECT * FROM choristers'
   const run = (query: string) =>
-    send('/import', { body: new URLSearchParams({ query, run: 'Go' }).toString() })
-  entered.add([{ label: '', value: written, ref: 'e1' }])
+    send('/import', { body: new URLSearchParams({ query, label: '', run: 'Go' }).toString() })
+  entered.add([
+    { label: 'Column', value: 'label', ref: 'e0' },
+    { label: '', value: written, ref: 'e1' },
+  ])
   await press('open', async () => expect(await run(written)).toBe('wait'))
   entered.answer('yes', () => true)
   entered.add([{ label: '', value: read, ref: 'e2' }])

@@ -38,9 +38,7 @@ export class EnteredHere {
    * has agreed to isn't kept back for anything left that they haven't refused, such as a filter: a half may be lost.
    */
   atWork(request: SentRequest, isRest = false): readonly KnownEntry[] {
-    const isWhole = (entry: KnownEntry) =>
-      isShort(entry) ? namesEntry(request, entry) : holdsWords(request, entry.value)
-    const isMeant = (entry: KnownEntry) => (!isRest || entry.answer === 'no') && isWhole(entry)
+    const isMeant = (entry: KnownEntry) => (!isRest || entry.answer === 'no') && holdsWhole(request, entry)
     const isByChance = (entry: KnownEntry) => entry.isLeft && isUnsettled(entry) && !isMeant(entry)
     return this.in(request).filter(entry => !isByChance(entry))
   }
@@ -87,6 +85,11 @@ export class EnteredHere {
   #among(entries: readonly KnownEntry[]): (entry: KnownEntry) => boolean {
     return entry => entries.includes(entry)
   }
+}
+
+/** Whether a request holds an entry as such, and not by chance: a number under the name of its field, or all words of a text. */
+export function holdsWhole(request: SentRequest, entry: KnownEntry): boolean {
+  return isShort(entry) ? namesEntry(request, entry) : holdsWords(request, entry.value)
 }
 
 /** Nobody has agreed to send it. */

@@ -6,8 +6,7 @@ import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { savesIn } from '../session/PageReading.ts'
-import { holdsWords } from './carriedBy.ts'
-import { type EnteredHere, isUnsettled } from './EnteredHere.ts'
+import { type EnteredHere, holdsWhole, isUnsettled } from './EnteredHere.ts'
 import { type Habits, placeOf } from './Habits.ts'
 import { isMadeUp, isSameRequest } from './isSameRequest.ts'
 import { isTriedAgain } from './isTriedAgain.ts'
@@ -150,7 +149,7 @@ export class WishJudge {
     const isUsual = !isUnread && (habits.has(request) || habits.looks.areAllIn(request) || isFree())
     const isAsked = trust === 'open' && !isUsual
     // A command that the user agreed to earlier has a table's name in common with the next.
-    const isStill = (entry: KnownEntry) => isUnsettled(entry) || holdsWords(request, entry.value)
+    const isStill = (entry: KnownEntry) => isUnsettled(entry) || holdsWhole(request, entry)
     const texts = carried.filter(isStill).map(({ value }) => value)
     const likely = judgeSent(cause, request, { isTyped: isUnread, entered: texts, isAsked })
     // Whoever leaves a text behind may not want it to be kept as a draft, unless the site has it already.
