@@ -11,3 +11,8 @@ it('knows what a site told its page over an open connection, also when it looks 
   expect(await toldOf('back door')).toEqual([])
   expect(await toldOf('front door')).toEqual(['front door'])
 })
+
+it('knows a text again that its page has written down with signs in code', () => {
+  const shown = piecesOf("Lamps & town = 'Arnau'")
+  expect(piecesOf('<b>Lamps &amp; town = &#039;Arnau&#039;</b>')).toEqual(shown)
+})

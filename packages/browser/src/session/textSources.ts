@@ -24,7 +24,7 @@ export function piecesOf(source: string): readonly string[] {
   return source
     .replace(/\\+u([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
     .split(/\\*"|\\+[nrt]|[\n\r\t]|<[^<>]*>/)
-    .map(piece => piece.replace(/&#?\w+;|[^\p{L}\p{M}\p{N}_-]+/gu, ' ').trim())
+    .map(piece => piece.replace(/(?:&#?\w+;|[^\p{L}\p{M}\p{N}_-])+/gu, ' ').trim())
     .filter(text => text.length > 1)
     .map(text => text.toLowerCase())
 }
