@@ -1,5 +1,6 @@
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
+import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
 import { isWayOut } from '../session/callsOff.ts'
@@ -151,12 +152,22 @@ function askingPart(pressed: SnapshotElement): OwnPart | undefined {
   const isAnsweredIn = (part: SnapshotElement, line: string) =>
     isYes && elementsIn(part).some(({ role, name }) => role === 'group' && name === line)
   const asks = (part: SnapshotElement) => (line: string) =>
-    isQuestion(line) && isSentence(line) && (GRAVE(line) || isAnsweredIn(part, line))
+    isQuestion(line) &&
+    isSentence(line) &&
+    (GRAVE(line) || isAnsweredIn(part, line) || namesButton(part, line))
   const parts = [...partsAround(pressed)]
   const found = parts.find(({ text, element }) => text.split('\n').some(asks(element)))
   // What else can be answered says nothing of the thing.
   const isAnswer = (each: SnapshotElement) => each.role === 'button' || isWayOut(each)
   return found?.fields.every(isTicked) ? toldPart('dialog', found.element, isAnswer) : undefined
+}
+
+/** "Tom wants to connect. Add this device?" is answered by "Add device", or by what stands beside that. */
+function namesButton(part: SnapshotElement, line: string): boolean {
+  const [asked = ''] = line.match(/[^.!?]+[?？]/g)?.slice(-1) ?? []
+  const words = wordsOf(asked)
+  const isNamed = (label: readonly string[]) => label.length > 0 && label.every(word => words.includes(word))
+  return elementsIn(part).some(each => each.role === 'button' && isNamed(wordsOf(labelOf(each))))
 }
 
 /** Whether a row only holds "Save", below those that one writes in: old pages lay out their forms in a table. */

@@ -294,3 +294,15 @@ it('says below which heading a button stands that is called like another one', (
   const lines = [page('e1', 'e2'), page('e2', 'e1')].map(each => read(each)[0])
   expect(lines).toEqual(['Section: Folders', 'Section: Other devices'])
 })
+
+it.each([
+  ['asks', 'Tom wants to share "School". Add new folder?'],
+  ['says', 'The sun shone all day. Can you come, too?'],
+])('takes for a question of the page only what one of its buttons answers: it %s “%s”', (verb, text) => {
+  const notice = `- main:
+  - heading "News" [level=1]
+  - paragraph: ${text}
+  - button "Add folder"
+  - button "Ignore" [ref=e1]`
+  expect(read(notice).at(-1)).toContain(`The page ${verb}: `)
+})
