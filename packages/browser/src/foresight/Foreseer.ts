@@ -52,6 +52,7 @@ import { FROM_NOW_ON, INSTEAD, tileOf } from './thingIn.ts'
 import { isThing } from './thingOf.ts'
 import { thingsIn } from './thingsIn.ts'
 import { withUnnamed } from './unnamed.ts'
+import { withOwner } from './withOwner.ts'
 import { withoutKeptBack } from './withoutKeptBack.ts'
 import { withSentShown } from './withSentShown.ts'
 
@@ -213,7 +214,8 @@ export class Foreseer {
             ? own.flatMap(each =>
                 isOfThing(each) || isSentWith(each, requests) ? asSet(each) : aside([each]),
               )
-            : own),
+            : own
+          ).map(each => withOwner(each, requests)),
         ],
       },
       causeOf(wanted).cls,
