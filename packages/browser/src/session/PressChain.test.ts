@@ -478,6 +478,19 @@ it('takes a button for what it was that the page draws anew', () => {
   expect(owner(anew.replace('"Delete"', '"Delete now"'), [LIST, 'e42'])).toBeUndefined()
 })
 
+it('takes no button for switched that only lost its hint below the dialog that it opened', () => {
+  const watering = (name: string) => `- main [ref=e1]:\n  - button "${name}" [ref=e2]`
+  const switchedBy = (after: string) => {
+    const [chain, before] = [new PressChain(), page(watering('Write down Disabled'))]
+    chain.see(before)
+    chain.press(before.elements.get('e2'), before)
+    for (const reading of [page(after), page(after)]) chain.see(reading)
+    return chain.entries().map(({ value }) => value)
+  }
+  expect(switchedBy(watering('Enabled'))).toEqual(['Enabled'])
+  expect(switchedBy(`${watering('Disabled')}\n- dialog "Write it down?"`)).toEqual([])
+})
+
 it('knows which rows were taken out of a form, also where the page writes the others into their places', () => {
   const bill = (...lines: readonly string[]) =>
     page(

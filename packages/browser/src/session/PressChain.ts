@@ -596,7 +596,8 @@ export class PressChain {
     if (last?.leaves) this.#callOff(last, reading)
     else if (last?.isConsequential && closed) this.entered.leave(entry => isLeft(entry) || isOfClosed(entry))
     else if (last?.element && !last.isConsequential) {
-      this.#noteTurned(last, last.element, reading)
+      // What lies below the dialog that it opened has lost its hints, and so is called otherwise.
+      if (!hasDialog(reading) || hasDialog(last.reading)) this.#noteTurned(last, last.element, reading)
       const chosen = chosenBy(last.element, last.opening, reading)
       if (chosen)
         this.entered.leave(({ ref }) => ref === chosen.ref || ref === last.opening?.press.element?.ref)
