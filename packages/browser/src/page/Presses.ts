@@ -14,7 +14,7 @@ import { causeOf, type Foreseer, type Question, type SeenPage } from '../foresig
 import { heldBy } from '../foresight/fieldContent.ts'
 import { thingsIn } from '../foresight/thingsIn.ts'
 import type { BrowserSession, PageState } from '../session/BrowserSession.ts'
-import type { ToldStep } from '../session/Entries.ts'
+import type { KnownEntry, ToldStep } from '../session/Entries.ts'
 import { isChanged, isOnOrOff } from '../session/SnapshotElement.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import type { ActingHands, ActingTool, BrowserMapping } from '../tools/browserTool.ts'
@@ -142,7 +142,7 @@ export class Presses {
     if (own.ok && isAgreed && now && asksToSignIn(before, now)) return notDone(own, ASKED_TO_SIGN_IN)
     const error = own.ok && isAgreed ? this.#door.error : undefined
     if (error !== undefined) return notDone(own, notTaken(error))
-    if (!own.ok) this.#forgetUnwritten(told)
+    if (!own.ok) this.#forgetUnwritten(told, own.sideEffect === 'none')
     else if (!isAgreed && chain.last()?.step === told && chain.isIdle) await this.#door.noteIdle()
     if (!own.ok || !now) return own
     const isOther = this.#session.reading() !== now
@@ -153,13 +153,16 @@ export class Presses {
     return withShown(own, shown, isAgreed)
   }
 
-  /** A field may not have let itself be written in. */
-  #forgetUnwritten(step: ToldStep): void {
+  /** A field may not have let itself be written in. What its page never got, it can't send either. */
+  #forgetUnwritten(step: ToldStep, isUnfelt: boolean): void {
     const fields = this.#session.reading()?.elements
-    this.#session.chain.entered.leave(entry => {
+    const { entered } = this.#session.chain
+    const isUnwritten = (entry: KnownEntry) => {
       const field = fields?.get(entry.ref)
       return entry.step === step && field !== undefined && heldBy(field) === (entry.before ?? '')
-    })
+    }
+    if (isUnfelt) entered.forget(isUnwritten)
+    else entered.leave(isUnwritten)
   }
 
   /** While a dialog hides the page, a step goes on with what opened that. */

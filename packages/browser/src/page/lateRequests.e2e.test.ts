@@ -53,6 +53,25 @@ test('asks in the words of the step that entered a text, whatever was pressed si
   expect(site.received).toEqual([])
 })
 
+test('blames nothing that a page sends by itself on a choice which its list did not have', async () => {
+  const list = '<label>Team <select><option>Juniors</option><option>Seniors</option></select></label>'
+  const other = `<script>fetch('/seen', { method: 'POST', body: 'team=Guests' })</script>`
+  const { site, step, opens, reads, ref } = await browse(
+    {},
+    {
+      '/list': () => ['List', list],
+      '/other': () => ['Other', other],
+    },
+  )
+  await opens('/list')
+  await reads()
+  expect(await step('select_option', { ref: ref('combobox'), values: ['Guests'] })).toMatchObject({
+    ok: false,
+  })
+  await opens('/other')
+  await expect.poll(() => site.received).toEqual([expect.stringContaining('team=Guests')])
+})
+
 test('names the thing of a harmless press whose page saves something a while after it', async () => {
   const row = (name: string) => `<li>${name} <button onclick="setTimeout(save, 4000)">Settings</button></li>`
   const list = `<ul>${['Tom Reed', 'Ann Lee', 'Ben Hill'].map(row).join('')}</ul><script>

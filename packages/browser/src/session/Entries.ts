@@ -96,6 +96,11 @@ export class Entries {
     this.#change(entry => isWaiting(entry) && isMeant(entry), { isLeft: true })
   }
 
+  /** Their page never got them. */
+  forget(isMeant: (entry: KnownEntry) => boolean): void {
+    this.#all = this.#all.filter(entry => !isMeant(entry))
+  }
+
   /** The user said "no" to sending them there. */
   refuse(refusedAt: string, isMeant: (entry: KnownEntry) => boolean): void {
     this.#change(isMeant, { isShown: true, answer: 'no', refusedAt })
