@@ -77,9 +77,10 @@ function captionOfChoice({ role, parent: group }: SnapshotElement): string {
     group.content.every(part => typeof part !== 'string' && part.role === role && labelOf(part) !== '') &&
     // What "OK" and "Cancel" stand below is to be agreed to.
     !elementsIn(group).some(isWayOut)
-  // Its text may have a box of its own.
+  // Its text may have a box of its own. What is written in a field calls nothing.
   const [text, ...more] = typeof before === 'object' ? before.content : [before]
-  return isChoice && typeof text === 'string' && more.length === 0 ? captionIn(text) : ''
+  const isWritten = typeof before === 'object' && holdsField(before)
+  return isChoice && !isWritten && typeof text === 'string' && more.length === 0 ? captionIn(text) : ''
 }
 
 function holdsHead(part: SnapshotElement): boolean {

@@ -73,6 +73,22 @@ it('hides a password that its page has made up also where it shows that once mor
   ])
 })
 
+it('takes what is written in the last field for no caption of the buttons below', () => {
+  const account = `- generic:
+  - heading "Create Account" [level=4]
+  - generic:
+    - textbox "User name": anna
+    - textbox "Password" [secret]: •••••••••••
+    - generic:
+      - button "Back"
+      - button "Continue" [ref=e1]`
+  expect(read(account)).toEqual([
+    'Page: Create Account',
+    'User name: anna',
+    'Password: •••••• (11 characters, hidden)',
+  ])
+})
+
 it('tells no key that stands among the settings that are saved', () => {
   const settings = `- form "Settings":
   - textbox "Device name" [ref=e2]: attic
