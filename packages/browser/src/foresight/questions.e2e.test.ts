@@ -68,7 +68,8 @@ const PAGES: Pages = {
   '/letter': () => [
     'Letter',
     `<div contenteditable aria-label="Text" onfocus="if (textContent === 'Type here') textContent = ''">Type here</div>
-     <pre contenteditable style="height: 2em"><span></span></pre><button>Send</button>
+     <pre contenteditable style="height: 2em"><span></span></pre>
+     <pre contenteditable><span><b>Yours</b>, Ben</span></pre><button>Send</button>
      <div onfocusout="if (!event.relatedTarget) this.remove()"><input aria-label="Copies" value="1"><button>Print</button></div>`,
   ],
   // It takes a file at once, and lists it until the rest is sent. What somebody imported before is still in a field of its code.
@@ -228,11 +229,15 @@ test('tells all that was written where the page’s own hint went first, or noth
   await reads()
   await step('type', { ref: ref('textbox [ref'), text: 'Bring gloves' })
   await reads()
+  await step('type', { ref: ref('Yours, Ben'), text: 'Yours, Tom' })
+  await reads()
   // Its menu closes once the focus is nowhere.
   await step('type', { ref: ref('"Copies"'), text: '2' })
   expect(await reads()).toMatch(/"Copies".*: "?2/)
   const { reads: told } = await ask('click', { ref: ref('"Send"') })
-  expect(told).toEqual(expect.arrayContaining(['Text: The trees are here', 'Entered: Bring gloves']))
+  expect(told).toEqual(
+    expect.arrayContaining(['Text: The trees are here', 'Entered: Bring gloves', 'Entered: Yours, Tom']),
+  )
 })
 
 test('calls buttons what they show, presses links without an address, and knows a dialog by its place', async () => {

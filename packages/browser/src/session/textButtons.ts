@@ -44,9 +44,9 @@ declare const getComputedStyle: (element: PageElement) => { readonly cursor: str
 
 /**
  * Many a button is a mere text under which the mouse pointer becomes a hand. Outlines often take it for a part of what
- * stands around it, so nobody could press it, and they leave out an editor in which nothing stands yet. Runs in the page,
- * calls such texts buttons there, and such editors text boxes, gives fields without a size one, and tells whether there were
- * any.
+ * stands around it, so nobody could press it, and they leave out an editor in which nothing stands yet, or a single element.
+ * Runs in the page, calls such texts buttons there, and such editors text boxes, gives fields without a size one, and tells
+ * whether there were any.
  */
 export function nameTextButtons({ texts, parts, wholes, tiny, editors, shown }: TextSearch): boolean {
   const hasHand = (element: PageElement | null) =>
@@ -75,9 +75,12 @@ export function nameTextButtons({ texts, parts, wholes, tiny, editors, shown }: 
   for (const text of found) text.setAttribute('role', 'button')
   const fields = [...document.querySelectorAll(tiny)].filter(({ style }) => !style.cssText.includes('min-'))
   for (const { style } of fields) style.cssText += '; min-width: 1px; min-height: 1px'
-  const isEmpty = (editor: PageElement) =>
-    !/\S/.test(editor.textContent) && !editor.querySelector('img') && editor.getClientRects().length > 0
-  const empty = [...document.querySelectorAll(editors)].filter(isEmpty)
+  const isEmpty = (editor: PageElement) => !/\S/.test(editor.textContent) && !editor.querySelector('img')
+  const holdsOne = ({ children: [only, ...more], textContent }: PageElement) =>
+    only !== undefined && more.length === 0 && only.textContent.trim() === textContent.trim()
+  const isLeftOut = (editor: PageElement) =>
+    (isEmpty(editor) || holdsOne(editor)) && editor.getClientRects().length > 0
+  const unnamed = [...document.querySelectorAll(editors)].filter(isLeftOut)
   // Many a box to tick is an empty element that takes the focus. Smaller ones only keep it within a dialog.
   const isBox = (element: PageElement) => {
     const { width, height } = element.getBoundingClientRect()
@@ -85,6 +88,6 @@ export function nameTextButtons({ texts, parts, wholes, tiny, editors, shown }: 
   }
   const boxes = [...document.querySelectorAll('div[tabindex="0"]:empty:not([role])')].filter(isBox)
   for (const box of boxes) box.setAttribute('role', 'button')
-  for (const editor of empty) editor.setAttribute('role', 'textbox')
-  return found.length + fields.length + empty.length + boxes.length > 0
+  for (const editor of unnamed) editor.setAttribute('role', 'textbox')
+  return found.length + fields.length + unnamed.length + boxes.length > 0
 }
