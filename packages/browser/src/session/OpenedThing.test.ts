@@ -182,3 +182,34 @@ it('is about the same thing after a refused “Save”, for which its page has p
   }
   expect([true, false].map(opened)).toEqual(['Mia Wolf', undefined])
 })
+
+it('knows for which ticked rows a button opened a form, and that a list which shows again is for none', () => {
+  const list = (document: string) => {
+    const row = (name: string, at: number) =>
+      `  - row:\n    - cell:\n      - checkbox [checked] [ref=${document}e${at}]\n    - cell "${name}"\n`
+    return page(
+      `- table:\n${['Hall A', 'Hall B'].map(row).join('')}- button "Edit" [ref=${document}e7]`,
+      '/',
+      document,
+    )
+  }
+  const form = page(
+    `- table:
+  - row:
+    - rowheader "indoor"
+    - checkbox [ref=f2e1]
+  - row:
+    - rowheader "open"
+    - checkbox [ref=f2e2]
+- button "Save" [ref=f2e3]`,
+    '/',
+    'f2',
+  )
+  const after = (now: PageReading, isConsequential: boolean) => {
+    const [chain, before] = [new PressChain(), list('f1')]
+    chain.press(before.elements.get('f1e7'), before, { isConsequential })
+    chain.see(now)
+    return chain.openedThing?.isForTicked
+  }
+  expect([after(form, false), after(form, true), after(list('f2'), false)]).toEqual([true, true, undefined])
+})

@@ -1,11 +1,12 @@
-import { isEditable } from '../consequence/fields.ts'
+import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { savesEntries } from '../consequence/isSaving.ts'
 import { addressOf, isId } from '../consequence/linkAddress.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
 import { isRow, rowAround } from './rows.ts'
-import { isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './SnapshotElement.ts'
-import { elementsIn, isDialog, isInMenu, pageAround } from './surroundings.ts'
+import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './SnapshotElement.ts'
+import { elementsIn, isDialog, isInMenu, pageAround, partsIn } from './surroundings.ts'
 
 /** What a page was opened for, such as the contact whose notes it shows. */
 export interface OpenedThing {
@@ -39,8 +40,14 @@ export function openedBy(
   const row = opener && (isRow(opener) ? opener : rowAround(opener))
   // With its tick, a box may get another name, and so another reference.
   const isForTicked =
-    !row && now.document !== before.document && opener?.role === 'button' && hasTickedRow(before)
-  const isOne = opener && !isConsequential && !isOnOrOff(opener) && (ids.length > 0 || row || isForTicked)
+    !row &&
+    now.document !== before.document &&
+    opener?.role === 'button' &&
+    hasTickedRow(before) &&
+    !listsRowsToTick(now) &&
+    (!isConsequential || hasSaveButton(now))
+  const isPlain = !isConsequential && (ids.length > 0 || row !== undefined)
+  const isOne = opener && !isOnOrOff(opener) && (isPlain || isForTicked)
   const thing: OpenedThing | undefined = isOne
     ? {
         opener,
@@ -55,7 +62,13 @@ export function openedBy(
     opener && thing && !now.elements.has(opener.ref) && !isCovered(before, now) && !isListThere(row, now)
   const isOfRow = thing && row?.role === 'row'
   const isOther = ids.length > 0 ? !known?.parts.some(isId) || isOfRow : isSame && isShown && isOfRow
-  if (known && !isOther && known.parts.length > 0 && known.parts.every(part => there.includes(part)))
+  if (
+    known &&
+    !isOther &&
+    !isForTicked &&
+    known.parts.length > 0 &&
+    known.parts.every(part => there.includes(part))
+  )
     return known
   if (now.document !== before.document || ids.length > 0) return thing
   if (isShown) return thing
@@ -79,6 +92,19 @@ function isListThere(row: SnapshotElement | undefined, { elements }: PageReading
 
 function hasTickedRow({ elements }: PageReading): boolean {
   return [...elements.values()].some(each => isOnOrOff(each) && isOn(each) && rowAround(each) !== undefined)
+}
+
+/** Whether a page has a list, of which each row begins with a box. In a form, that is called by what stands before it. */
+function listsRowsToTick({ root }: PageReading): boolean {
+  const beginsWithBox = (row: SnapshotElement) => {
+    const [first] = partsIn(row)
+    return first !== undefined && [first, ...elementsIn(first)].some(isOnOrOff)
+  }
+  return elementsIn(root).filter(each => isRow(each) && beginsWithBox(each)).length > 1
+}
+
+function hasSaveButton({ elements }: PageReading): boolean {
+  return [...elements.values()].some(each => isAction(each) && savesEntries(labelOf(each)))
 }
 
 /** Whether all is there that was there, but for what lay over the page. */
