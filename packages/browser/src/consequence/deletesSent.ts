@@ -4,6 +4,8 @@ import { fieldsIn } from './queries.ts'
 
 /** What went out for a step. */
 export interface SentForm {
+  /** What the browser needed the answer for, such as "document". */
+  readonly kind?: string
   readonly url: string
   readonly body: string
 }

@@ -1,7 +1,7 @@
 import type { PageState } from '../session/BrowserSession.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { isAction, isField, type SnapshotElement } from '../session/SnapshotElement.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import { formOf, isAction, isField, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
@@ -23,7 +23,18 @@ export function drawsFormAnew(request: SentRequest, page: PageState): boolean {
 /** Whether pressing or changing something can have the form around it drawn anew, with all that was entered there. */
 export function mayDrawAnew(element: SnapshotElement, { root }: PageReading): boolean {
   const isMeant = (each: SnapshotElement) => isUpdate(each) && isBesideSave(each)
-  return isField(element) ? elementsIn(root).some(isMeant) : isMeant(element)
+  return isField(element) ? elementsIn(root).some(isMeant) : isMeant(element) || isInSavedForm(element, root)
+}
+
+/** Whether a button sends a form that has another to save it: "+" adds a line there. */
+function isInSavedForm(button: SnapshotElement, root: SnapshotElement): boolean {
+  const form = formOf(button)
+  const fields = form ? elementsIn(root).filter(each => isField(each) && formOf(each) === form) : []
+  const whole = elementsAround(button).find(each => {
+    const inside = new Set(elementsIn(each))
+    return fields.every(field => inside.has(field))
+  })
+  return fields.length > 0 && whole !== undefined && elementsIn(whole).some(isSave)
 }
 
 function isUpdate(element: SnapshotElement): boolean {
@@ -31,7 +42,11 @@ function isUpdate(element: SnapshotElement): boolean {
 }
 
 function isBesideSave({ parent }: SnapshotElement): boolean {
-  return parent !== null && elementsIn(parent).some(each => isAction(each) && SAVES.test(nameOf(each)))
+  return parent !== null && elementsIn(parent).some(isSave)
+}
+
+function isSave(element: SnapshotElement): boolean {
+  return isAction(element) && SAVES.test(nameOf(element))
 }
 
 const UPDATES = /^(?:update|refresh|recalculate)$/

@@ -1,7 +1,7 @@
 import { isSearchField } from '../consequence/fields.ts'
 import { questionAround, speakingPart } from '../session/partsAround.ts'
 import { isRow, rowAround } from '../session/rows.ts'
-import { isAction, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { formOf, isAction, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
 import { isInSelectedRow, looksSelected } from './selectedRows.ts'
 
@@ -69,10 +69,4 @@ export function isOfOtherForm(field: SnapshotElement, pressed: SnapshotElement):
 export function isOfSameForm(field: SnapshotElement, pressed: SnapshotElement): boolean {
   const own = formOf(pressed)
   return own !== undefined && own === formOf(field)
-}
-
-/** Forms are counted anew in each frame. */
-function formOf({ flags, ref }: SnapshotElement): string | undefined {
-  const form = flags.find(flag => flag.startsWith('form='))
-  return form && `${/^f\d+/.exec(ref)?.[0]} ${form}`
 }

@@ -78,6 +78,15 @@ export class Entries {
       this.#all = this.#all.map(entry => ({ ...entry, ref: moved.get(entry) ?? entry.ref }))
   }
 
+  /** The site gave a form back in which they still stand, and which has to be sent once more. */
+  bringBack(fieldOf: (entry: KnownEntry) => string | undefined): void {
+    this.#all = this.#all.map(entry => {
+      const ref = fieldOf(entry)
+      const { isSent: _, answer: __, isLeft: ___, ...waiting } = entry
+      return ref ? { ...waiting, ref } : entry
+    })
+  }
+
   /** The page shows in place of their fields what it took for them. */
   complete(shownFor: (entry: KnownEntry) => string | undefined): void {
     this.#all = this.#all.map(entry => {

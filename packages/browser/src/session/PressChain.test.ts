@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { HARMLESS } from '../consequence/verdict.ts'
 import { type PageReading, readingOf } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
+import { NO_FACTS } from './pageFacts.ts'
 import { isChanged } from './SnapshotElement.ts'
 
 const FORM = `- main [ref=e1]:
@@ -857,6 +858,51 @@ it('keeps what still stands in a form that its page has drawn anew for a choice'
   chain.see(page(form('Mia Wolf'), '/', 'three'))
   expect(chain.entries()).toEqual([])
 })
+
+it.each([
+  ['draws anew for a button beside “Save”', '+', false, true, ['Length: 80'], ['Colour']],
+  ['gives back, since something there is wrong', 'Save', true, true, ['Length: 80'], ['Colour']],
+  ['leads on from, once it is saved', 'Save', true, false, [], []],
+])(
+  'keeps what was entered in a form and taken out of it that its site %s',
+  (_, button, isConsequential, isAnswer, entries, taken) => {
+    const form = (document: string, names: readonly string[], length: string) => {
+      const rows = names.map(
+        (name, at) => `\n    - row:\n      - textbox "Name" [ref=${document}e${at}1]: ${name}
+      - textbox "Length" [ref=${document}e${at}2]: "${at === 0 ? length : 5}"\n      - button "x" [ref=${document}e${at}3]`,
+      )
+      const outline = `- generic:\n  - table [ref=${document}e4]:${rows.join('')}
+  - button "+" [ref=${document}e5]\n  - button "Save" [ref=${document}e6]`
+      const marked = [...outline.matchAll(/ref=(\w+)/g)].map(
+        ([, ref = '']) => [ref, { marks: ['form=0'], value: null }] as const,
+      )
+      return {
+        ...readingOf(outline, { ...NO_FACTS, elements: new Map(marked) }),
+        address: '/',
+        document,
+        isAnswer,
+      }
+    }
+    const chain = new PressChain()
+    const [whole, less] = [form('f1', ['Size', 'Colour'], '40'), form('f1', ['Size'], '80')]
+    chain.see(whole)
+    chain.press(whole.elements.get('f1e02'), whole)
+    chain.enter([{ label: 'Length', value: '80', before: '40', ref: 'f1e02' }])
+    chain.press(whole.elements.get('f1e13'), whole)
+    chain.see(less)
+    chain.press(
+      [...less.elements.values()].find(({ name }) => name === button),
+      less,
+    )
+    if (isConsequential) {
+      chain.askedAbout({ things: [], sent: [{ kind: 'document', url: '/', body: 'length=80' }] })
+      chain.sent()
+    }
+    chain.see(form('f2', ['Size'], '80'))
+    expect(chain.entries().map(({ label, value }) => `${label}: ${value}`)).toEqual(entries)
+    expect(chain.taken().map(({ told }) => told)).toEqual(taken.map(name => expect.stringContaining(name)))
+  },
+)
 
 it('takes a box for untouched that its page unticks once the form is saved', () => {
   const form = (flags: string) =>

@@ -59,7 +59,7 @@ import { partsAround } from './partsAround.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './SnapshotElement.ts'
 import { isOfSignIn, secretsOn } from './signIn.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
-import { type TakenRow, takenBy } from './TakenRow.ts'
+import { type TakenRow, takenAnew, takenBy } from './TakenRow.ts'
 import { textsBroughtBack } from './textsBroughtBack.ts'
 
 interface PressKind {
@@ -521,10 +521,18 @@ export class PressChain {
     )
   }
 
+  /** Whether a site only answers what was sent to it with the same form, since something there is wrong. Else, it leads on. */
+  #isGivenBack({ document, title, isAnswer }: PageReading): boolean {
+    const last = this.last()
+    const isForm = last?.read?.sent?.some(({ kind, body }) => kind === 'document' && body !== '') === true
+    return isAnswer && isForm && this.#seen?.title === title && this.#seen.document !== document
+  }
+
   /** The page as it is now. Whatever shows another thing begins a new chain. */
   see(reading: PageReading): void {
     const [before, last, boxes] = [this.#seen, this.last(), this.#boxes]
     const isSameForm = this.#isDrawnAnew(reading.document, reading.title)
+    const isGivenBack = this.#isGivenBack(reading)
     this.#seen = reading
     this.#isSeenSince = true
     if (before !== reading) this.#noteBoxes(reading, isSameForm || before?.document === reading.document)
@@ -536,7 +544,7 @@ export class PressChain {
       this.entered.noteView(({ ref }) => ref === typed.ref)
     this.#endChoice(reading)
     const way = last ?? { element: undefined, reading: before, isConsequential: false }
-    this.#openedThing = openedBy(way, this.#openedThing, reading)
+    if (!isSameForm && !isGivenBack) this.#openedThing = openedBy(way, this.#openedThing, reading)
     const isOther = reading.document !== before.document
     // A dialog may have an address of its own.
     const isMeant = (last && opensAddress(last)) || ![before, reading].some(hasDialog)
@@ -553,7 +561,8 @@ export class PressChain {
     this.#unticked = new Set([...(isOther ? [] : this.#unticked), ...unticked])
     if (isLeftBehind) {
       this.#entering = []
-      this.#taken = []
+      const taken = isGivenBack ? (last?.taken ?? []) : isSameForm ? this.#taken : []
+      this.#taken = taken.flatMap(row => takenAnew(row, reading) ?? [])
       this.#marked = []
       this.#unsent = []
       this.#uploaded = []
@@ -567,6 +576,15 @@ export class PressChain {
     if (isSameForm) {
       this.entered.follow(entry => {
         const field = fieldAgain(entry, reading)
+        if (field) held.add(field)
+        return field
+      })
+    }
+    if (isGivenBack) {
+      const wasSent = ({ ref, value, step }: KnownEntry) =>
+        last?.entries.some(each => each.ref === ref && each.value === value && each.step === step) === true
+      this.entered.bringBack(entry => {
+        const field = wasSent(entry) ? fieldAgain(entry, reading) : undefined
         if (field) held.add(field)
         return field
       })

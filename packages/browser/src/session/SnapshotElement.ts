@@ -163,3 +163,9 @@ export function isHintShown({ role, content }: SnapshotElement): boolean {
 export function withoutIcons(label: string): string {
   return label.replace(/\p{Co}+/gu, '').trim()
 }
+
+/** The form that an element sends, or is sent with. They are counted anew in each frame. */
+export function formOf({ flags, ref }: SnapshotElement): string | undefined {
+  const form = flags.find(flag => flag.startsWith('form='))
+  return form && `${/^f\d+/.exec(ref)?.[0]} ${form}`
+}

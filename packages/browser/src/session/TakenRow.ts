@@ -2,7 +2,7 @@ import { isCredentialField, isEditable, labelOf } from '../consequence/fields.ts
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
 import { TAKES_OUT } from '../consequence/words/index.ts'
 import type { PageReading } from './PageReading.ts'
-import { isChip, rowAround } from './rows.ts'
+import { isChip, isRow, rowAround } from './rows.ts'
 import { BETWEEN, rowText } from './rowText.ts'
 import { type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, partsIn } from './surroundings.ts'
@@ -18,6 +18,17 @@ export interface TakenRow {
   readonly by: string
   /** What held it, or stands in the same form, by reference. */
   readonly list: string
+}
+
+/** The same in a form that its site has drawn anew without it, and whose elements have new references since. */
+export function takenAnew(row: TakenRow, { root }: PageReading): TakenRow | undefined {
+  const frame = /^(?:f\d+)?/.exec(elementsIn(root).find(({ ref }) => ref)?.ref ?? '')?.[0] ?? ''
+  const { field, told } = row
+  const isBack = elementsIn(root).some(
+    each => isRow(each) && shownText(each).includes(told.replaceAll(BETWEEN, ' ')),
+  )
+  if (isBack || !field) return undefined
+  return { ...row, field: { ...field, ref: field.ref.replace(/^(?:f\d+)?/, frame) } }
 }
 
 /** As much as tells it from the others. */

@@ -187,6 +187,7 @@ async function lookUp(
           return {
             document: String(shown.defaultView.performance.timeOrigin),
             title: shown.title || document.title,
+            isAnswer: shown.defaultView.performance.getEntriesByType('navigation')[0]?.redirectCount === 0,
             address: isThere ? address : shown.URL,
           }
         }),

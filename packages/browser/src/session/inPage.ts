@@ -150,7 +150,12 @@ export interface PageDocument {
   readonly designMode: string
   readonly documentElement: PageElement
   readonly activeElement: PageElement
-  readonly defaultView: { readonly performance: { readonly timeOrigin: number } }
+  readonly defaultView: {
+    readonly performance: {
+      readonly timeOrigin: number
+      getEntriesByType(kind: 'navigation'): readonly { readonly redirectCount: number }[]
+    }
+  }
   readonly forms: Iterable<PageElement>
   getElementById(id: string): PageElement | null
   getAnimations(): Iterable<PageAnimation>

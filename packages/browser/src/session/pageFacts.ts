@@ -24,6 +24,8 @@ type Keeper = (typeof KEEPERS)[number]
 export interface PageFacts {
   /** Tells the document from any other, also from the same one opened anew. */
   readonly document: string
+  /** It came for the very request that asked for it, and not from where that had sent the browser on to. */
+  readonly isAnswer: boolean
   /** Where the document is, without the place in it. Many a page changes it by itself. */
   readonly address: string
   /** As it shows on the page's tab, without the number of what is new: that changes while the user decides. */
@@ -89,6 +91,7 @@ export interface PageFacts {
 
 export const NO_FACTS: PageFacts = {
   document: '',
+  isAnswer: false,
   address: '',
   title: '',
   elements: new Map(),
@@ -130,6 +133,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
   )
   return {
     document: textIn(facts, 'document'),
+    isAnswer: facts.isAnswer === true,
     address: textIn(facts, 'address'),
     title: textIn(facts, 'title').replace(/^\(\d+\+?\)\s*/, ''),
     elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
