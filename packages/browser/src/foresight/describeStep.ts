@@ -61,7 +61,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
       reading,
     )
     const isSaid = told.some(({ label, value }) => `${label} ${value}`.includes(field.name))
-    return [...detail('Place', isSaid ? '' : field.name), ...told]
+    // What was typed there only sought the option.
+    const isSought = ({ value }: ApprovalDetail) => value.split(' (instead of ')[0] === field.text
+    return [...detail('Place', isSaid ? '' : field.name), ...told.filter(each => !isSought(each))]
   }
   const scene = sceneOf({ ...asked, pressed }, reading, describeStep)
   const { part, sent, led, selected, title } = scene

@@ -179,6 +179,25 @@ it('folds a refused note that its page has taken out of the field when another b
   expect([toldBy('e1')?.folds, toldBy('e3')?.folds]).toEqual([true, undefined])
 })
 
+it('folds what was refused in a row that is empty since when something is done to selected rows', () => {
+  const page = readingOf(`- generic:
+  - button "Delete" [ref=e1]
+- table:
+  - row [ref=e2]:
+    - checkbox [checked] [ref=e3]
+    - cell "City Power"
+    - cell "88.58"
+  - row [ref=e4]:
+    - checkbox [ref=e5]
+    - cell "Oak School"
+    - cell "80.58"`)
+  const note = { label: 'Notes', value: 'Pears', ref: 'e9', answer: 'no', refusedAt: 'POST /' } as const
+  const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, entries: [note] }
+  const told = describeStep(asked, page)
+  expect(told).toContainEqual({ label: 'Selected', value: 'City Power · 88.58' })
+  expect(told).toContainEqual({ label: 'Entered before', value: 'Notes: Pears', folds: true })
+})
+
 it('tells all that was entered before, unless it is told already', () => {
   const page = readingOf(`- table:
   - row:

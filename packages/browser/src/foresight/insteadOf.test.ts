@@ -195,3 +195,16 @@ ${[first, 'Light'].map(name => `    - option "${name}"${name === chosen ? ' [sel
   const asked = { pressed, isPurchase: false, isKey: false, entries: chain.entries(), unsent: chain.unsent }
   expect(describeStep(asked, now).map(({ label, value }) => `${label}: ${value}`)).toEqual([told])
 })
+
+it('tells of an option nothing that was typed to find it', () => {
+  const row = `- generic [ref=e2]:
+  - gridcell "3 May"
+  - combobox [expanded] [ref=e3]:
+    - textbox "Payee" [active] [ref=e4]: Tool
+  - text: "88.58"
+- option "Toolhouse" [ref=e1]`
+  const entries = [{ label: 'Payee', value: 'Tool', ref: 'e4', before: 'City Power' }]
+  const told = read(row, { entries })
+  expect(told).toContain('Instead of: City Power')
+  expect(told.join()).not.toContain('Tool ')
+})

@@ -13,7 +13,10 @@ import { atGlance } from './shortened.ts'
 import { isThing } from './thingOf.ts'
 
 /** Where the things were entered that are told with a step: on the way to it, or for something else. */
-export function originsOf({ asked, reading, describe, part, title }: Scene, pageName: string): Origins {
+export function originsOf(
+  { asked, reading, describe, part, title, selected }: Scene,
+  pageName: string,
+): Origins {
   const { pressed, pressOf } = asked
   const way = [pressed, ...openersOf(asked).flatMap(({ element }) => element ?? [])]
   const isOnWay = (entry: KnownEntry) => way.some(each => isOfSameDialog(entry, each))
@@ -39,7 +42,10 @@ export function originsOf({ asked, reading, describe, part, title }: Scene, page
       const field = reading.elements.get(ref)
       return field !== undefined && hasOwnButton(field, pressed)
     },
-    isOfOther: entry => !isOnWay(entry) && isOfOtherPart(entry),
+    // What is done to selected rows takes along nothing that the user refused to enter elsewhere.
+    isOfOther: entry =>
+      !isOnWay(entry) &&
+      (isOfOtherPart(entry) || (entry.answer === 'no' && selected.some(({ folds }) => !folds))),
     nameOf: entry => {
       const field = pressOf?.(entry)?.reading.elements.get(entry.ref)
       // A radio button is called by what it stands for.

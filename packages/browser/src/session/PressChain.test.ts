@@ -796,12 +796,18 @@ ${cells.replace(/^/gm, '      - ')}
   }
   chain.press(undefined, table('text: "0.00"'))
   const payee = table('textbox [ref=e4]: Bakery\ntext: "0.00"')
-  write('Payee', 'e4', 'Bakery', payee, table('text: "0.00"'))
+  write('Payee', 'e4', 'Bakery', payee, table('textbox "Notes" [ref=e7]\ntext: "0.00"'))
   expect(chain.entries()).toEqual([])
   chain.enter([{ label: 'Note', value: 'Call Ann', ref: 'e10' }])
-  write('Sum', 'e5', '42.5', table('textbox [ref=e5]: "42.5"'), table('text: "42.50"'))
-  const full = table('text: "42.50"')
+  // The row says that word already.
+  const books = 'text: Paper Books'
+  chain.press(undefined, table(books), { key: 'Tab' })
+  write('Category', 'e6', 'Books', table(`${books}\ntextbox [ref=e6]`), table(`${books}\ntext: Books`))
   expect(chain.entries()).toHaveLength(2)
+  const row = `${books}\ntext: Books`
+  write('Sum', 'e5', '42.5', table(`${row}\ntextbox [ref=e5]: "42.5"`), table(`${row}\ntext: "42.50"`))
+  const full = table(`${row}\ntext: "42.50"`)
+  expect(chain.entries()).toHaveLength(3)
   chain.press(full.elements.get('e9'), full, { isConsequential: true })
   chain.see(table('text: "0.00"'))
   expect(chain.entries()).toMatchObject([{ label: 'Note' }])

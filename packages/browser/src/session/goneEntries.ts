@@ -107,8 +107,13 @@ function isNotTaken(entry: KnownEntry, presses: readonly Press[], now: PageReadi
     !elements.has(entry.ref) && elements.has(near?.ref ?? '')
   const before = near && presses.findLast(isBefore)?.reading.elements.get(near.ref)
   if (!before) return false
-  const known = new Set(wordsOf(before))
-  return wordsOf(near).every(word => known.has(word))
+  // The payee "Paper Moon Books" doesn't say that the category is "Books".
+  const known = [...wordsOf(before)]
+  // What one writes in by now is another cell.
+  return wordsOf(near, takesText).every(word => {
+    const at = known.indexOf(word)
+    return at >= 0 && known.splice(at, 1).length > 0
+  })
 }
 
 function isShownAround(field: SnapshotElement, value: string, { root }: PageReading): boolean {
@@ -143,8 +148,8 @@ export function isGoneWith(
   return place !== undefined && !elements.has(place.ref)
 }
 
-function wordsOf(element: SnapshotElement): readonly string[] {
-  return shownText(element, MAX_NEAR).split(/\s+/)
+function wordsOf(element: SnapshotElement, isOut?: (part: SnapshotElement) => boolean): readonly string[] {
+  return shownText(element, MAX_NEAR, isOut).split(/\s+/)
 }
 
 /** A sum of 42.5 may show as 42.50. */
