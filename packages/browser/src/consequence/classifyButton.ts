@@ -217,7 +217,8 @@ function onlySpeaksOf(name: string): boolean {
 /** Whether a page on whose site all stands has no password that a button could send. */
 function isWithoutSecret(element: SnapshotElement, page: PageState): boolean {
   const { reading, isWrittenOn = false } = page.kind === 'page' ? page : {}
-  const isFilled = (field: SnapshotElement) => field.text !== '' && isCredentialField(field)
+  const isFilled = (field: SnapshotElement) =>
+    isEditable(field) && field.text !== '' && isCredentialField(field)
   return (
     reading !== undefined &&
     isOnSite(element, reading, isWrittenOn) &&

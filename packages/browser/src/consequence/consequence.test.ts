@@ -488,6 +488,7 @@ describe('pressing', () => {
     (name, secret, cls) => {
       const form = `- generic:
   - text: Mia Wolf
+  - generic [ref=e2]: "Password:"
   - textbox "Password" [secret]: "${secret}"
   - link "${name}" [ref=e1]:
     - /url: "#"`
