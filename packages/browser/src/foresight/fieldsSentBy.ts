@@ -1,4 +1,4 @@
-import { isSearchField, takesText } from '../consequence/fields.ts'
+import { isFilterField, isSearchField, takesText } from '../consequence/fields.ts'
 import { isAddress } from '../consequence/linkAddress.ts'
 import { makesNew } from '../consequence/makesNew.ts'
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
@@ -26,7 +26,7 @@ export function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) =>
     (isKey || field !== pressed) &&
     field.ref !== list?.ref &&
     (pressed.role !== 'option' || !around.has(field)) &&
-    (!isSearchField(field) || isBesideText(field))
+    (!(isSearchField(field) || isFilterField(field)) || isBesideText(field))
 }
 
 function isAboveFilled(pressed: SnapshotElement): boolean {

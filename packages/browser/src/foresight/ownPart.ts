@@ -3,6 +3,7 @@ import { savesEntries } from '../consequence/isSaving.ts'
 import { wordsOf } from '../consequence/linkAddress.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES, GRAVE } from '../consequence/words/index.ts'
+import { isNamedRow } from '../session/actionsInMiddle.ts'
 import { isWayOut } from '../session/callsOff.ts'
 import { isMenu } from '../session/isMenu.ts'
 import { isQuestion, isSentence } from '../session/isQuestion.ts'
@@ -119,6 +120,15 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   // A folded console waits there.
   const isBesidePage = ({ box }: SnapshotElement) =>
     box !== null && ends.length > 0 && box.x >= Math.max(...ends)
+  const only = onlyRow(pressed)
+  if (only)
+    return {
+      kind: 'row',
+      row: only,
+      thing: only,
+      lines: [textOfThing(only, pressed)],
+      elements: elementsIn(only),
+    }
   const section = sectionAround(pressed, isElsewhere)
   // One without a name is known only by what stands beside it.
   const isSeen = labelOf(pressed) !== '' && section.lines.join('').length <= MAX_SEEN
@@ -135,6 +145,13 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const whole = section.lines.join(BETWEEN)
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
+}
+
+/** The only entry of a list, beside which no other has the same button: as high as a row, it says something and has no heading. */
+function onlyRow(pressed: SnapshotElement): SnapshotElement | undefined {
+  const nearest = elementsAround(pressed).find(each => textOfThing(each, pressed) !== '')
+  const isHead = nearest && elementsIn(nearest).some(({ role }) => role === 'heading')
+  return nearest && !isHead && isNamedRow(nearest) ? nearest : undefined
 }
 
 /** Whether a part of the page asks something above a button. Below, it may answer what people often ask. */

@@ -547,6 +547,24 @@ ${row('tickets', ' [ref=e1]')}`
   expect(read(list)).toEqual(['From now on: Active: off', 'In the row of: tickets'])
 })
 
+it('names the only entry of a list, and not whose list it is, also where that was looked for', () => {
+  const page = (look: string) => `- generic:
+  - generic:
+    - textbox "Filter"${look}
+    - button
+  - button "Bathroom" [looks-selected]
+  - generic:
+    - generic:
+      - heading "Bathroom" [level=2]
+      - button "Edit"
+    - generic [box=300,200,600,50]:
+      - generic:
+        - paragraph: Towel warmer
+      - button "Remove" [ref=e1]`
+  for (const look of ['', ': bath'])
+    expect(read(page(look))).toEqual(['Which one: Towel warmer', 'Page: Bathroom'])
+})
+
 it('calls the only row of a list without the links that do something with it', () => {
   const link = (name: string, ref = '') => `
       - link "${name}"${ref}:
