@@ -4,7 +4,9 @@ import type { SnapshotElement } from './SnapshotElement.ts'
 export function oncePerElement<T>(read: (element: SnapshotElement) => T): (element: SnapshotElement) => T {
   const known = new WeakMap<SnapshotElement, { readonly found: T }>()
   return element => {
-    const { found } = known.get(element) ?? { found: read(element) }
+    const before = known.get(element)
+    if (before) return before.found
+    const found = read(element)
     known.set(element, { found })
     return found
   }
