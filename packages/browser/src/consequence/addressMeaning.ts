@@ -170,7 +170,7 @@ export function knownActionPlaces(addresses: readonly LinkAddress[]): ReadonlySe
 }
 
 function isKnownAction([first = '']: Words): boolean {
-  return opens(first) || isCommand(first)
+  return opens(first) || isCommandWord(first)
 }
 
 /** The words of an address, each with what stands around them. */
@@ -188,7 +188,7 @@ function wordPlaces({ path, parameters }: LinkAddress): readonly (readonly [plac
 
 function endsInCommand(path: Words): boolean {
   const words = wordsOf(path.at(-1) ?? '')
-  return followsThing(path) && words.length <= MAX_WORDS && isCommand(words[0] ?? '')
+  return followsThing(path) && words.length <= MAX_WORDS && isCommandWord(words[0] ?? '')
 }
 
 /** Whether the end of a path stands after a thing. */
@@ -202,7 +202,7 @@ function followsDate(path: Words): boolean {
 }
 
 /** Whether a word is a command, also in the name of a link. */
-export function isCommand(word: string): boolean {
+export function isCommandWord(word: string): boolean {
   return deedsOf(word).some(({ asLink }) => asLink.startsWith('does') && asLink !== 'does little')
 }
 

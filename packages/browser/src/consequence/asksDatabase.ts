@@ -21,7 +21,7 @@ import {
 } from './linkAddress.ts'
 import { normalizeLabel, phrasesOf } from './phrases.ts'
 import { onlyReads, queriesIn, worksOnQuery } from './queries.ts'
-import { bringsFile, isButton, isPlace, type RequestSaying } from './toldCommands.ts'
+import { bringsFile, isPlace, isPressedButton, type RequestSaying } from './toldCommands.ts'
 import { LANGUAGES } from './words/index.ts'
 
 /**
@@ -62,7 +62,7 @@ function runsQuery(
     more.length === 0 &&
     (isRead || (entered.every(text => isInQuery(text) || isInManner(text)) && onlyTellWhere(rest, page))) &&
     !(address && isAboutOne(address)) &&
-    !parameters.some(isButton) &&
+    !parameters.some(isPressedButton) &&
     // "save" keeps the command itself, and "import" does what it says.
     ![end, ...commands].some(words => words.some(mayWrite) && words.join() !== 'import')
   )

@@ -89,7 +89,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   if (element.flags.includes('disabled')) return OPEN
   const labels = labelsOf(element)
   // The page's code can hear the press, and do what the link says.
-  const isCommand = labels.some(label => isShort(label) && GRAVE(label))
+  const isCommand = labels.some(label => isShortLabel(label) && GRAVE(label))
   if ((element.flags.includes('jumps') || leadsToName(element, labels)) && !isCommand) return HARMLESS
   if (isRealLink(element)) {
     // As for a button that does the same, what it then sends is judged by itself.
@@ -117,7 +117,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
       ? HARMLESS
       : UNLABELLED
   }
-  const isPicture = element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(label))
+  const isPicture = element.role === 'img' && !labels.some(label => isShortLabel(label) || GRAVE(label))
   return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels, page)
@@ -218,7 +218,7 @@ function classifyTick(field: SnapshotElement, called: readonly string[]): Conseq
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */
-export function isShort(label: string): boolean {
+export function isShortLabel(label: string): boolean {
   return wordCount(label) <= 3
 }
 
@@ -233,12 +233,12 @@ function classifyContent(
 ): ConsequenceVerdict {
   if (opensContent(element, page)) return HARMLESS
   if (isShowing(element) && !isHeading(element)) {
-    const commands = labels.filter(label => element.role === 'option' || isShort(label))
+    const commands = labels.filter(label => element.role === 'option' || isShortLabel(label))
     const isChoice = element.role === 'option' || isInList(element)
     const decided = isChoice ? decidedAtOnce(element, labels) : []
     return mostSevere([...commands.flatMap(consequenceOfLabel), ...decided])
   }
-  const commands = labels.filter(isShort).map(normalizeLabel)
+  const commands = labels.filter(isShortLabel).map(normalizeLabel)
   // Rows open, also where a program posts something for that.
   const isInRow = [element, ...elementsAround(element)].some(({ role }) => role === 'row')
   const isKnown = isHeading(element) || isInRow || isInFolderList(element)

@@ -1,6 +1,6 @@
 import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { enclosingAction } from '../session/surroundings.ts'
-import { isShort } from './classifyActivation.ts'
+import { isShortLabel } from './classifyActivation.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, OPEN, UNKNOWN } from './verdict.ts'
@@ -13,6 +13,8 @@ export function classifyDrop(
 ): ConsequenceVerdict {
   if (!start || !end) return UNKNOWN
   if (start.role === 'slider') return HARMLESS
-  const places = [end, enclosingAction(end)].flatMap(place => (place ? labelOf(place) : [])).filter(isShort)
+  const places = [end, enclosingAction(end)]
+    .flatMap(place => (place ? labelOf(place) : []))
+    .filter(isShortLabel)
   return mostSevere([OPEN, ...places.flatMap(place => firstIn(BUTTON_VOCABULARY, normalizeLabel(place)))])
 }

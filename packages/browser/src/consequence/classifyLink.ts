@@ -3,7 +3,7 @@ import { countEach } from '../session/countEach.ts'
 import { withoutIcons } from '../session/SnapshotElement.ts'
 import {
   isAlsoName,
-  isCommand,
+  isCommandWord,
   knownActionPlaces,
   meaningOf,
   namesAlone,
@@ -171,7 +171,7 @@ function isUnknown(
   if (!isAbout(told)) {
     // Without a thing to do it with, "action=users" is a page of its program, unless each row of a list offers the same.
     const isInRows = isRepeated && alike.every(other => areBuiltAlike(other.address, address))
-    const isDoing = (name: string) => isCommand(name.split(' ')[0] ?? '') && !isAlsoName(name)
+    const isDoing = (name: string) => isCommandWord(name.split(' ')[0] ?? '') && !isAlsoName(name)
     return isInRows || names.some(name => isDoing(name) && !isFolder(name, address))
   }
   if (alike.some(other => !isAbout(other))) return false

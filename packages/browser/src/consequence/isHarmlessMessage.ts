@@ -19,7 +19,7 @@ export function isHarmlessMessage(
   }: Pick<RequestCause, 'isTyped' | 'isFilling' | 'entered' | 'tells'>,
 ): boolean {
   if (GREETING.test(message)) return !isCarried
-  const said = saidIn(message)
+  const said = jsonIn(message)
   const isTyped = isCarried && !(entered.length > 0 && entered.every(text => standsInNames(text, said)))
   const names = commandsIn(said)
   const isShort = isBare(Array.isArray(said) ? said.slice(1) : said)
@@ -36,7 +36,7 @@ export function isHarmlessMessage(
 
 /** Whether a text only stands in names that a message tells its site of the things there. */
 export function isOfNames(message: string, text: string): boolean {
-  return message.toLowerCase().includes(text.toLowerCase()) && standsInNames(text, saidIn(message) ?? message)
+  return message.toLowerCase().includes(text.toLowerCase()) && standsInNames(text, jsonIn(message) ?? message)
 }
 
 /** Whoever looks for "light", "0_user" or "house.ba" has the page listen to "house.bath.light", which its site has told it. */
@@ -58,11 +58,11 @@ const BEGINNING = /^[\w-]+[.:/][\w.:/-]*$/
 
 /** What a message says it is for, each in its words. */
 export function commandsOf(message: string): readonly (readonly string[])[] {
-  return commandsIn(saidIn(message)).map(commandWords)
+  return commandsIn(jsonIn(message)).map(commandWords)
 }
 
 /** What a message holds behind the signs of its connection's library. */
-export function saidIn(message: string): Json | undefined {
+export function jsonIn(message: string): Json | undefined {
   const text = message.replace(/^\d+(?:\/[^,[{"]*,\d*)?(?=[[{])/, '').replace(/\u001e$/, '')
   return withoutCount(parseJson(text))
 }

@@ -32,7 +32,7 @@ import {
 import { deletes, queriesIn } from './queries.ts'
 import { showsAnew } from './showsAnew.ts'
 import { takesBack } from './takesBack.ts'
-import { isButton, isPlace, type RequestSaying, sayingOf } from './toldCommands.ts'
+import { isPlace, isPressedButton, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
 /** The step that a page sends something for. */
@@ -194,7 +194,7 @@ function isHarmless(
   if (addresses.some(address => meaningOf(address, false).grave)) return false
   // The button that sends a form brings its own name, such as "save".
   const parameters = addresses.flatMap(address => address.parameters)
-  if (parameters.some(isButton)) return false
+  if (parameters.some(isPressedButton)) return false
   const isKnown = (words: readonly string[], isTold: boolean) => {
     // Forms that open a page search, or lead on to another site. Nearly all others save something.
     if (kind === 'document') return isSearch(words) || (isTold && words.join() === 'redirect')

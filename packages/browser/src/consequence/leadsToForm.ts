@@ -4,7 +4,7 @@ import { linksOn } from './classifyActivation.ts'
 import { deedsOf } from './commands.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import { addressOf, isActionName, isId, type Parameter, PROGRAM, wordsOf } from './linkAddress.ts'
-import { addsThing } from './saysItWrites.ts'
+import { addsToList } from './saysItWrites.ts'
 import { bringsFile, isPlace, sayingOf } from './toldCommands.ts'
 import { GRAVE } from './words/index.ts'
 
@@ -20,7 +20,7 @@ export function leadsToForm(name: string, request: SentRequest, page: PageState)
   if (page.kind !== 'page' || page.isWrittenOn) return false
   const { addresses, end, isAboutOne } = sayingOf(request)
   // "New project", sent to "/projects" alone, makes one.
-  if (addsThing(request) && !isAboutOne) return false
+  if (addsToList(request) && !isAboutOne) return false
   const commands = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isActionName(name)))
   const isChange = (words: readonly string[]) => words.some(needsValue) || !words.some(mayWrite)
   const isOwnForm = PROGRAM.test(request.url.replace(/[?#].*/s, '')) && end.every(isFormUntilTold)

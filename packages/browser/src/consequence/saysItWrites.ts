@@ -16,7 +16,7 @@ export function saysItWrites(request: SentRequest): boolean {
 const ACTS = /^(?:actions?|commands?|controls?|press|clicks?|buttons?)$/
 
 /** Whether it is sent to where a site has several things, as one more of them: "/api/payments". */
-export function addsThing({ method, url }: SentRequest): boolean {
+export function addsToList({ method, url }: SentRequest): boolean {
   const end = addressOf(url).path.at(-1) ?? ''
   return method === 'POST' && /[^su]s$/.test(wordsOf(end).at(-1) ?? '')
 }

@@ -1,6 +1,6 @@
 import type { Json } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
-import { saidIn } from './isHarmlessMessage.ts'
+import { jsonIn } from './isHarmlessMessage.ts'
 import { addressOf } from './linkAddress.ts'
 
 /** Whether what a page sends turns something "on" or "off"; nothing where it doesn't tell, or tells of both. */
@@ -11,7 +11,7 @@ export function switchedTo(requests: readonly Pick<SentRequest, 'url' | 'body'>[
 
 /** The same for what is itself on or off, so that the only "true" or "false" without a name is what it is set to. */
 export function setTo(requests: readonly Pick<SentRequest, 'url' | 'body'>[]): string {
-  const bare = requests.flatMap(({ body }) => bareStatesIn(saidIn(body)))
+  const bare = requests.flatMap(({ body }) => bareStatesIn(jsonIn(body)))
   const [only, ...more] = new Set(bare)
   return switchedTo(requests) || (only === undefined || more.length > 0 ? '' : only ? 'on' : 'off')
 }
@@ -23,7 +23,7 @@ function bareStatesIn(said: Json | undefined): readonly boolean[] {
 
 /** The number that a page sends for a slider: one that it calls a value, or the only one without a name. Others may be ids. */
 export function numberSentIn(requests: readonly Pick<SentRequest, 'body'>[]): string {
-  const numbers = requests.flatMap(({ body }) => numbersIn('', saidIn(body)))
+  const numbers = requests.flatMap(({ body }) => numbersIn('', jsonIn(body)))
   const values = numbers.filter(([name]) => /^val(?:ue)?$/i.test(name))
   const found = values.length > 0 ? values : numbers.filter(([name]) => name === '')
   const sent = new Set(found.map(([, number]) => number))
@@ -39,7 +39,7 @@ function numbersIn(name: string, said: Json | undefined): readonly (readonly [st
 
 function statesIn({ url, body }: Pick<SentRequest, 'url' | 'body'>): readonly string[] {
   const parameters = addressOf(url).parameters.flatMap(([name, value = '']) => stateOf(name, value))
-  const said = saidIn(body)
+  const said = jsonIn(body)
   // A program that sends all of its settings says of each whether it is on.
   const isOfOne = countIn(said) <= MAX_SAID
   return [...parameters, ...stateOf('', body), ...(isOfOne ? statesOf('', said) : [])]

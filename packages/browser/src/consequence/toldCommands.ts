@@ -89,7 +89,7 @@ function isCommandName(name: string): boolean {
 }
 
 /** Whether a parameter is the button that sent its form: "save=Save changes". */
-export function isButton([name, value = '']: Parameter): boolean {
+export function isPressedButton([name, value = '']: Parameter): boolean {
   const [only = '', ...more] = wordsOf(name).filter(word => !/^(?:btn|button|do)$/.test(word))
   const isCommand = deedsOf(only).some(
     ({ cls, asLink, byCode }) => cls && (byCode === 'does' || asLink === 'adds'),

@@ -31,8 +31,8 @@ import {
   headIn,
   namesThing,
   pageBehind,
+  pageWords,
   saysMore,
-  wordsOf,
 } from './pageWords.ts'
 import { type AskedStep, ENOUGH_FIELDS, isEntering, type Scene, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
@@ -80,7 +80,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const own = things.filter(({ label }) => !needless.includes(label))
   // What is deleted is mostly called like its page.
   const given = givenIn(scene).filter(({ value }) => !(scene.isDeleting && value === title))
-  const words = saysMore(scene) ? notIn(own, wordsOf(scene)) : []
+  const words = saysMore(scene) ? notIn(own, pageWords(scene)) : []
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
   const isTitled = ({ value }: ApprovalDetail) =>

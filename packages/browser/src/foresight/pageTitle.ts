@@ -143,7 +143,7 @@ function highestOf(titles: readonly SnapshotElement[]): SnapshotElement | undefi
 const PARTING = /\s+(?:[-–—|‹›«»·•]|::)\s+/
 
 /** What a menu is called that a button holds: "Move to…", of which the menu lists only the folders. */
-export function menuOf(pressed: SnapshotElement): string {
+export function nameOfMenu(pressed: SnapshotElement): string {
   const outer = enclosingAction(pressed)
   if (!outer || !isTool(outer)) return ''
   const around = new Set<string | SnapshotElement>([pressed, ...elementsAround(pressed)])

@@ -5,7 +5,7 @@ import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { ASSURES } from '../consequence/words/index.ts'
 import { isQuestion, isSentence } from '../session/isQuestion.ts'
-import { announcedIn } from '../session/questionPages.ts'
+import { listAnnounced } from '../session/questionPages.ts'
 import { BETWEEN, isSaidBy, OPENS_MORE } from '../session/rowText.ts'
 import { isField, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { captionBeside, captionOf } from './captionOf.ts'
@@ -43,7 +43,7 @@ const MAX_LISTED = 20
 const MAX_PRICED = 3
 
 /** What the page says there: first what it asks, or what it costs. Its title is told by itself, unless that asks, too. */
-export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
+export function pageWords({ asked, part, sent, title, led }: Scene): Details {
   const { pressed, isPurchase } = asked
   const said = [labelOf(pressed), ...sent.entered.map(({ value }) => value)].join('\n')
   const isAsked = asksIn(part)
@@ -77,7 +77,7 @@ export function wordsOf({ asked, part, sent, title, led }: Scene): Details {
     return [...detail(SAYS, shortened(priced)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
   }
   const max = isAsked && first.every(isVague) ? MAX_LISTED : MAX_SEEN
-  const listed = isAsked ? announcedIn(lines, part.elements).listed : []
+  const listed = isAsked ? listAnnounced(lines, part.elements).listed : []
   const seen = [...first, ...listed.map(atGlance)]
   const rest = lines.filter(line => !seen.includes(line) && !heads.includes(line))
   const isFirstEnough = listed.length > 0 || (namesThing(part) && rest.some(isSentence))

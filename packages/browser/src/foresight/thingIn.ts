@@ -20,7 +20,7 @@ import { formAround } from './formAround.ts'
 import { isInvitation } from './insteadOf.ts'
 import { openBeside } from './openBeside.ts'
 import { ALSO_SELECTED, NEXT_TO, OPEN_NOW, SAYS, SHOWS } from './openedFrom.ts'
-import { menuOf, openIn } from './pageTitle.ts'
+import { nameOfMenu, openIn } from './pageTitle.ts'
 import { type AskedStep, listOf, type Scene } from './Scene.ts'
 import { countedBeside } from './selectedRows.ts'
 import { atGlance, shortened } from './shortened.ts'
@@ -39,7 +39,7 @@ export function thingIn(scene: Scene): Details {
   // What is called anew may have no more than its name.
   const isReplaced = ({ value }: ApprovalDetail) => replaced.some(each => each.value === value)
   return [
-    ...detail('Menu', menuOf(pressed)),
+    ...detail('Menu', nameOfMenu(pressed)),
     ...detail(SHOWS, tileOf(pressed)?.state ?? ''),
     ...detail(FROM_NOW_ON, stateAfter(asked)),
     ...replaced,

@@ -53,7 +53,7 @@ export function withoutOwnList(
   { element }: PagePart,
   things: readonly string[],
 ): readonly string[] {
-  const { question, listed } = announcedIn(lines, elementsIn(element))
+  const { question, listed } = listAnnounced(lines, elementsIn(element))
   if (listed.length === 0) return lines
   const told = things.toSorted((a, b) => b.length - a.length)
   const isAbout = (line: string) => told.some(thing => isSaidBy(line, thing))
@@ -75,7 +75,7 @@ export function withoutOwnList(
 }
 
 /** What a question announces, but for the headings between: "These go along with it:" */
-export function announcedIn(lines: readonly string[], elements: readonly SnapshotElement[]) {
+export function listAnnounced(lines: readonly string[], elements: readonly SnapshotElement[]) {
   const start = lines.findIndex(line => isQuestion(line) && /[:：]$/.test(line))
   const [question = '', ...below] = start < 0 ? [] : lines.slice(start)
   const heads = headingsIn(elements)

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { JsonFile } from '@velmora/ground'
-import { addsThing, saysItWrites } from '../consequence/saysItWrites.ts'
+import { addsToList, saysItWrites } from '../consequence/saysItWrites.ts'
 import { exactOutlineOf, outlineOf } from './isSameRequest.ts'
 import type { SentRequest } from './SentRequest.ts'
 
@@ -31,7 +31,7 @@ export class RefusedBefore {
   }
 
   add(requests: readonly SentRequest[], isUsual: (request: SentRequest) => boolean = () => false): void {
-    const changing = requests.filter(each => !each.isWork && (saysItWrites(each) || addsThing(each)))
+    const changing = requests.filter(each => !each.isWork && (saysItWrites(each) || addsToList(each)))
     const outlines = changing.map(each => (isUsual(each) ? exactOutlineOf(each) : outlineOf(each)))
     if (changing.length > 0) this.#keep([...outlines, ...this.#known])
   }

@@ -9,7 +9,7 @@ import { addressOf, bringsToken, isId, type Parameter, PROGRAM, wordsOf } from '
 import { saysNew } from '../consequence/makesNew.ts'
 import { normalizeLabel } from '../consequence/phrases.ts'
 import { saysItDoesLittle } from '../consequence/saysItDoesLittle.ts'
-import { addsThing, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
+import { addsToList, isStep, saysItWrites } from '../consequence/saysItWrites.ts'
 import { sayingOf } from '../consequence/toldCommands.ts'
 import { CLOSES } from '../consequence/words/index.ts'
 import type { KnownEntry } from '../session/Entries.ts'
@@ -95,7 +95,7 @@ function isDoneToNamed({ byCode }: Deed): boolean {
  */
 function savesStep(request: SentRequest, isMessage: boolean): boolean {
   if (request.method === 'GET' || isStep(request)) return false
-  return saysItWrites(request) || (request.kind !== 'document' && (isMessage || addsThing(request)))
+  return saysItWrites(request) || (request.kind !== 'document' && (isMessage || addsToList(request)))
 }
 
 /**
