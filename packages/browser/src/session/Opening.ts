@@ -86,7 +86,8 @@ export function openingIn(
   const isAlone = part === element || shownText(part) === labelOf(element)
   const isDone = press.isConsequential && !isInMenu(element)
   if (isDone && (isLeft || isAlone || openerOfClosed(press, reading))) return undefined
-  if ((press.isConsequential || isEntering(press.element)) && isBarToSave(part, element)) return undefined
+  const mayChange = press.isConsequential || isEntering(press.element) || openerOfClosed(press, reading)
+  if (mayChange && isBarToSave(part, element)) return undefined
   // A menu that is there after a press beside it was opened by that one, also if it is the same as before.
   const inside = new Set([part, ...elementsIn(part)].map(({ ref }) => ref))
   // What one writes in stays there meanwhile, unless the same button was pressed for another thing.

@@ -479,6 +479,19 @@ it('takes a button for what it was that the page draws anew', () => {
   expect(owner(anew.replace('"Delete"', '"Delete now"'), [LIST, 'e42'])).toBeUndefined()
 })
 
+it('takes "Save" for a part of its form that only shows once a dialog has taken something out there', () => {
+  const form = (more: string) => page(`- main [ref=e1]:\n  - textbox "Name" [ref=e2]: Evening\n${more}`)
+  const lamp =
+    '  - list [ref=e3]:\n    - listitem [ref=e4]:\n      - text: Lamp\n      - button "Delete" [ref=e5]'
+  const asked = form(`${lamp}\n- dialog "Sure?" [ref=e6]:\n  - button "Delete" [ref=e7]`)
+  const now = form('  - generic [ref=e8]:\n    - button "Save" [ref=e9]\n    - button "Cancel" [ref=e10]')
+  const [chain, before, save] = [new PressChain(), form(lamp), now.elements.get('e9')]
+  chain.press(before.elements.get('e5'), before)
+  chain.press(asked.elements.get('e7'), asked)
+  chain.see(now)
+  expect(save && chain.openingOf(save, now)).toBeUndefined()
+})
+
 it('takes no button for switched that only lost its hint below the dialog that it opened', () => {
   const watering = (name: string) => `- main [ref=e1]:\n  - button "${name}" [ref=e2]`
   const switchedBy = (after: string) => {
