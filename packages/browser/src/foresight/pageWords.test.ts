@@ -306,3 +306,21 @@ it.each([
   - button "Ignore" [ref=e1]`
   expect(read(notice).at(-1)).toContain(`The page ${verb}: `)
 })
+
+it('tells what a dialog says above the button that its title names', () => {
+  const page = `- dialog:
+  - heading "Confirm merge" [level=1]
+  - generic:
+    - text: Nordnet
+    - text: City Power
+  - text: The first is deleted.
+  - button "Cancel"
+  - button "Merge" [ref=e1]`
+  const reading = readingOf(page)
+  const told = describeStep({ pressed: reading.elements.get('e1'), isPurchase: false, isKey: false }, reading)
+  // It isn't folded.
+  expect(told).toContainEqual({
+    label: 'The page says',
+    value: 'Nordnet\nCity Power\nThe first is deleted.',
+  })
+})

@@ -85,10 +85,11 @@ export function pageWords({ asked, part, sent, title, led }: Scene): Details {
   return [...detail(label, shortened(seen)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
 }
 
-/** Whether "Confirm" or "OK" in a dialog agrees to what it says. */
+/** Whether a button in a dialog agrees to what that says: "Confirm", or "Merge" below "Confirm merge". */
 function isWarning({ kind, elements }: Scene['part'], pressed: SnapshotElement): boolean {
   const hasFields = elements.some(isField)
-  return kind === 'dialog' && !hasFields && ASSURES(labelOf(pressed))
+  const saysDeed = isSaidBy(normalizeLabel(dialogTitle(pressed)), normalizeLabel(labelOf(pressed)))
+  return kind === 'dialog' && !hasFields && (ASSURES(labelOf(pressed)) || saysDeed)
 }
 
 /** "Refund", where the dialog that it brought only asks whether one is sure. */

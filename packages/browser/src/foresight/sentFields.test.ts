@@ -33,21 +33,22 @@ it('tells at once that a copy is made of what a form holds', () => {
   expect(told('Save')).toEqual(['Name: Mira (instead of Mia)', town, 'Chosen: Save'])
 })
 
-it('tells the time that a page shows things of where that is saved', () => {
+it.each([
+  ['button "February, 2026"\n- generic: to\n- button "January, 2027"', 'February, 2026 to January, 2027'],
+  ['button "Feb 2026 – Jan 2027"', 'Feb 2026 – Jan 2027'],
+])('tells the time that a page shows things of where that is saved: %s', (buttons, span) => {
   const page = `- main:
   - generic:
     - generic:
       - button "Live"
       - generic:
-        - button "February, 2026"
-        - generic: to
-        - button "January, 2027"
+        - ${buttons.replaceAll('\n', '\n        ')}
     - generic:
       - button "1 year"
       - button "All time"
     - button "Save widget" [ref=e1]
   - text: Net worth shows the balance of all accounts.`
-  expect(read(page)).toContain('Chosen: February, 2026 to January, 2027')
+  expect(read(page)).toContain(`Chosen: ${span}`)
 })
 
 it('leaves lists that stand as they were beside a ticked box to the folded lines', () => {
