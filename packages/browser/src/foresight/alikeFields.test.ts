@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { readingOf } from '../session/PageReading.ts'
 import { read } from '../testing/read.ts'
+import { nameAmongAlike } from './alikeFields.ts'
 
 it('tells fields that are called alike by the rows they stand in, or by what stands below them', () => {
   const row = (id: string, name: string, field: string) => `    - button "${id} ${name} Edit Setpoint":
@@ -153,4 +155,13 @@ it('tells of which part that folds within another a field or a box is, and not w
   const entries = [{ label: 'Conflicts', value: '3', ref: 'e4' }]
   expect(read(page, { entries })).toEqual(['Page: Advanced', 'Minutes · Conflicts: 3'])
   expect(read(page)).toEqual(expect.arrayContaining(['Still ticked: Fees · Paused']))
+})
+
+it('names one of two fields in each part of a form by what stands in the first', () => {
+  const device = (name: string, room: string, ref: number) =>
+    `  - generic:\n    - textbox "Label": ${name}\n    - combobox "Kind"\n    - textbox "Room" [ref=e${ref}]: ${room}\n`
+  const form = `- form:\n${device('Hall light', 'Hall', 2)}${device('Garden pump', 'Yard', 3)}  - button "Save" [ref=e1]`
+  const { elements } = readingOf(form)
+  const names = ['e2', 'e3'].map(ref => nameAmongAlike(elements.get(ref) ?? expect.fail(), { elements }))
+  expect(names).toEqual(['Hall light', 'Garden pump'])
 })

@@ -52,7 +52,7 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
     const outer = [field, ...elementsAround(field)].find(({ parent }) => parent && countFields(parent) > 1)
     const box = outer ? labelOfBoxBefore(outer) : ''
     const isOther = box !== '' && box !== labelOfField(field)
-    return { field, texts: [...new Set(isOther ? [box, ...texts] : texts)], record: recordIn(part) }
+    return { field, texts: [...new Set(isOther ? [box, ...texts] : texts)], record: recordIn(part, field) }
   })
   // Beside a form that nobody has filled in, there is only one record.
   const isOneOfSeveral = new Set(told.flatMap(({ record }) => record || [])).size > 1
@@ -71,12 +71,15 @@ function groupOfColumn(field: SnapshotElement): string {
   return columns.length > 0 ? group : ''
 }
 
-/** Whose or which form a part is, where several are filled in at once, by what is written first in it: "5 · Jonas · Weisz". */
-function recordIn(part: SnapshotElement | undefined): string {
+/**
+ * Whose or which form a part is, where several are filled in at once, by what is written first in it: "5 · Jonas · Weisz". Of only two
+ * fields, the first names the other.
+ */
+function recordIn(part: SnapshotElement | undefined, field: SnapshotElement): string {
   const isWritten = (each: SnapshotElement) => each.role === 'textbox' && !isCredentialField(each)
-  const fields = part ? elementsIn(part).filter(isWritten) : []
-  const told = fields.map(contentOf).filter(Boolean).slice(0, MAX_TOLD)
-  return told.length < MAX_TOLD ? '' : told.join(BETWEEN)
+  const fields = part ? elementsIn(part).filter(each => isWritten(each) && contentOf(each) !== '') : []
+  const telling = fields.length < MAX_TOLD ? fields.slice(0, fields.indexOf(field)).slice(0, 1) : fields
+  return telling.map(contentOf).slice(0, MAX_TOLD).join(BETWEEN)
 }
 
 const MAX_TOLD = 3
