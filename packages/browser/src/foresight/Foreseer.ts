@@ -37,7 +37,7 @@ import { rowText } from '../session/rowText.ts'
 import { isAction, isField, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, enclosingAction } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
-import { changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
+import { ASKS_FIRST, changedPage, GREYED_OUT, NOTHING_ASKED } from '../tools/results.ts'
 import { LEAVE_LIST } from '../tools/writingScript.ts'
 import { standsIn } from '../trial/carriedBy.ts'
 import type { JudgedRequest, SentRequest } from '../trial/SentRequest.ts'
@@ -117,6 +117,8 @@ export class Foreseer {
     if (isAnswer && !this.#session.modalState()) await this.#eyes.read([], signal)
     // A dialog hides the page, and asks about what opened it.
     const modal = this.#session.modalState()
+    // Nobody needs to decide about what has to wait for that.
+    if (modal && !isAnswer) return { possible: false, result: failure(ASKS_FIRST) }
     if (modal) {
       const isLeaving = modal.dialog?.type === 'beforeunload'
       const { chain } = this.#session
