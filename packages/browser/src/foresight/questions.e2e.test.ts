@@ -97,6 +97,7 @@ const PAGES: Pages = {
   '/lessons': () => [
     'Lessons',
     `<p tabindex="0">Choir<span style="margin-left: 9px">7 pm</span></p><p><b>Strong</b> <br> Re-type:</p><div><label for="lost">Lesson</label><div><input placeholder="nothing"></div></div>
+     <select aria-label="Kind"><option><span>Duet</span></option><option><span>Solo</span></option></select>
      <ul>${NAMES.map(name => `<li>${name} <div data-testid="paid"><div data-testid="cell-button" tabindex="0" style="cursor: pointer"><svg width="20" height="20"></svg></div></div>`).join('')}</ul>`,
   ],
   // It takes only what is chosen from its list, and holds that again once it is left.
@@ -212,6 +213,7 @@ test('goes on beside a window that the page opened, whatever the page asks', asy
   const { approve } = await ask('click', { ref: ref('Unsubscribe') })
   expect(await approve()).toMatchObject({ ok: true })
   expect(Date.now() - begun).toBeLessThan(20_000)
+  expect(await ask('click', { ref: ref('Unsubscribe') })).toMatchObject({ seen: { possible: false } })
   const { reads: told } = await ask('handle_dialog', { accept: true })
   expect(told[0]).toBe('Pressed: Unsubscribe')
   expect(told[1]).toMatch(/^The page asks: Really\?\n\n- a\n.*- j$/s)
@@ -271,6 +273,7 @@ test('calls a field by a label that lost it, a sign without a name as the pageâ€
   await opens('/lessons')
   const outline = await reads()
   expect(outline).toContain('textbox "Lesson"')
+  expect(outline).toMatch(/"Kind".*Duet[^-]*Solo/)
   expect(outline).toMatch(/text: Choir\n.*text: 7 pm/)
   expect(outline).toMatch(/text: Strong\n.*text: "?Re-type:/)
   const [, sign] = /Tom Reed\s[\s\S]*?ref=(\w+)\] \[cursor=pointer\]/.exec(outline) ?? []

@@ -45,8 +45,8 @@ declare const getComputedStyle: (element: PageElement) => { readonly cursor: str
 /**
  * Many a button is a mere text under which the mouse pointer becomes a hand. Outlines often take it for a part of what
  * stands around it, so nobody could press it, and they leave out an editor in which nothing stands yet, or a single element.
- * Runs in the page, calls such texts buttons there, and such editors text boxes, gives fields without a size one, and tells
- * whether there were any.
+ * They know no option by the elements in it either. Runs in the page, calls such texts buttons there, and such editors text boxes,
+ * gives fields without a size one and options a name, and tells whether there were any.
  */
 export function nameTextButtons({ texts, parts, wholes, tiny, editors, shown }: TextSearch): boolean {
   const hasHand = (element: PageElement | null) =>
@@ -88,6 +88,8 @@ export function nameTextButtons({ texts, parts, wholes, tiny, editors, shown }: 
   }
   const boxes = [...document.querySelectorAll('div[tabindex="0"]:empty:not([role])')].filter(isBox)
   for (const box of boxes) box.setAttribute('role', 'button')
+  const options = [...document.querySelectorAll('option:has(*):not([aria-label])')]
+  for (const option of options) option.setAttribute('aria-label', option.textContent.trim())
   for (const editor of unnamed) editor.setAttribute('role', 'textbox')
-  return found.length + fields.length + unnamed.length + boxes.length > 0
+  return found.length + fields.length + unnamed.length + boxes.length + options.length > 0
 }
