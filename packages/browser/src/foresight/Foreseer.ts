@@ -201,6 +201,8 @@ export class Foreseer {
     const isBeside = (each: ApprovalDetail) =>
       each.folds && each.label !== EARLIER && !isSentWith(each, requests)
     const isFilled = pressed && isField(pressed) && last?.step?.tool !== 'browser_press_key'
+    const shown = page.kind === 'page' ? [...(page.reading?.elements.values() ?? [])] : []
+    const isShown = (text: string) => shown.some(({ content }) => content.includes(text))
     const isSaving = pressed !== undefined && savesEntries(labelOf(pressed))
     const own = isFilled
       ? details.filter(each => !isBeside(each))
@@ -217,7 +219,7 @@ export class Foreseer {
                 isOfThing(each) || isSentWith(each, requests) ? asSet(each) : aside([each]),
               )
             : own
-          ).map(each => withOwner(each, requests)),
+          ).map(each => withOwner(each, requests, isShown)),
         ],
       },
       causeOf(wanted).cls,

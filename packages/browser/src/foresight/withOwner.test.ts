@@ -8,10 +8,11 @@ it.each([
   // The row tells it already, or nobody would know it by that.
   ['on · Heater', '["home.heater.on"]', 'on · Heater'],
   ['on', '["home.0.on"]', 'on'],
-  ['on', '["home.a83fe0c2d1.on"]', 'on'],
+  ['on', '["home.kinds.on"]', 'on'],
   // Several things of that name are meant.
   ['on', '["home.Heater.on","home.Lamp.on"]', 'on'],
   ['Oven', '{"name":"Oven","of":"Kitchen"}', 'Oven'],
 ])('names %s, where %s is sent, as %s', (value, body, told) => {
-  expect(withOwner({ label: 'Which one', value }, [sentBy(body)]).value).toBe(told)
+  const isShown = (text: string) => text !== 'kinds'
+  expect(withOwner({ label: 'Which one', value }, [sentBy(body)], isShown).value).toBe(told)
 })
