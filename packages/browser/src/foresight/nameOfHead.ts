@@ -10,6 +10,9 @@ import { nameWithoutIcons } from './nameWithoutIcons.ts'
  * it begins with what no other says.
  */
 export function nameOfHead(element: SnapshotElement): string {
+  const [heading, ...more] = elementsIn(element).filter(({ role }) => role === 'heading')
+  // What else a card shows may change at any time.
+  if (heading?.name && more.length === 0 && heading.name !== labelOf(element)) return heading.name
   // A balance beside it goes up and down.
   const withoutSums = nameBesideSums(element)
   const name = withoutSums === labelOf(element) ? nameWithoutIcons(element) : withoutSums

@@ -317,10 +317,16 @@ it.each([
   expect(plain.map(({ label, value }) => `${label}: ${value}`)).toEqual(told)
 })
 
-it('calls a page by the link that led there, and not by the balance beside its name', () => {
-  const reading = readingOf('- link "Savings -62.02" [ref=e1]:\n  - text: Savings\n  - text: "-62.02"')
+it.each([
+  ['link "Savings -62.02" [ref=e1]:\n  - text: Savings\n  - text: "-62.02"', 'Savings'],
+  [
+    'button "Cash flow May 2027 12.40" [ref=e1]:\n  - heading "Cash flow"\n  - text: May 2027\n  - text: "12.40"',
+    'Cash flow',
+  ],
+])('calls a page by what led there, and not by the balance beside its name: %s', (link, name) => {
+  const reading = readingOf(`- ${link}`)
   const opener = reading.elements.get('e1')
-  expect(opener && nameOfOpened({ opener, from: '/', parts: ['7'] }, '')).toBe('Savings')
+  expect(opener && nameOfOpened({ opener, from: '/', parts: ['7'] }, '')).toBe(name)
 })
 
 test.each([

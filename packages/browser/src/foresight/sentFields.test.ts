@@ -49,6 +49,8 @@ it.each([
     - button "Save widget" [ref=e1]
   - text: Net worth shows the balance of all accounts.`
   expect(read(page)).toContain(`Chosen: ${span}`)
+  const rows = page.replace(/"(?=\n)/g, ' Paid"')
+  expect(read(rows).join()).not.toContain('Chosen')
 })
 
 it('leaves lists that stand as they were beside a ticked box to the folded lines', () => {

@@ -23,9 +23,9 @@ export function spanBeside(pressed: SnapshotElement): string {
   return ''
 }
 
-const SPAN = /(?<!\d)\d{4}\s*[–—-]\s*\D*(?:\d{1,2}\D+)?\d{4}$/
+const SPAN = /^.{0,20}(?<!\d)\d{4}\s*[–—-]\s*\D*(?:\d{1,2}\D+)?\d{4}$/
 
-/** "January, 2027", and not the number of a list's page. */
+/** "January, 2027", and neither the number of a list's page nor a row with a date. */
 function isDate(part: string | SnapshotElement | undefined): part is SnapshotElement {
-  return typeof part === 'object' && isAction(part) && /(?<!\d)\d{4}(?!\d)/.test(labelOf(part))
+  return typeof part === 'object' && isAction(part) && /^.{0,20}(?<!\d)\d{4}$/.test(labelOf(part))
 }
