@@ -111,7 +111,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     opening && !isCell(opening.part, pressed) && belongsTo(opening, way) ? opening.part : undefined
   const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
   const isFilled = (field: SnapshotElement) => isSent(field) && contentOf(field) !== ''
-  const part = ownPart(pressed, { isFilled, isPurchase, opened })
+  const part = ownPart(pressed, { isFilled, isPurchase, opened, isRightClick: opening?.press.isRightClick })
   const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
   const fields = inForm.filter(field => isField(field) && !isFieldInList(field))
   const saves = (each: SnapshotElement) => isAction(each) && savesEntries(labelOf(each))

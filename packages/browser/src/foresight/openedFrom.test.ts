@@ -6,7 +6,10 @@ import { read } from '../testing/read.ts'
 import { describeStep } from './describeStep.ts'
 import type { AskedStep } from './Scene.ts'
 
-it('names what a menu was opened for by a right click, also where its page had it ready before', () => {
+it.each([
+  ['its page had it ready before', ''],
+  ['one of its entries opened more', 'e5'],
+])('names what a menu was opened for by a right click, also where %s', (_, entry) => {
   const reading = readingOf(`- generic:
   - list:
     - link "Film club (2)"
@@ -14,9 +17,13 @@ it('names what a menu was opened for by a right click, also where its page had i
   - row [looks-selected]: Choir concert
   - list [ref=e3]:
     - link "Add category…"
-    - link "Remove category" [ref=e1]`)
+    - listitem [ref=e4]:
+      - link "Category" [ref=e5]
+      - list:
+        - link "Remove category" [ref=e1]`)
   const chain = new PressChain()
   chain.press(reading.elements.get('e2'), reading, { isRightClick: true })
+  if (entry) chain.press(reading.elements.get(entry), reading)
   const pressed = reading.elements.get('e1')
   const opening = pressed && chain.openingOf(pressed, reading)
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)

@@ -52,13 +52,18 @@ interface Circumstances {
   readonly isPurchase: boolean
   /** The menu or bar that it stands in, if it was opened for something. */
   readonly opened?: SnapshotElement | undefined
+  /** That is the menu of a right click, whose entries are no things. */
+  readonly isRightClick?: boolean | undefined
 }
 
 /**
  * The row, dialog or form that a button stands in, else what stands under the nearest heading. Whatever the question
  * shows comes from there: elsewhere on a page, others may write what they like.
  */
-export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened }: Circumstances): OwnPart {
+export function ownPart(
+  pressed: SnapshotElement,
+  { isFilled, isPurchase, opened, isRightClick }: Circumstances,
+): OwnPart {
   const around = elementsAround(pressed)
   const dialog = around.find(each => isDialog(each) && !isMenu(each))
   // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
@@ -70,7 +75,9 @@ export function ownPart(pressed: SnapshotElement, { isFilled, isPurchase, opened
   const written = opened && elementsIn(opened).some(isWritten) ? opened : undefined
   const form = written && (ownFormIn(written, pressed, isWritten) ?? written)
   const isOwnRow = (each: SnapshotElement) =>
-    (!form || around.indexOf(each) < around.indexOf(form)) && !isFootOfForm(each, pressed, isFilled)
+    (!form || around.indexOf(each) < around.indexOf(form)) &&
+    !(isRightClick && opened && around.includes(opened)) &&
+    !isFootOfForm(each, pressed, isFilled)
   const row = found && isOwnRow(found) && !isBarFor(found, pressed) ? found : undefined
   const thing = row && (calendarEntry(pressed, row) ?? row)
   const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)

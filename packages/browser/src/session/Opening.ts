@@ -118,13 +118,14 @@ export function openingIn(
   }
 }
 
-/** The menu of what was clicked last, also where its page had it ready before, only out of sight. */
-export function menuOf(element: SnapshotElement, last: Press | undefined): Opening | undefined {
+/** The menu of what was clicked before it, also where its page had it ready, only out of sight. */
+export function menuOf(element: SnapshotElement, presses: readonly Press[]): Opening | undefined {
   const part = elementsAround(element).findLast(({ role }) => role === 'list' || role === 'menu')
-  const clicked = last?.isRightClick ? last.element : undefined
-  if (!last || !clicked || !part || [clicked, ...elementsAround(clicked)].some(({ ref }) => ref === part.ref))
-    return undefined
-  return { press: last, part, isWholePage: false }
+  const isInside = (each: SnapshotElement | undefined) =>
+    each !== undefined && [each, ...elementsAround(each)].some(({ ref }) => ref === part?.ref)
+  // An entry may open others beside it.
+  const last = presses.findLast(press => !isInside(press.element))
+  return part && last?.isRightClick && last.element ? { press: last, part, isWholePage: false } : undefined
 }
 
 /** What unfolds a part, right above it, and so nothing else does. */

@@ -719,7 +719,7 @@ export class PressChain {
 
   /** What a press opened that an element stands in. */
   openingOf(element: SnapshotElement, reading: PageReading): Opening | undefined {
-    return openingIn(reading, element, this.#presses) ?? menuOf(element, this.last())
+    return openingIn(reading, element, this.#presses) ?? menuOf(element, this.#presses)
   }
 }
 
