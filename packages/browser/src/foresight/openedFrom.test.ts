@@ -27,7 +27,7 @@ it.each([
   const pressed = reading.elements.get('e1')
   const opening = pressed && chain.openingOf(pressed, reading)
   const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
-  expect(told.map(({ value }) => value)).toEqual(['Music (2)'])
+  expect(told.map(({ value }) => value)).toEqual(['Category', 'Music (2)'])
 })
 
 it.each([

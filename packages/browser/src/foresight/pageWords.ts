@@ -8,6 +8,7 @@ import { isQuestion, isSentence } from '../session/isQuestion.ts'
 import { listAnnounced } from '../session/questionPages.ts'
 import { BETWEEN, isSaidBy, OPENS_MORE } from '../session/rowText.ts'
 import { isField, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 import { captionBeside, captionOf } from './captionOf.ts'
 import { aside, type Details, detail } from './detail.ts'
 import { dialogTitle } from './dialogTitle.ts'
@@ -113,10 +114,19 @@ export function headIn(scene: Scene): Details {
   const opener = asksIn(part) || isWarning(part, pressed) ? opening?.press.element : undefined
   const caption = opener ? captionBeside(opener) : captionOf(part, pressed, title)
   if (caption && !isSaidBy(title, caption)) return detail('Section', caption)
+  if (opening?.press.isRightClick) return detail('Menu', entryAbove(pressed))
   if (part.kind === 'section' && saysMore(scene)) return detail('Section', headAbove(pressed, part, title))
   if (part.kind !== 'dialog' || asksIn(part)) return []
   const name = dialogTitle(pressed)
   return isSaidBy(`${title} ${labelOf(pressed)}`, name) ? [] : detail('Dialog', name)
+}
+
+/** Below which entry of a menu another one stands: "Category", above "Family" and "Work". */
+function entryAbove(pressed: SnapshotElement): string {
+  const [list, menu] = elementsAround(pressed).filter(({ role }) => role === 'list' || role === 'menu')
+  const beside = menu ? partsIn(list?.parent) : []
+  const above = list && beside[beside.indexOf(list) - 1]
+  return above ? ([above, ...elementsIn(above)].map(labelOf).find(Boolean) ?? '') : ''
 }
 
 /** What the part of the page is called that a button stands in, if it has another name than the page. */
