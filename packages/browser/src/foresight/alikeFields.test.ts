@@ -57,6 +57,12 @@ it('tells whose field it is where the forms of several are filled in at once', (
       '7 · Cetirizine · 10 mg · stock: 88',
     ]),
   )
+  const bills = ['Mia', 'Tom'].map(name =>
+    form(['day', 'Monday'], ['sum', '60'], ['for', 'Rent'], ['to', name]),
+  )
+  expect(told(...bills)).toEqual(
+    expect.arrayContaining(['Monday · 60 · Rent · sum: 60', 'Monday · 60 · Rent (2) · sum: 60']),
+  )
   const empty = form(['id', ''], ['name', ''], ['size', ''], ['stock', ''])
   expect(told(...forms.slice(0, 1), empty)).toEqual(expect.arrayContaining(['id: 5', 'stock: 70']))
 })

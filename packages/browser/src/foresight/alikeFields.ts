@@ -55,12 +55,16 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
     return { field, texts: [...new Set(isOther ? [box, ...texts] : texts)], record: recordIn(part, field) }
   })
   // Beside a form that nobody has filled in, there is only one record.
-  const isOneOfSeveral = new Set(told.flatMap(({ record }) => record || [])).size > 1
+  const records = told.flatMap(({ record }) => record || [])
+  const isOneOfSeveral = records.length > 1
   const all = told.flatMap(({ texts }) => texts)
   const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
-  return told.flatMap(({ field, texts, record }) => {
+  return told.flatMap(({ field, texts, record }, index) => {
     const own = texts.filter(text => once.has(text))
-    const name = plainestOf(own) ?? ((isOneOfSeveral && record) || groupOfColumn(field))
+    // Two new ones may begin with the same, and differ in what was chosen.
+    const before = told.slice(0, index).filter(other => other.record === record).length
+    const numbered = record && before > 0 ? `${record} (${before + 1})` : record
+    const name = plainestOf(own) ?? ((isOneOfSeveral && numbered) || groupOfColumn(field))
     return name ? [[field, clipText(name, MAX_LABEL)] as const] : []
   })
 }
