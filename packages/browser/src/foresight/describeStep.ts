@@ -149,7 +149,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     each => !isNamedThere(each) && ![...made, ...receivers].includes(each) && !own.some(isReplacing(each)),
   )
   // Of several people called "Ben Hill", only the rest tells which one a page was opened for by its address.
-  const isKnown = opened !== '' || before.some(isThing) || !isAboutOne(addressOf(reading.address))
+  const isKnown = before.some(isThing) || !isAboutOne(addressOf(reading.address))
   const tellsApart = ({ value }: ApprovalDetail) => !value.includes('\n') && !isSaidBy(whole, value)
   const telling = isKnown ? [] : untouched.filter(tellsApart).slice(0, ENOUGH_FIELDS)
   // What was chosen before may tell what a number means.

@@ -14,11 +14,11 @@ import { listOf, type Scene } from './Scene.ts'
  */
 export function fieldsSentBy(asked: Scene['asked']): (field: SnapshotElement) => boolean {
   const { pressed, isKey, opensMenu, entries = [] } = asked
-  const { role, url } = pressed
+  const { url } = pressed
   const list = listOf(asked)
   const around = new Set(elementsAround(pressed))
   const isApart = makesNew(pressed) && entries.length === 0 && isAboveFilled(pressed)
-  if (opensMenu || isApart || (role === 'link' && url !== null && isAddress(url))) return () => false
+  if (opensMenu || isApart || (url !== null && isAddress(url))) return () => false
   return field =>
     !isHidden(field) &&
     !isTool(field) &&

@@ -199,7 +199,6 @@ function isFootOfForm(row: SnapshotElement, pressed: SnapshotElement, isFilled: 
   const others = partsIn(row.parent).filter(part => part !== row)
   return (
     row.role === 'row' &&
-    row !== repeatedRow(pressed) &&
     savesEntries(labelOf(pressed)) &&
     !elementsIn(row).some(isField) &&
     others.some(part => elementsIn(part).some(isFilled))
