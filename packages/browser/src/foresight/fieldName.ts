@@ -5,7 +5,8 @@ import { type SnapshotElement, withoutIcons } from '../session/SnapshotElement.t
 export const MAX_LABEL = 80
 
 export function nameOf(element: SnapshotElement): string {
-  if (isEditable(element) && saysEmpty(element)) return ''
+  // "∞" stands there until something is entered.
+  if (isEditable(element) && (saysEmpty(element) || !/[\p{L}\p{N}]/u.test(element.name))) return ''
   const name = withoutMark(withoutDrawnSigns(withoutIcons(element.name)))
   // A list that a page draws itself may be called by what is chosen there, too: "Who can delete Anyone".
   const isCalledSo = element.role === 'combobox' && element.text !== '' && name.endsWith(` ${element.text}`)

@@ -1,8 +1,9 @@
-import { isSearchField } from '../consequence/fields.ts'
+import { isSearchField, labelOf } from '../consequence/fields.ts'
 import { questionAround, speakingPart } from '../session/partsAround.ts'
 import { isRow, rowAround } from '../session/rows.ts'
 import { formOf, isAction, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
+import { frameOf } from './pageTitle.ts'
 import { isInSelectedRow, looksSelected } from './selectedRows.ts'
 
 /**
@@ -61,9 +62,15 @@ function withBoxesBeside(form: SnapshotElement): SnapshotElement {
   return whole
 }
 
+/** A page within the page sends by its own button what is entered there, and without one, it is the text of a mail. */
 export function isOfOtherForm(field: SnapshotElement, pressed: SnapshotElement): boolean {
   const [own, other] = [formOf(pressed), formOf(field)]
-  return own !== undefined && other !== undefined && own !== other
+  const frame = frameOf(field)
+  const isSentThere =
+    frame !== undefined &&
+    frame !== frameOf(pressed) &&
+    elementsIn(frame).some(each => each.role === 'button' && labelOf(each) !== '')
+  return isSentThere || (own !== undefined && other !== undefined && own !== other)
 }
 
 export function isOfSameForm(field: SnapshotElement, pressed: SnapshotElement): boolean {

@@ -459,3 +459,15 @@ it.each([
   const outline = place === 'above' ? [button, field] : [field, button]
   expect(read(outline.join('\n')).filter(line => line.startsWith('Scene name'))).toEqual(told)
 })
+
+it('sends nothing that stands in a page within the page with a button of its own', () => {
+  const page = (button: string) => `- main:
+  - heading "Songs" [level=1]
+  - button "Pause" [ref=e1]
+  - iframe:
+    - text: "Limit:"
+    - textbox "∞": "250"
+    - ${button}`
+  expect(read(page('button "Apply"')).join()).not.toContain('250')
+  expect(read(page('text: Text of a mail'))).toContain('Limit: 250')
+})
