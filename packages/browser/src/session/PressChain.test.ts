@@ -385,6 +385,26 @@ it('knows what was chosen in a menu by the button that shows it since, in a row 
   expect(chain.entries()).toMatchObject([{ label: 'Tax.txt', value: '3 May' }])
 })
 
+it('knows what a choice in a menu takes the place of, until it is taken back', () => {
+  const form = (shown: string, ref: string, menu = '') =>
+    page(
+      `- dialog [ref=e1]:\n  - button "${shown}" [ref=${ref}] [box=10,10,50,20]\n  - text: birthday\n${menu}`,
+    )
+  const menu = '- menu [ref=e6]:\n  - button "contains" [ref=e7]\n  - button "is not" [ref=e8]'
+  const chain = new PressChain()
+  const choose = (from: readonly [string, string], entry: string, to: readonly [string, string]) => {
+    const [closed, open] = [form(...from), form(...from, menu)]
+    chain.press(closed.elements.get(from[1]), closed)
+    chain.press(open.elements.get(entry), open)
+    // A page is read more than once after a press.
+    for (const reading of [form(...to), form(...to)]) chain.see(reading)
+    return chain.entries().map(({ before, value }) => ({ before, value }))
+  }
+  const first = choose(['contains', 'e2'], 'e8', ['is not', 'e3'])
+  expect(first).toEqual([{ before: 'contains', value: 'is not' }])
+  expect(choose(['is not', 'e3'], 'e7', ['contains', 'e4'])).toEqual([])
+})
+
 it('keeps what was chosen in an earlier step, whatever leads on from there', () => {
   const chain = new PressChain()
   const kinds = page(`- main [ref=e1]:

@@ -617,9 +617,7 @@ export class PressChain {
       // What lies below the dialog that it opened has lost its hints, and so is called otherwise.
       if (!hasDialog(reading) || hasDialog(last.reading)) this.#noteTurned(last, last.element, reading)
       const chosen = chosenBy(last.element, last.opening, reading)
-      if (chosen)
-        this.entered.leave(({ ref }) => ref === chosen.ref || ref === last.opening?.press.element?.ref)
-      if (chosen) this.entered.add([{ ...chosen, step: last.step }])
+      if (chosen) this.#noteChosen(chosen, last)
       const added = addedBy(last.element, last.reading, reading)
       if (added) this.enter([added], last.step)
       const goesOn = isNext(last.element)
@@ -668,6 +666,14 @@ export class PressChain {
       const isOpener = press.reading === opener?.reading
       return !isOpener && !inside.includes(press) && !(press.element && isLeft(press.element))
     })
+  }
+
+  /** It may have been chosen before, and is as it was then. */
+  #noteChosen(chosen: KnownEntry, { entries, opening, step }: Press): void {
+    const isKnown = ({ ref }: Entry) => ref === chosen.ref || ref === opening?.press.element?.ref
+    const before = entries.find(isKnown)?.before ?? chosen.before
+    this.entered.leave(isKnown)
+    if (chosen.value !== before) this.entered.add([{ ...chosen, before, step }])
   }
 
   #noteTurned({ entries, step }: Press, pressed: SnapshotElement, reading: PageReading): void {

@@ -107,7 +107,9 @@ export function chosenBy(
   if (!there || !isChosen || value === '' || !labelOf(pressed).startsWith(value)) return undefined
   const row = rowAround(there)
   const around = elementsAround(there).flatMap(({ ref }) => ref || [])
-  return { label: row ? rowText(row, there) : '', value, ref: there.ref, around, isChoice: true }
+  // Without a row, only what stood there tells what was changed: "contains, now “is not”".
+  const place = row ? { label: rowText(row, there) } : { label: '', before: labelOf(opener) }
+  return { ...place, value, ref: there.ref, around, isChoice: true }
 }
 
 /** The field that came in the place of a pressed button of its name, with what it holds already: "Max" adds "Max: 100". */
