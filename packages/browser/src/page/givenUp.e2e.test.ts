@@ -1,5 +1,5 @@
 import { pause } from '@velmora/ground'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { browse } from '../testing/browse.ts'
 import type { Pages } from '../testing/localSite.ts'
 
@@ -71,6 +71,25 @@ test('does once what the user agreed to, though the page had given it up by then
   expect(provider.userPages.unsentBeside('other')).toEqual([])
   expect(await approve()).toMatchObject({ ok: true, data: { title: 'Booked' } })
   expect(site.received).toEqual(['/orchard tree=7'])
+})
+
+test('has the agent look whether all is done where a page may no longer have waited for the answer', async () => {
+  const { site, step, opens, reads, ref } = await browse()
+  onTestFinished(() => void vi.useRealTimers())
+  const result = async (waitedMs: number) => {
+    await opens('/ways')
+    await reads()
+    const { approve } = await (await step('click', { ref: ref('button "Socket"') })).again()
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + waitedMs })
+    const { ok, content } = await approve()
+    vi.useRealTimers()
+    return [ok, JSON.stringify(content).includes('See whether all of it is done.')]
+  }
+  expect([await result(0), await result(60_000)]).toEqual([
+    [true, false],
+    [true, true],
+  ])
+  expect(site.received).toEqual(['/socket sent', '/socket sent'])
 })
 
 test('does what the user agreed to, and nothing to the thing that its page chose next once it had given that up', async () => {
