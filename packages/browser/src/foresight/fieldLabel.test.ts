@@ -93,7 +93,7 @@ ${tools}
         - option "Sent" [selected]
         - option "Drafts"
   - button "Send" [ref=e1]`
-  expect(read(mail)).toEqual(expect.arrayContaining(['Entered: Dear Yusuf', 'Chosen: Sent']))
+  expect(read(mail)).toEqual(expect.arrayContaining(['Text: Dear Yusuf', 'Chosen: Sent']))
 })
 
 it('calls a field by its column, by the text before it, and by a name that opens a menu', () => {

@@ -139,7 +139,7 @@ it('takes the title of a page for no field’s name, and tells a heading once', 
     - generic:
       - 'button "Toggle panel: Categories" [expanded]'
   - button "Publish" [form=0] [ref=e1]`
-  expect(read(editor)).toEqual(['Page: Edit post', 'Title: Fees', 'Entered: Families pay 120 €.'])
+  expect(read(editor)).toEqual(['Page: Edit post', 'Title: Fees', 'Text: Families pay 120 €.'])
 })
 
 it('names the page that a dialog was opened on, and what was chosen in a list that it draws itself', () => {

@@ -31,7 +31,7 @@ ${['Bold', 'Italic', 'Underline', 'Inline code', 'Image', 'Help'].map(tool => ` 
     'Subject: Lunch?',
     'What to do with "KEEP - passport scan.pdf", which is attached to this mail, once…: Nothing',
     'Code: •••••• (4 characters, hidden)',
-    'Entered: See you at noon',
+    'Text: See you at noon',
     'Still ticked: Ask for a receipt',
   ])
 })

@@ -101,7 +101,8 @@ export function sentFields(
   const nameOf = (field: SnapshotElement) =>
     [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN) ||
     column ||
-    (field.role === 'combobox' ? 'Chosen' : '')
+    // What the page had filled in, nobody has entered.
+    (field.role === 'combobox' ? 'Chosen' : isNew(field) ? '' : 'Text')
   // Another dialog that was open over the form may have changed what had opened that.
   const isOfNew = (entry: KnownEntry) =>
     entry.isForNew === true && filled.some(field => isEntryOf(entry, field))
