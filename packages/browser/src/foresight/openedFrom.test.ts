@@ -481,10 +481,10 @@ ${Array.from({ length: 9 }, (_, index) => `  - link "Page ${index}" [ref=e3${ind
   ] as const
   const chain = new PressChain()
   for (const [ref, outline] of pages) {
-    const page = readingOf(outline)
+    const page = { ...readingOf(outline), address: ref === 'e2' ? '/' : '/#enums' }
     chain.press(page.elements.get(ref), page)
   }
-  const now = readingOf(`${dialog}\n  - button "Save" [ref=e1]`)
+  const now = { ...readingOf(`${dialog}\n  - button "Save" [ref=e1]`), address: '/#enums' }
   const pressed = now.elements.get('e1')
   const opening = pressed && chain.openingOf(pressed, now)
   const told = describeStep(
@@ -807,4 +807,27 @@ it('takes a bar that came with a switch for what saves the page, and not for wha
   const reading = readingOf(`${page('')}\n${bar}`)
   const save = reading.elements.get('e1')
   expect(save && chain.openingOf(save, reading)).toBeUndefined()
+})
+
+it('tells for what a dialog was opened by a link that leads nowhere', () => {
+  const page = (dialog = '') => `- main [ref=e2]:
+  - listitem [ref=e3]:
+    - text: Choir songs
+    - link "Limit" [ref=e4] [url=#limit]
+  - listitem [ref=e5]:
+    - text: Garden plans
+    - link "Limit" [ref=e6] [url=#limit]
+${dialog}`
+  const chain = new PressChain()
+  const before = readingOf(page())
+  chain.press(before.elements.get('e4'), before)
+  const reading = readingOf(
+    page(`  - generic [ref=e7]:
+    - heading "Upload limit" [ref=e8]
+    - textbox "Limit" [ref=e9]: "90"
+    - button "Apply" [ref=e1]`),
+  )
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  expect(read(reading, { opening })[0]).toBe('Which one: Choir songs')
 })

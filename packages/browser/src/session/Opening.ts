@@ -69,7 +69,7 @@ export function openingIn(
   const part = newPartAround(element, press.reading)
   if (!part) return undefined
   const isWholePage =
-    !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element))
+    !isOverPage(part, element, reading, press) || (!isInMenu(element) && isOfLink(press.element, reading))
   // What stands in a dialog hasn't opened it, and neither has what was pressed in a list that lay over it.
   const dialog = elementsAround(element).find(isDialog)
   const wasOpen = dialog !== undefined && dialog.ref !== '' && press.reading.elements.has(dialog.ref)
@@ -188,10 +188,14 @@ function newPartAround(element: SnapshotElement, { elements }: PageReading): Sna
   return part
 }
 
-/** What a link leads to is another page, whatever of the page before stays around it. */
-function isOfLink(element: SnapshotElement | undefined): boolean {
+/**
+ * What a link leads to is another page, whatever of the page before stays around it. One with a sign such as "#rename", to which the
+ * page didn't go, is a button.
+ */
+function isOfLink(element: SnapshotElement | undefined, { address }: PageReading): boolean {
   const link = element && [element, ...elementsAround(element)].find(({ role }) => role === 'link')
-  return link !== undefined && !isButton(link)
+  const isLeftAside = link?.url?.startsWith('#') && !address.endsWith(link.url)
+  return link !== undefined && !isButton(link) && !isLeftAside
 }
 
 function isOverPage(
