@@ -14,6 +14,18 @@ export function run(program, args, options = {}) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
+const NPM_PATIENCE_MS = 900_000
+
+/** Runs npm. Rarely, that waits for ever for what it has received already; a second try soon has the rest. */
+export function runNpm(program, args, options = {}) {
+  try {
+    run(program, args, { ...options, timeout: NPM_PATIENCE_MS, killSignal: 'SIGKILL' })
+  } catch (error) {
+    if (error.code !== 'ETIMEDOUT') throw error
+    run(program, args, options)
+  }
+}
+
 export function say(text) {
   console.log(`\u25b8 ${text}`)
 }

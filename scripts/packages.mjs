@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { basename, delimiter, dirname, join } from 'node:path'
-import { giveUp, root, run, say, stamp, stamped } from './commands.mjs'
+import { giveUp, root, run, runNpm, say, stamp, stamped } from './commands.mjs'
 
 /** npm packages with the Node.js of each kind of computer. */
 export const NODE_PACKAGES = {
@@ -34,7 +34,7 @@ export function preparePackages() {
         'The first start fetches packages from the internet. Connect this computer to it, then try again.',
       )
     }
-  } else run(node, install([]), { env: TRUSTING })
+  } else runNpm(node, install([]), { env: TRUSTING })
   stamp('packages', lockDigest())
   removeEarlierNode()
 }

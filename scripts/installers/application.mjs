@@ -11,7 +11,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { root, run } from '../commands.mjs'
+import { root, runNpm } from '../commands.mjs'
 import { NODE_PACKAGES } from '../packages.mjs'
 
 /** What the bundle leaves outside: programs of their own, and the native package that only this system needs. */
@@ -105,8 +105,8 @@ function installWithNewNpm(folder, options) {
   const npm = join(tools, 'node_modules/npm/bin/npm-cli.js')
   // An old npm uses what newer versions of Node.js warn of.
   const env = { ...process.env, NODE_NO_WARNINGS: '1' }
-  run('npm', ['install', ...quietly, '--prefix', tools, 'npm@11'], { cwd: tools, stdio, env })
-  run('node', [npm, 'ci', ...quietly, ...options], { cwd: folder, stdio })
+  runNpm('npm', ['install', ...quietly, '--prefix', tools, 'npm@11'], { cwd: tools, stdio, env })
+  runNpm('node', [npm, 'ci', ...quietly, ...options], { cwd: folder, stdio })
   rmSync(tools, { recursive: true })
 }
 
