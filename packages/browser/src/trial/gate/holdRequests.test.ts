@@ -7,13 +7,14 @@ import type { DevSession, PausedRequest } from './serverBrowser.ts'
 async function begin(decide: (id: number) => Answer) {
   let pause = (_: PausedRequest) => {}
   const done: string[] = []
+  const givenUp = new Set<unknown>(['given up'])
   const session = {
     on: (event: string, listener: typeof pause) => {
       if (event === 'Fetch.requestPaused') pause = listener
     },
     send: async (command: string, { requestId, responseCode, body }: Record<string, unknown> = {}) => {
+      if (givenUp.has(requestId)) throw new Error('Invalid InterceptionId')
       if (command === 'Fetch.getResponseBody') return { body: 'Booked', base64Encoded: false }
-      if (requestId === 'given up') throw new Error('Invalid InterceptionId')
       if (requestId) done.push([command.slice(6), requestId, responseCode, body].filter(Boolean).join(' '))
       return undefined
     },
@@ -48,7 +49,7 @@ async function begin(decide: (id: number) => Answer) {
   })
   const want = (requestId: string, method: string, url: string, more: Partial<PausedRequest> = {}) =>
     pause({ requestId, frameId: '', resourceType: 'XHR', request: { method, url, headers: {} }, ...more })
-  return { done, told, want }
+  return { done, told, want, givenUp }
 }
 
 test('holds what may do something, and nothing that a site leads to or the browser asks by itself', async () => {
@@ -79,4 +80,14 @@ test('gives the answer to one request to all that asked the same', async () => {
   await vi.waitFor(() => expect(done).toContain(`fulfillRequest 2 200 ${btoa('Booked')}`))
   want('given up', 'POST', '/book')
   await vi.waitFor(() => expect(told).toContainEqual({ kind: 'outcome', id: 3, isSent: false }))
+})
+
+test('tells at the next try that a page stopped waiting just as its answer came', async () => {
+  const { told, want, givenUp } = await begin(() => ({ decision: 'go' }))
+  want('1', 'POST', '/book')
+  await vi.waitFor(() => expect(told).toHaveLength(1))
+  givenUp.add('1')
+  want('1', 'POST', '/book', { responseStatusCode: 200 })
+  want('2', 'POST', '/book')
+  await vi.waitFor(() => expect(told).toContainEqual({ kind: 'gaveUp', id: 1 }))
 })

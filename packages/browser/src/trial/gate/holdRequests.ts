@@ -102,12 +102,13 @@ export async function holdRequests(
   }
   const takeAnswer = async (paused: PausedRequest) => {
     const { requestId, responseStatusCode, responseHeaders = [] } = paused
-    unanswered.delete(requestId)
     const read = await session.send('Fetch.getResponseBody', { requestId }).catch(() => undefined)
     const body = read?.base64Encoded ? read.body : Buffer.from(read?.body ?? '').toString('base64')
     awaited.get(requestId)?.({ responseCode: responseStatusCode ?? 502, responseHeaders, body })
     awaited.delete(requestId)
+    // That fails where its page has stopped waiting just now, and so hasn't heard it.
     await session.send('Fetch.continueRequest', { requestId })
+    unanswered.delete(requestId)
   }
 
   /** A page doesn't tell when it gives up a request. But then, the browser knows it no longer. */
