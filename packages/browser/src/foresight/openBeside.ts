@@ -24,8 +24,7 @@ export function openBeside(button: SnapshotElement, title: string): string {
   if (named || title) return named?.text ?? ''
   const name = entrySaidBeside(button, page)
   const saysName = ({ content }: SnapshotElement) => content.includes(name)
-  const isEntry = (each: SnapshotElement) => saysName(each) && isInEntry(each)
-  return name && partWithout(isEntry).some(saysName) ? name : ''
+  return name && partWithout(isInEntry).some(saysName) ? name : ''
 }
 
 function entrySaidBeside(button: SnapshotElement, page: SnapshotElement): string {
