@@ -127,14 +127,18 @@ it.each([
   expect(chain.entries().filter(({ ref }) => ref === 'e2')).toHaveLength(left)
 })
 
-it('takes no "Delete" for put off whose question the Escape key has closed', () => {
+it.each([
+  ['the Escape key', 'dialog', ''],
+  ['“Cancel”, in a mere box,', 'generic', 'e5'],
+])('takes no "Delete" for put off whose question %s has closed', (_, role, way) => {
   const list = '- main [ref=e1]:\n  - button "Delete" [ref=e2]'
-  const asking = page(`${list}\n- dialog "Sure?" [ref=e3]:\n  - button "Delete" [active] [ref=e4]`)
+  const buttons = '- button "Delete" [active] [ref=e4]\n  - button "Cancel" [ref=e5]'
+  const asking = page(`${list}\n- ${role} "Sure?" [ref=e3]:\n  ${buttons}`)
   const chain = new PressChain()
   chain.see(page(list))
   chain.press(page(list).elements.get('e2'), page(list))
   chain.see(asking)
-  chain.press(undefined, asking, { key: 'Escape' })
+  chain.press(asking.elements.get(way), asking, way ? {} : { key: 'Escape' })
   chain.see(page(list))
   expect(chain.putOff()).toEqual([])
 })
