@@ -62,10 +62,18 @@ export function thingIn(scene: Scene): Details {
 
 export function rowIn({ asked, part }: Scene): Details {
   const { thing, row } = part
-  if (!thing) return []
+  if (!thing || isStatusBar(thing)) return []
   const told = (row && nameBefore(row, asked)) || shortened(part.lines)
   const group = groupOfNamesake(asked.pressed, thing, told)
   return detail(labelOfThing(thing), [group, told].filter(Boolean).join(BETWEEN))
+}
+
+/** Whether the only row of a table says itself what each of its values is, and so is no thing: "Free space: 70 GB", "Peers: 3". */
+function isStatusBar(row: SnapshotElement): boolean {
+  const table = tableAround(row)
+  const rows = table ? elementsIn(table).filter(({ role }) => role === 'row') : []
+  const isNamed = (text: string) => /^\p{L}[^:]*: ./u.test(text)
+  return rows.length === 1 && rows[0] === row && rowText(row).split(BETWEEN).filter(isNamed).length > 1
 }
 
 /** "Kitchen", where the living room has a "Ceiling light", too. */
