@@ -19,7 +19,7 @@ import { isChanged, isOnOrOff } from '../session/SnapshotElement.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import type { ActingHands, ActingTool, BrowserMapping } from '../tools/browserTool.ts'
 import { pageData } from '../tools/results.ts'
-import { type Door, isDone, isOverConnection } from '../trial/Door.ts'
+import { type Door, isDone } from '../trial/Door.ts'
 import { NOTHING, pressScript, REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { HeldStep } from '../trial/HeldStep.ts'
 import type { Trust } from '../trial/Press.ts'
@@ -59,12 +59,6 @@ const notTaken = (status: number) =>
 
 const SENT_INSTEAD =
   "This went out as the user had agreed. But the page had stopped waiting for them, so it can't show what became of it, and whatever it would have sent after that for the same step did not go out. Open it anew with browser_navigate to see how things are. Do not repeat what is done; if something is missing, do only that."
-
-/** Many a page waits no longer for the answer to what it says over an open connection. Nobody hears it give up. */
-const ANSWER_PATIENCE_MS = 20_000
-
-const SENT_LATE =
-  'This went out as the user had agreed, but only after a while. The page may have stopped waiting for the answer by then, and whatever it would have sent after that for the same step did not go out. See whether all of it is done. If something is missing, do only that.'
 
 /** A task's page, and what its steps have yet to cause. */
 export interface PressedPage {
@@ -294,9 +288,6 @@ export class Presses {
     const { signal } = ctx
     const call = (code: string) =>
       this.#server.call(RUN_SCRIPT, { code }, { signal, timeoutMs: mapping.timeoutMs })
-    const isLate =
-      Date.now() - this.#door.pressedAt > ANSWER_PATIENCE_MS &&
-      held.wanted.some(({ request }) => isOverConnection(request))
     if (await this.#door.release(held)) {
       this.#session.chain.askedAbout({
         things: thingsIn(ctx.approved?.details ?? []),
@@ -307,8 +298,7 @@ export class Presses {
       if (wanted.length > 0)
         return this.#ask(step, 'agreed', { question: held.question, wanted, hasSent: true })
       const result = resultsOf(mapping, input)(await call(NOTHING))
-      if (this.#door.isUnheard(held.wanted)) return withNote(result, SENT_INSTEAD)
-      return isLate ? withNote(result, SENT_LATE) : result
+      return this.#door.isUnheard(held.wanted) ? sentInstead(result) : result
     }
     if (this.#door.takeOutlived(held.wanted)) return this.#gaveUp(SIGNED_IN_ANEW, held)
     if (requestsOf(held).length === 0) return this.#gaveUp('The connection was closed', held)
@@ -343,7 +333,7 @@ export class Presses {
         data: pageData(this.#session.page()),
       }
     }
-    return withNote(resultsOf(mapping, input)(await call(NOTHING)), SENT_INSTEAD)
+    return sentInstead(resultsOf(mapping, input)(await call(NOTHING)))
   }
 
   #gaveUp(change: string, held?: HeldStep): ToolResult {
@@ -372,8 +362,8 @@ function withShown(result: ToolResult, { outline, words }: ShownSince, isAgreed:
   return { ...result, content, ...(data && { data }) }
 }
 
-function withNote(result: ToolResult, text: string): ToolResult {
-  return { ...result, content: [{ type: 'text', text }, ...result.content] }
+function sentInstead(result: ToolResult): ToolResult {
+  return { ...result, content: [{ type: 'text', text: SENT_INSTEAD }, ...result.content] }
 }
 
 /** Other things that are entered, pages write down in many ways. */

@@ -1,5 +1,5 @@
 import { pause } from '@velmora/ground'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { browse } from '../testing/browse.ts'
 import type { Pages } from '../testing/localSite.ts'
 
@@ -73,23 +73,31 @@ test('does once what the user agreed to, though the page had given it up by then
   expect(site.received).toEqual(['/orchard tree=7'])
 })
 
-test('has the agent look whether all is done where a page may no longer have waited for the answer', async () => {
-  const { site, step, opens, reads, ref } = await browse()
-  onTestFinished(() => void vi.useRealTimers())
-  const result = async (waitedMs: number) => {
-    await opens('/ways')
-    await reads()
-    const { approve } = await (await step('click', { ref: ref('button "Socket"') })).again()
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + waitedMs })
-    const { ok, content } = await approve()
-    vi.useRealTimers()
-    return [ok, JSON.stringify(content).includes('See whether all of it is done.')]
-  }
-  expect([await result(0), await result(60_000)]).toEqual([
-    [true, false],
-    [true, true],
-  ])
-  expect(site.received).toEqual(['/socket sent', '/socket sent'])
+test('goes on after a late answer with what its page sends only once its site has answered', async () => {
+  const members = `<button onclick="add('Ann')">Ann</button><script>
+    const socket = new WebSocket('ws://' + location.host + '/answering')
+    const say = text => new Promise((resolve, reject) => {
+      const patience = setTimeout(reject, 2000)
+      socket.onmessage = () => [clearTimeout(patience), resolve()]
+      socket.send(text)
+    })
+    const add = name => say('new ' + name).then(() => say('password of ' + name))
+      .then(() => { document.title = 'Added' }, () => { document.title = 'Gave up' })
+  </script>`
+  const { site, step, opens, reads, ref } = await browse({}, { '/members': () => ['Members', members] })
+  await opens('/members')
+  await reads()
+  const { approve } = await (await step('click', { ref: ref('button "Ann"') })).again()
+  await pause(4_000)
+  expect(await approve()).toMatchObject({ ok: true, data: { title: 'Added' } })
+  expect(site.received).toEqual(['/answering new Ann', '/answering password of Ann'])
+  await (await step('click', { ref: ref('button "Ann"') })).again()
+  await pause(4_000)
+  // Whoever goes on without an answer has none.
+  expect(await reads()).toContain('Added')
+  await pause(2_500)
+  expect(await reads()).toContain('Gave up')
+  expect(site.received).toHaveLength(2)
 })
 
 test('does what the user agreed to, and nothing to the thing that its page chose next once it had given that up', async () => {

@@ -59,7 +59,10 @@ export async function startLocalSite(more: Pages = {}): Promise<LocalSite> {
     socket.on('data', (frame: Buffer) => {
       // Others only end the connection.
       const isText = ((frame[0] ?? 0) & 15) === 1
-      if (isText) received.push(`${url} ${messageIn(frame)}`)
+      if (!isText) return
+      const text = messageIn(frame)
+      received.push(`${url} ${text}`)
+      if (url === '/answering') socket.write(Buffer.from([129, text.length, ...Buffer.from(text)]))
     })
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))

@@ -512,7 +512,7 @@ export class Door {
 }
 
 /** A worker answers each thing that it is told by itself. */
-export function isOverConnection({ kind, isWork = false }: SentRequest): boolean {
+function isOverConnection({ kind, isWork = false }: SentRequest): boolean {
   return kind === 'message' && !isWork
 }
 

@@ -6,6 +6,7 @@ import { followTabs } from './gate/followTabs.ts'
 import { hearPages } from './gate/hearPages.ts'
 import { holdRequests } from './gate/holdRequests.ts'
 import { holdWork } from './gate/holdWork.ts'
+import { keepPatience } from './gate/keepPatience.ts'
 import { keepStorage } from './gate/keepStorage.ts'
 import { openGate } from './gate/openGate.ts'
 import { sendAnew } from './gate/sendAnew.ts'
@@ -41,6 +42,7 @@ const PARTS = `{
   keepStorage: ${keepStorage},
   mayAct: (url, isPart) => (${mayAct})(url, isPart, ${JSON.stringify(ACTING)}, ${wordsOf}),
   watch: ${JSON.stringify(String(watchPage))},
+  keepPatience: ${JSON.stringify(String(keepPatience))},
   holdWork: ${JSON.stringify(String(holdWork))},
 }`
 

@@ -28,7 +28,8 @@ export interface GateParts {
   readonly mayAct: (url: string, isPart: boolean) => boolean
   /** The source text of `watchPage`. */
   readonly watch: string
-  /** That of `holdWork`. */
+  /** Those of what it is given. */
+  readonly keepPatience: string
   readonly holdWork: string
 }
 
@@ -59,7 +60,7 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
   const content = `(() => {
     const say = self.${say}
     delete self.${say}
-    if (say) (${parts.watch})(say, ${parts.holdWork})
+    if (say) (${parts.watch})(say, ${parts.keepPatience}, ${parts.holdWork})
   })()`
   await browser.addInitScript({ content })
   /** The latest of them, since a page may live for months without anybody looking. */
@@ -70,10 +71,11 @@ export async function openGate(page: GatedPage, parts: GateParts): Promise<Gate>
         each.received = [...(each.received ?? []).slice(-50), payload]
       }),
     )
+  const watchWorker = `say => (${parts.watch})(say, ${parts.keepPatience})`
   const watch = (each: GatedPage) => {
     hearConnections(each)
     return parts
-      .watchWorkers(browser, each, parts.watch, (worker, said) =>
+      .watchWorkers(browser, each, watchWorker, (worker, said) =>
         pages.hear(each, worker, tabs.originOfPage(each), said),
       )
       .catch(() => {})

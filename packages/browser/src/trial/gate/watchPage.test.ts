@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { keepPatience } from './keepPatience.ts'
 import { type PageSaid, watchPage } from './watchPage.ts'
 
 const sent: unknown[] = []
 let said: PageSaid[] = []
 let press = () => {}
 let goOnline = () => {}
+let decision: unknown
 
 const opened: unknown[] = []
 
@@ -34,6 +36,7 @@ beforeEach(() => {
   sent.length = 0
   opened.length = 0
   said = []
+  decision = { id: 7, decision: 'go' }
   const { setTimeout, setInterval, clearTimeout, clearInterval } = globalThis
   vi.stubGlobal('self', {
     WebSocket: class extends Connection {},
@@ -49,10 +52,10 @@ beforeEach(() => {
     said.push(each)
     if (each.kind === 'isFree') return true
     if (each.kind === 'untilPressed') return new Promise(() => {})
-    if (each.kind === 'decision') return { id: each.id, decision: 'go' }
+    if (each.kind === 'decision') return decision
     return { id: 7, decision: each.kind === 'message' && each.text !== 'ping' ? 'wait' : 'go' }
   }
-  watchPage(answer as Parameters<typeof watchPage>[0])
+  watchPage(answer as Parameters<typeof watchPage>[0], keepPatience)
   return () => {
     vi.unstubAllGlobals()
     vi.useRealTimers()
@@ -64,6 +67,7 @@ declare const self: {
   readonly XMLHttpRequest: new () => Asked
   readonly setTimeout: typeof setTimeout
   readonly setInterval: typeof setInterval
+  readonly clearTimeout: typeof clearTimeout
   readonly clearInterval: typeof clearInterval
 }
 
@@ -179,4 +183,31 @@ test('tells what the page sends because its site answers something that it asked
   before.answer()
   ask()
   expect(said).toContainEqual({ kind: 'sendsByClock' })
+})
+
+test('has the patience that a page has for an answer stand still while the user is asked, and nothing else', async () => {
+  let decide = () => {}
+  decision = new Promise(resolve => {
+    decide = () => resolve({ id: 7, decision: 'go' })
+  })
+  const over: string[] = []
+  const wait = (what: string, ms = 30_000) => self.setTimeout(() => over.push(what), ms)
+  const connection = new self.WebSocket()
+  press()
+  wait('before')
+  await vi.advanceTimersByTimeAsync(1_000)
+  wait('answer')
+  connection.send('late')
+  const given = wait('given up by the page')
+  wait('soon', 500)
+  await vi.advanceTimersByTimeAsync(1_000)
+  wait('after')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(over).toEqual(['soon', 'before', 'after'])
+  self.clearTimeout(given)
+  decide()
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(over).toHaveLength(3)
+  await vi.advanceTimersByTimeAsync(2_000)
+  expect(over.slice(3)).toEqual(['answer'])
 })

@@ -1,4 +1,5 @@
 import type { holdWork as holdBackWork } from './holdWork.ts'
+import type { NoteWaiting } from './keepPatience.ts'
 
 // Runs in each document and worker before its own code does, and gets there as its own source text: it can't use anything from
 // outside itself but what it is given, and the page.
@@ -63,7 +64,7 @@ interface Connection {
 type Work = (...given: readonly unknown[]) => void
 type SetTimer = (work: Work, ms?: number, ...given: readonly unknown[]) => number
 
-interface Timers {
+export interface Timers {
   setTimeout: SetTimer
   setInterval: SetTimer
   clearTimeout(timer?: number): void
@@ -94,7 +95,15 @@ declare const self: Timers & {
   addEventListener(event: string, listener: () => void, isFirst: boolean): void
 }
 
-export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void {
+export function watchPage(
+  say: PageVoice,
+  keepPatience: (timers: Timers) => NoteWaiting,
+  holdWork?: typeof holdBackWork,
+): void {
+  // A worker that hasn't begun yet has them only by what it inherits.
+  for (const kind of ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval'] as const)
+    Object.assign(self, { [kind]: self[kind] ?? self.WorkerGlobalScope?.prototype[kind] })
+  const noteWaiting = keepPatience(self)
   let pressedAt = 0
   /** A click, and a word that is typed, are several events, and a page may put off something at each. */
   let begunAt = 0
@@ -142,7 +151,13 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
     readonly whenClosed?: (listener: () => void) => void
     readonly send: () => void
   }
+  const decisionOn = (id: number, saidAt: number) => {
+    const decided = say({ kind: 'decision', id })
+    noteWaiting(saidAt, decided)
+    return decided
+  }
   const ask = async (said: Message, { isOpen, whenClosed, send }: Way, before: Promise<unknown>) => {
+    const saidAt = Date.now()
     const first = say(said)
     await before
     const { id, decision } = await first
@@ -151,7 +166,7 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
     if (isWaiting && !isOpen()) giveUp()
     else if (isWaiting) whenClosed?.(giveUp)
     const finish = async () => {
-      const last = isWaiting ? await say({ kind: 'decision', id }) : { decision }
+      const last = isWaiting ? await decisionOn(id, saidAt) : { decision }
       const isSent = last.decision === 'go' && isOpen()
       if (isSent) send()
       if (isWaiting) await say({ kind: 'outcome', id, isSent })
@@ -264,9 +279,10 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
     }
     Object.defineProperties(stand, { send: { value: send }, close: { value: close } })
     const decide = async () => {
+      const saidAt = Date.now()
       const first = await say({ kind: 'connection', to })
       const isWaiting = first.decision === 'wait'
-      const { decision } = isWaiting ? await say({ kind: 'decision', id: first.id }) : first
+      const { decision } = isWaiting ? await decisionOn(first.id, saidAt) : first
       const isOpened = decision === 'go' && kept.readyState === 0
       if (isWaiting) await say({ kind: 'outcome', id: first.id, isSent: isOpened })
       if (!isOpened) return kept.readyState === 0 ? end() : undefined
@@ -318,10 +334,7 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
   // Seconds may be counted down before something is sent.
   const isHabit = (habit: string, ms: number) => (habits.get(habit) ?? 0) > (ms < 1_000 ? 3 : 10)
   let isPutOffAgain = false
-  /** A worker that hasn't begun yet has some only by what it inherits. */
-  const timerIn = <Kind extends keyof Timers>(kind: Kind): Timers[Kind] =>
-    self[kind] ?? self.WorkerGlobalScope?.prototype[kind]
-  const setSoon = timerIn('setTimeout')
+  const setSoon = self.setTimeout
   /** What is given back notes, once the page goes on, whether somebody has pressed since. */
   const noteNow = () => {
     const setAt = isByClock ? 0 : Date.now()
@@ -350,7 +363,7 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
   /** Begun by a press: many a page counts down with them, for as long as something can be taken back. */
   const counting = new Set<number>()
   for (const kind of ['setTimeout', 'setInterval'] as const) {
-    const set = timerIn(kind)
+    const set = self[kind]
     self[kind] = (task, ms = 0, ...given) => {
       if (typeof task !== 'function' || ms < leastMs) return set(task, ms, ...given)
       const work = asOfNow(task)
@@ -398,7 +411,7 @@ export function watchPage(say: PageVoice, holdWork?: typeof holdBackWork): void 
     }
   }
   for (const kind of ['clearTimeout', 'clearInterval'] as const) {
-    const clear = timerIn(kind)
+    const clear = self[kind]
     self[kind] = timer => {
       if (timer !== undefined && due.delete(timer)) tellRest()
       if (timer !== undefined) running.delete(timer)
