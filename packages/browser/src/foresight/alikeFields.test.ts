@@ -52,10 +52,14 @@ it('tells whose field it is where the forms of several are filled in at once', (
     read(`- main:\n  - generic:\n${shown.join('\n')}\n  - button "Go" [ref=e1]`)
   expect(told(...forms)).toEqual(
     expect.arrayContaining([
-      '5 · Ramipril · 5 mg · id: 5',
-      '5 · Ramipril · 5 mg · stock: 70',
-      '7 · Cetirizine · 10 mg · stock: 88',
+      '5 · Ramipril · id: 5',
+      '5 · Ramipril · stock: 70',
+      '7 · Cetirizine · stock: 88',
     ]),
+  )
+  const added = ['Mia', 'Tom'].map(name => form(['name', name], ['room', '7'], ['sum', '60']))
+  expect(told(...added)).toEqual(
+    expect.arrayContaining(['name: Mia', 'Mia · room: 7', 'name: Tom', 'Tom · sum: 60']),
   )
   const bills = ['Mia', 'Tom'].map(name =>
     form(['day', 'Monday'], ['sum', '60'], ['for', 'Rent'], ['to', name]),

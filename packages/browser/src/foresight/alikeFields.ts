@@ -55,15 +55,19 @@ function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [Snapsho
     return { field, texts: [...new Set(isOther ? [box, ...texts] : texts)], record: recordIn(part, field) }
   })
   // Beside a form that nobody has filled in, there is only one record.
-  const records = told.flatMap(({ record }) => record || [])
+  const records = told.map(({ record }) => record).filter(record => record.length > 0)
   const isOneOfSeveral = records.length > 1
+  const enough = enoughToTell(records)
   const all = told.flatMap(({ texts }) => texts)
   const once = new Set(all.filter(text => all.indexOf(text) === all.lastIndexOf(text)))
-  return told.flatMap(({ field, texts, record }, index) => {
+  const recordAt = (index: number) => told[index]?.record.slice(0, enough).join(BETWEEN) ?? ''
+  return told.flatMap(({ field, texts }, index) => {
     const own = texts.filter(text => once.has(text))
+    const record = recordAt(index)
     // Two new ones may begin with the same, and differ in what was chosen.
-    const before = told.slice(0, index).filter(other => other.record === record).length
-    const numbered = record && before > 0 ? `${record} (${before + 1})` : record
+    const before = told.slice(0, index).filter((_, other) => recordAt(other) === record).length
+    const isNameOfRecord = before === 0 && record === contentOf(field)
+    const numbered = record && before > 0 ? `${record} (${before + 1})` : isNameOfRecord ? '' : record
     const name = plainestOf(own) ?? ((isOneOfSeveral && numbered) || groupOfColumn(field))
     return name ? [[field, clipText(name, MAX_LABEL)] as const] : []
   })
@@ -79,11 +83,19 @@ function groupOfColumn(field: SnapshotElement): string {
  * Whose or which form a part is, where several are filled in at once, by what is written first in it: "5 · Jonas · Weisz". Of only two
  * fields, the first names the other.
  */
-function recordIn(part: SnapshotElement | undefined, field: SnapshotElement): string {
+function recordIn(part: SnapshotElement | undefined, field: SnapshotElement): readonly string[] {
   const isWritten = (each: SnapshotElement) => each.role === 'textbox' && !isCredentialField(each)
   const fields = part ? elementsIn(part).filter(each => isWritten(each) && contentOf(each) !== '') : []
   const telling = fields.length < MAX_TOLD ? fields.slice(0, fields.indexOf(field)).slice(0, 1) : fields
-  return telling.map(contentOf).slice(0, MAX_TOLD).join(BETWEEN)
+  return telling.map(contentOf).slice(0, MAX_TOLD)
+}
+
+/** How many of their first texts tell records apart, with a name among them: "5 · Jonas", but "5 · Jonas · Weisz" beside another Jonas. */
+function enoughToTell(records: readonly (readonly string[])[]): number {
+  const told = (count: number) => records.map(record => record.slice(0, count).join(BETWEEN))
+  const isEnough = (count: number) =>
+    told(count).every(name => /\p{L}/u.test(name)) && new Set(told(count)).size === records.length
+  return [1, 2].find(isEnough) ?? MAX_TOLD
 }
 
 const MAX_TOLD = 3
