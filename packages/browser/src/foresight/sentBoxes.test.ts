@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { HARMLESS } from '../consequence/verdict.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { PressChain } from '../session/PressChain.ts'
 import { NO_FACTS } from '../session/pageFacts.ts'
@@ -63,12 +64,17 @@ it('tells once what is switched on', () => {
   expect(read(product)).toEqual(['Price: 25.00', 'Still on: For sale', 'The page says: Stock'])
 })
 
-it('folds a tick that the page took away for what was entered beside it, and tells one that was taken away by hand', () => {
-  const chain = new PressChain()
-  const read = (phone: string, isNull: boolean, isActive: boolean) => {
-    const flag = (isOn: boolean) => (isOn ? ' [checked]' : '')
-    const page = readingOf(
-      `- main:
+it.each([
+  ['alone', true],
+  ['among several fields', false],
+])(
+  'folds a tick that the page took away for what was entered %s, and tells one that was taken away by hand',
+  (_, isAlone) => {
+    const chain = new PressChain()
+    const read = (phone: string, isNull: boolean, isActive: boolean) => {
+      const flag = (isOn: boolean) => (isOn ? ' [checked]' : '')
+      const page = readingOf(
+        `- main:
   - table:
     - row:
       - cell "phone"
@@ -76,26 +82,42 @@ it('folds a tick that the page took away for what was entered beside it, and tel
       - checkbox "Active" [form=0] [ref=e3]${flag(isActive)}
       - textbox [form=0] [ref=e4]: "${phone}"
   - button "Insert" [form=0] [ref=e1]`,
-      NO_FACTS,
-      chain.boxesOn(''),
-    )
-    chain.see(page)
-    return page
-  }
-  const first = read('', true, true)
-  chain.press(first.elements.get('e4'), first)
-  const typed = read('030 77', false, true)
-  chain.press(typed.elements.get('e3'), typed)
-  const last = read('030 77', false, false)
-  const entries = [{ label: '', value: '030 77', ref: 'e4' }]
-  const { unticked } = chain
-  const asked = { pressed: last.elements.get('e1'), isPurchase: false, isKey: false, entries, unticked }
-  const told = describeStep(asked, last).filter(({ label }) => label === 'No longer ticked')
-  expect(told.map(({ value, folds = false }) => [value, folds])).toEqual([
-    [expect.stringContaining('Active'), false],
-    [expect.stringContaining('No value'), true],
-  ])
-})
+        NO_FACTS,
+        chain.boxesOn(''),
+      )
+      chain.see(page)
+      return page
+    }
+    const first = read('', true, true)
+    const action = {
+      class: 'input',
+      summary: '',
+      targets: [],
+      consequential: false,
+      reversible: true,
+    } as const
+    const told = {
+      id: '1',
+      tool: '',
+      name: '',
+      announced: HARMLESS,
+      action: { ...action, needsForeground: false },
+    }
+    chain.press(isAlone ? first.elements.get('e4') : undefined, first, { step: told })
+    chain.enter([{ label: '', value: '030 77', ref: 'e4' }], told)
+    const typed = read('030 77', false, true)
+    chain.press(typed.elements.get('e3'), typed)
+    const last = read('030 77', false, false)
+    const entries = [{ label: '', value: '030 77', ref: 'e4' }]
+    const { unticked } = chain
+    const asked = { pressed: last.elements.get('e1'), isPurchase: false, isKey: false, entries, unticked }
+    const lines = describeStep(asked, last).filter(({ label }) => label === 'No longer ticked')
+    expect(lines.map(({ value, folds = false }) => [value, folds])).toEqual([
+      [expect.stringContaining('Active'), false],
+      [expect.stringContaining('No value'), true],
+    ])
+  },
+)
 
 it.each([
   ['checkbox "Ben’s laptop" [checked]', 'Save', 'Still ticked: Ben’s laptop'],

@@ -557,7 +557,9 @@ export class PressChain {
       if (this.#firstTexts.size === 0) this.#bringer = isBringer ? last.element : undefined
       this.#presses = []
     } else if (showsOther) this.#presses = this.#presses.slice(-1)
-    const unticked = last?.element ? untickedBy(last.element, before, reading) : []
+    const filled = this.entries().filter(({ step }) => step !== undefined && step === last?.step)
+    const fields = [last?.element, ...filled.map(({ ref }) => before.elements.get(ref))]
+    const unticked = fields.flatMap(field => (field ? untickedBy(field, before, reading) : []))
     this.#unticked = new Set([...(isOther ? [] : this.#unticked), ...unticked])
     if (isLeftBehind) {
       this.#entering = []
