@@ -50,6 +50,11 @@ export class KnownPresses {
     return this.#last
   }
 
+  /** The press before the last on the same site. */
+  get before(): KnownPress | undefined {
+    return this.#before?.latest
+  }
+
   begin(press: Press): KnownPress {
     const { page, trust, isText, told } = press
     const atWork = { isOver: false, sentAgreed: [], endedAt: Number.POSITIVE_INFINITY, putOffUntil: 0 }

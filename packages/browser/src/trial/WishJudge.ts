@@ -6,6 +6,7 @@ import { HARMLESS, REASONS, UNSURE } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { savesIn } from '../session/PageReading.ts'
+import { carriesOut } from './carriesOut.ts'
 import { type EnteredHere, holdsWhole, isUnsettled } from './EnteredHere.ts'
 import { type Habits, placeOf } from './Habits.ts'
 import { isMadeUp, isSameRequest } from './isSameRequest.ts'
@@ -171,10 +172,11 @@ export class WishJudge {
     const isOfOpened = isByOpened && verdict.reason === REASONS.unsure
     if (onlyOpens(cause) && followedBy(request, cause.links)) cause.hasFollowed = true
     const isHabit = (isUsual || isOfOpened) && !verdict.leaves
+    const isTold = isAgreed || (isAtWork && !isUnread && carriesOut(judged, cause, presses.before))
     const isRefused =
       presses.goesOnRefused(wish, wish.isByClock) && unread.every(({ answer }) => answer === 'no')
-    if (isRefused && verdict !== HARMLESS && !isHabit && !isAgreed) return 'refuse'
-    if (isHabit || isAgreed || (!isOpen && allows(trust, verdict, cause))) {
+    if (isRefused && verdict !== HARMLESS && !isHabit && !isTold) return 'refuse'
+    if (isHabit || isTold || (!isOpen && allows(trust, verdict, cause))) {
       if (request.isWork && habits.looks.note(request, cause.told?.name)) cause.keepsLook?.()
       if (!isHabit && verdict !== HARMLESS) {
         if (!mayTakeEffect(cause, request)) return 'refuse'
