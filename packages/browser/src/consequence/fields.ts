@@ -2,6 +2,7 @@ import { oncePerElement } from '../session/oncePerElement.ts'
 import { partOf, partsAround } from '../session/partsAround.ts'
 import { isField, type SnapshotElement, shownText, withoutIcons } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
+import { deedsOf } from './commands.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { isSaving } from './isSaving.ts'
 import { normalizeLabel, withoutSigns } from './phrases.ts'
@@ -81,9 +82,16 @@ export function isSearchField(element: SnapshotElement): boolean {
   if (role === 'searchbox') return true
   if (role !== 'textbox' && role !== 'combobox') return false
   // Not by its text, which is what was typed into it.
-  if (SEARCH(name) || elementsAround(element).some(each => each.role === 'search')) return true
+  if ((SEARCH(name) && !keepsSearch(name)) || elementsAround(element).some(each => each.role === 'search'))
+    return true
   // A list may call it "Filter schedules…", and the cross beside it "Clear search".
   return (name === '' || VIEW(name)) && isBesideSearch(element)
+}
+
+/** "Bookmark this query" and "Save search as" ask what that is to be called. */
+function keepsSearch(name: string): boolean {
+  const [first = ''] = normalizeLabel(name).split(' ')
+  return deedsOf(first).some(({ asLink }) => asLink === 'does little' || asLink === 'does if told')
 }
 
 /** Whether a field only chooses what a list shows: "Filter", with nothing beside it that would save that. */
