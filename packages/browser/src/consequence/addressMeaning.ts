@@ -59,7 +59,9 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   const gravePart = gravePartIn(address, [...ended, ...told])
   const graveWord = graveWordIn(address, ended, told)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
-  const isSmall = called.some(words => does(words.join(' '), 'does little'))
+  // "add_favorite=1"
+  const isLittle = (words: readonly string[]) => does(words.join(' '), 'does little')
+  const isSmall = called.some(words => isLittle(words) || isLittle(words.filter(word => !adds(word))))
   return {
     grave: gravest([gravePart, graveWord]) ?? (switchesOne(path) ? verdictOf('communicate') : undefined),
     isSmall: isSmall && !gravePart && (!graveWord || graveWord.cls === 'communicate'),

@@ -63,8 +63,27 @@ it.each([
   ['Create', '/table/create', 'db=choir&table=concerts&num_fields=4', true],
   ['Create', '/table/create', 'db=choir&table=concerts&num_fields=1&field_name%5B0%5D=day', false],
   ['Create', '/table/create', 'db=choir&table=concerts', false],
+  ['Go', '/sql', 'db=choir&shown_table%5B%5D=singers', true],
+  ['Go', '/sql', 'db=choir&shown_table%5B%5D=concerts', false],
+  ['Go', '/sql', 'db=choir&drop_table%5B%5D=singers', false],
+  ['Go', '/rights', 'db=choir&shown_table%5B%5D=singers', false],
 ])('lets "%s" at "%s" ask for a form with %s: %s', (pressed, route, body, isSo) => {
   expect(judge(pressed, route, body, SQL_LINK)).toBe(isSo)
+})
+
+it('asks about a bookmark also where its name stands in the command', () => {
+  const page = { kind: 'page', url, title: null, httpStatus: null, reading: readingOf(SQL_LINK) } as const
+  const runs = (more: string) => {
+    const request = {
+      method: 'POST',
+      url: 'https://shop.example/import',
+      kind: 'xhr',
+      body: `${SELECT}${more}`,
+    }
+    const cause = { isFilling: false, isTyped: true, entered: ['SELECT * FROM `singers`', 'singers'] }
+    return judgeRequest(request, page, cause) === HARMLESS
+  }
+  expect(['&table=singers&old_query=x', '&label=singers'].map(runs)).toEqual([true, false])
 })
 
 it.each([

@@ -14,6 +14,7 @@ import {
   isAdded,
   isRoute,
   isSetOn,
+  type LinkAddress,
   type Parameter,
   PROGRAM,
   type Words,
@@ -56,7 +57,10 @@ function runsQuery(
   const isInQuery = (text: string) => query.includes(text.trim())
   // How many rows are shown may be chosen beside the command.
   const isInManner = (text: string) => rest.every(each => each[1] !== text || isManner(each))
-  const isRead = entered.length > 0 && entered.every(isInQuery)
+  // A bookmark may be called by a word of its query.
+  const isElse = (text: string) =>
+    rest.some(each => each[1]?.replaceAll('+', ' ') === text && !onlyTellWhere([each], page))
+  const isRead = entered.length > 0 && entered.every(text => isInQuery(text) && !isElse(text))
   return (
     query !== '' &&
     more.length === 0 &&
@@ -106,7 +110,9 @@ function opensForm(
   { pressed = '', isTyped, entered = [] }: Pick<RequestCause, 'pressed' | 'isTyped' | 'entered'>,
 ): boolean {
   const parameters = addresses.flatMap(address => address.parameters)
-  if (page.kind !== 'page' || !isOfDatabase(parameters, page) || hasSetBox(page)) return false
+  if (page.kind !== 'page' || hasSetBox(page)) return false
+  if (!isTyped && asksForOther(addresses, page) && !wordsOf(pressed).some(mayWrite)) return true
+  if (!isOfDatabase(parameters, page)) return false
 
   const routes = parameters.filter(isRoute).map(([, value = '']) => value.split('/'))
   const path = addresses[0]?.path.filter(part => !/^index\./.test(part)) ?? []
@@ -227,6 +233,27 @@ function isOfDatabase(parameters: readonly Parameter[], { reading }: Shown): boo
     const isForCommands = labels.some(label => wordsOf(label).includes('sql'))
     return isForCommands && whole.parameters.some(each => told.has(String(each)))
   })
+}
+
+/**
+ * Whether a page of a database only asks itself for another thing that it has links to: "database[]=choir", chosen from a list. Whatever
+ * is to be done with that would have to be told, too.
+ */
+function asksForOther([address, ...brought]: readonly LinkAddress[], page: Shown): boolean {
+  const links = page.reading ? linksOn(page.reading.root).links : []
+  const isForCommands = links.some(({ labels }) => labels.some(label => wordsOf(label).includes('sql')))
+  const [route] = address?.parameters.filter(isRoute) ?? []
+  const values = new Set(placesOn(page).map(place => place.slice(place.indexOf(',') + 1)))
+  const told = brought.flatMap(({ parameters }) => parameters).filter(each => each[1] && !isAdded(each))
+  const isThere = ([called, value = '']: Parameter) =>
+    isPlace(called) || (values.has(value) && /\p{L}/u.test(value) && !wordsOf(called).some(mayWrite))
+  return (
+    isForCommands &&
+    route !== undefined &&
+    addressOf(page.url).parameters.map(String).includes(String(route)) &&
+    told.some(([called]) => called.endsWith('[]')) &&
+    told.every(isThere)
+  )
 }
 
 /** Whether a box was ticked that doesn't only choose its row. */
