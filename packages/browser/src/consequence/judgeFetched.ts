@@ -86,7 +86,7 @@ export function judgeFetched(
     (bringsToken(address) && !isLookedUp && !isGetting) ||
     isSetting ||
     (!isLink && !isText && !isForPart && !isConnection && addsTold(address, entered)) ||
-    (!opens && isCalledForCommand(address, isLink))
+    (!opens && !isReading && isCalledForCommand(address, isLink))
   return isKnown && !isDone ? HARMLESS : mostSevere([UNSURE, verdict])
 }
 

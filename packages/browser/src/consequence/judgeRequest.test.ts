@@ -24,6 +24,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['GET', '/photos/7/thumbnail'],
   ['GET', '/app/installations'],
   ['GET', '/api/tickets/open'],
+  ['GET', '/sync/list-user-files'],
   ['GET', '/relay/0'],
   ['GET', '/api/user'],
   ['GET', '/index.php?route=/sql/get-default-fk-check-value&token=5151683a615b696b39402d735e4c7e5e'],
