@@ -287,7 +287,7 @@ export function pageTargets(page: PageState): readonly Target[] {
 export function describeElement(element: SnapshotElement | undefined, ref: string, max = 120): string {
   if (!element) return `element ${ref}`
   const label = labelOf(element)
-  return label ? `${element.role} "${clipText(label, max)}"` : `${element.role} ${ref} (no label)`
+  return label ? `${element.role} "${clipText(label, max)}"` : `${element.role} without a name`
 }
 
 /** Binds an approval to the element as it was described, and to what is entered there. */
@@ -295,7 +295,8 @@ export function elementTarget(element: SnapshotElement | undefined, ref: string,
   const described = element
     ? describeElement(element, ref, 300)
     : `element ${ref} (not in the latest snapshot)`
-  return textTarget(described + suffix)
+  const which = element && !labelOf(element) ? ` (${ref})` : ''
+  return textTarget(described + which + suffix)
 }
 
 export function textTarget(value: string): Target {

@@ -181,7 +181,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
       const values = textsIn(input, 'values')
       const element = view.element(ref)
       const chosen = values.join(', ')
-      const summary = `Choose "${clipText(chosen, 80)}" in ${describeField(element, ref, element && heldBy(element))} ${where(page)}`
+      const summary = `Choose "${clipText(chosen, 80)}" in ${describeField(element, ref)} ${where(page)}`
       const targets = [...pageTargets(page), elementTarget(element, ref, ` = ${chosen}`)]
       return { summary, targets, reversible: true }
     },
@@ -196,9 +196,10 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
   }
 }
 
-/** Many a field has its name only as a text before it, and a list without one is known by what it shows. */
-function describeField(field: SnapshotElement | undefined, ref: string, shown = ''): string {
-  const label = field && !labelOf(field) ? labelOfField(field) || shown : ''
+/** Many a field has its name only as a text before it, and one without any is known by what it shows. */
+function describeField(field: SnapshotElement | undefined, ref: string): string {
+  const isSecret = field !== undefined && isCredentialField(field)
+  const label = field && !labelOf(field) ? labelOfField(field) || (isSecret ? '' : heldBy(field)) : ''
   return label ? `${field?.role} "${label}"` : describeElement(field, ref)
 }
 

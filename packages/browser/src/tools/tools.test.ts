@@ -155,11 +155,15 @@ it('opens an address that only one of several links to it calls a deletion', () 
   expect([judge('Delete members'), judge('7 members', 'All members')]).toEqual(['delete', 'navigate'])
 })
 
-it('calls a field by the text before it', () => {
+it.each([
+  ['by the text before it', '- generic:\n  - text: "Subject:"\n  - textbox [ref=e1]: Milk', '"Subject"'],
+  ['by what it holds', '- textbox [ref=e1]: Milk', '"Milk"'],
+  ['nothing, where it holds a secret', '- textbox [secret] [ref=e1]: Milk', 'without a name'],
+])('calls a field %s', (_, page, called) => {
   const { session, classify } = open()
-  session.show(readingOf('- generic:\n  - text: "Subject:"\n  - textbox [ref=e1]'))
+  session.show(readingOf(page))
   const { summary } = classify('type', { ref: 'e1', text: 'Tea' })
-  expect(summary).toContain('into textbox "Subject" on')
+  expect(summary).toContain(`into textbox ${called} on`)
 })
 
 it('offers seventeen tools, each with the time that its step may need', () => {
