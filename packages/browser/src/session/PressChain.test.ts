@@ -441,6 +441,23 @@ it('forgets who signed in, also where the password is asked for on a page of its
   }
 })
 
+it('takes nothing for opened by the button that signed somebody in, unless the password was asked for a deed', () => {
+  const account = page('- main [ref=e1]:\n  - button "Delete account" [ref=e2]')
+  const signIn = page(
+    '- main [ref=e4]:\n  - textbox "Password" [secret] [ref=e5]: ••••\n  - button "Go" [ref=e6]',
+  )
+  const openerAfter = (...before: readonly PageReading[]) => {
+    const chain = new PressChain()
+    for (const each of before) chain.press(each.elements.get('e2'), each)
+    chain.press(signIn.elements.get('e6'), signIn, { isConsequential: true })
+    const now = page('- main [ref=e7]:\n  - text: All files will go.\n  - button "Delete" [ref=e8]')
+    chain.see(now)
+    const button = now.elements.get('e8')
+    return button && chain.openingOf(button, now)?.press.element?.name
+  }
+  expect([openerAfter(), openerAfter(account)]).toEqual([undefined, 'Go'])
+})
+
 it('forgets what was entered once it is sent, and takes a field for the same that was drawn anew', () => {
   const chain = entered()
   chain.see(page(FORM.replace('e2]', 'e9]')))

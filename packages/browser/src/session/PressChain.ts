@@ -57,7 +57,7 @@ import { type OpenCell, openCellIn } from './openCell.ts'
 import { focusIn, type PageReading } from './PageReading.ts'
 import { partsAround } from './partsAround.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './SnapshotElement.ts'
-import { isOfSignIn, secretsOn } from './signIn.ts'
+import { isOfSignIn, secretsOn, signInOn } from './signIn.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 import { type TakenRow, takenAnew, takenBy } from './TakenRow.ts'
 import { textsBroughtBack } from './textsBroughtBack.ts'
@@ -593,7 +593,12 @@ export class PressChain {
     }
     const isGone = ({ ref }: Entry) => (isOther ? !held.has(ref) : !reading.elements.has(ref))
     if (isLeftBehind && !isNext(last?.element)) this.entered.leave(isGone)
-    if (last && secretsOn(reading).length === 0) this.entered.leave(isOfSignIn(this.entries(), last.reading))
+    if (last && secretsOn(reading).length === 0) {
+      this.entered.leave(isOfSignIn(this.entries(), last.reading))
+      // A password may also be asked for before something is deleted.
+      const isForDeed = openersOf(last).some(({ isConsequential }) => !isConsequential)
+      if (last.isConsequential && signInOn(last.reading) && !isForDeed) this.#presses = []
+    }
     // What was entered in a dialog or a form goes with it when that is left, or has been agreed to.
     const isLeft = ({ ref }: Entry) => last?.reading.elements.has(ref) === true && !reading.elements.has(ref)
     const closed = last?.element && !reading.elements.has(last.element.ref) ? last.element : undefined
