@@ -553,6 +553,27 @@ it.each([
   expect(details.map(each => each.label)).not.toContain('Careful')
 })
 
+const LISTED = '\n- text: Accounts\n- button "Add" [ref=e5]\n- button "Sort" [ref=e6]'
+
+it('calls what a dialog was opened on by the name that it was given there', () => {
+  const page = (name: string, more = '', address = '/accounts/7') => ({
+    ...readingOf(`- link "Help":
+  - /url: /help
+- link "${name}" [ref=e2]:
+  - /url: /accounts/7${more}`),
+    address: `http://site.example${address}`,
+  })
+  const [list, account] = [page('Savings', LISTED, '/'), page('Holidays', '\n- button "Close" [ref=e3]')]
+  const asking = page('Holidays', '\n- dialog [ref=e4]:\n  - text: Are you sure?\n  - button "OK" [ref=e1]')
+  const chain = new PressChain()
+  chain.press(list.elements.get('e2'), list)
+  chain.press(account.elements.get('e3'), account)
+  chain.see(asking)
+  const pressed = asking.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, asking)
+  expect(read(asking, { opening, openedThing: chain.openedThing })).toContain('Opened on: Holidays')
+})
+
 it.each(['dialog', 'generic'])('names in a %s the one thing whose fields are on the page below', role => {
   const page = (outline: string) => ({ ...readingOf(outline), address: 'http://site.example/boats/3' })
   const form = `- heading "Edit boat" [level=1]

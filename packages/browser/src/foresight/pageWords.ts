@@ -13,6 +13,7 @@ import { captionBeside, captionOf } from './captionOf.ts'
 import { aside, type Details, detail } from './detail.ts'
 import { dialogTitle } from './dialogTitle.ts'
 import { isFieldInList } from './fieldContent.ts'
+import { namedByLink } from './namedByLink.ts'
 import { nameOfOpened, underneath } from './nameOfOpened.ts'
 import { openBeside } from './openBeside.ts'
 import { deedOf, openerOf, SAYS } from './openedFrom.ts'
@@ -150,7 +151,8 @@ export function pageBehind({ asked, reading, part, title }: Scene): Details {
   if (part.kind !== 'dialog' || !opening || opening.isWholePage) return []
   const opener = openerOf(opening)
   const behind = opener ? titleOf(opener, reading.title) : ''
-  const above = openedThing ? nameOfOpened(openedThing, behind) : ''
+  // It may have another name since it was opened.
+  const above = openedThing ? namedByLink(reading) || nameOfOpened(openedThing, behind) : ''
   return [
     ...nameInFields(asked, opening.press.reading, behind),
     ...detail('Opened on', underneath(above, behind === title ? '' : behind)),
