@@ -23,30 +23,26 @@ export function arrangesPage(request: SentRequest): boolean {
 }
 
 /** "key=Console/Mode&value=show", sent to where settings are kept, and "index=side_menu&value=true". */
-function setsPart({ route, addresses: [, ...brought] }: RequestSaying): boolean {
-  const told = brought.flatMap(({ parameters }) => parameters)
-  const names = wordsOf(told.find(([name]) => KEY.test(name))?.[1] ?? '')
-  const value = told.find(([name]) => name === 'value')?.[1]?.replaceAll('"', '') ?? ''
+function setsPart({ route, brought }: RequestSaying): boolean {
+  const names = wordsOf(brought.find(([name]) => KEY.test(name))?.[1] ?? '')
+  const value = brought.find(([name]) => name === 'value')?.[1]?.replaceAll('"', '') ?? ''
   const known = /^(?:show|hide|collapse|expand)$/.test(value)
     ? PART
     : /^(?:true|false|on|off)$/.test(value) && ON_SCREEN
-  const said = [...route, ...told.map(([, text = '']) => text)].flatMap(wordsOf)
+  const said = [...route, ...brought.map(([, text = '']) => text)].flatMap(wordsOf)
   const isSetting = said.some(word => SETTINGS.test(word))
   return isSetting && known && known.test(names.join(' ')) && !names.some(mayWrite)
 }
 
 /** Whether it only keeps that a part of the page was closed: "/tips/7", "/notices/7/dismiss", or "/consent" to nothing. */
 export function tellsOfPart(request: SentRequest): boolean {
-  const { addresses, commands } = sayingOf(request)
+  const { addresses, parameters, commands } = sayingOf(request)
   const words = [...(addresses[0]?.path ?? []).flatMap(wordsOf), ...commands.flat()]
   const said = parseJson(request.body)
   if (words.some(word => CONSENT.test(word)) && isRecord(said))
     return Object.keys(said).length > 0 && Object.entries(said).every(isRefused)
   const isSize = ([name, value = '']: Parameter) => KEY.test(name) && SIZE.test(wordsOf(value).at(-1) ?? '')
-  return (
-    words.some(word => SHOWN.test(word) || SEEN.test(word)) ||
-    addresses.some(({ parameters }) => parameters.some(isSize))
-  )
+  return words.some(word => SHOWN.test(word) || SEEN.test(word)) || parameters.some(isSize)
 }
 
 /** "key=NavigationWidth&value=0" */

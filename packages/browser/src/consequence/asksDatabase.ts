@@ -44,7 +44,7 @@ export function asksDatabase(
 
 /** Whether a command is all that a form brings, and nothing else was entered or could be done with it. */
 function runsQuery(
-  { addresses, end, commands }: RequestSaying,
+  { addresses, parameters, writing }: RequestSaying,
   queries: readonly string[],
   page: PageState,
   { entered = [] }: Pick<RequestCause, 'entered'>,
@@ -52,7 +52,6 @@ function runsQuery(
   // A page that has itself shown anew may bring its command twice.
   const [query = '', ...more] = new Set(queries)
   const [address] = addresses
-  const parameters = addresses.flatMap(each => each.parameters)
   const rest = parameters.filter(each => !isAmong(queries, each))
   const isInQuery = (text: string) => query.includes(text.trim())
   // How many rows are shown may be chosen beside the command.
@@ -68,7 +67,7 @@ function runsQuery(
     !(address && isAboutOne(address)) &&
     !parameters.some(isPressedButton) &&
     // "save" keeps the command itself, and "import" does what it says.
-    ![end, ...commands].some(words => words.some(mayWrite) && words.join() !== 'import')
+    writing.every(word => word === 'import')
   )
 }
 
@@ -104,12 +103,11 @@ const SHOWN_HOW = /^(?:no|show|reload|distinct|profiling)$/
  * and not what is to stand there, and a new column, index or view has no name yet.
  */
 function opensForm(
-  { addresses, commands, end }: RequestSaying,
+  { addresses, parameters, commands, end }: RequestSaying,
   queries: readonly string[],
   page: PageState,
   { pressed = '', isTyped, entered = [] }: Pick<RequestCause, 'pressed' | 'isTyped' | 'entered'>,
 ): boolean {
-  const parameters = addresses.flatMap(address => address.parameters)
   if (page.kind !== 'page' || hasSetBox(page)) return false
   if (!isTyped && asksForOther(addresses, page) && !wordsOf(pressed).some(mayWrite)) return true
   if (!isOfDatabase(parameters, page)) return false

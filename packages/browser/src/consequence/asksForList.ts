@@ -1,5 +1,4 @@
 import { deedsOf } from './commands.ts'
-import { mayWrite } from './isHarmlessCommand.ts'
 import { isSetOn, isSorting, type Parameter, wordsOf } from './linkAddress.ts'
 import type { RequestSaying } from './toldCommands.ts'
 
@@ -7,9 +6,8 @@ import type { RequestSaying } from './toldCommands.ts'
  * Whether a form asks for a list: it ticks the columns that are to be shown, and tells by which of them to sort, or leaves most of
  * what could narrow them down empty: "show_date=Y&show_name=Y&show_sum=Y&sort=date".
  */
-export function asksForList({ addresses, end, commands, isForm, isAboutOne }: RequestSaying): boolean {
-  if (!isForm || isAboutOne || [end, ...commands].some(words => words.some(mayWrite))) return false
-  const brought = addresses.slice(1).flatMap(({ parameters }) => parameters)
+export function asksForList({ brought, writing, isForm, isAboutOne }: RequestSaying): boolean {
+  if (!isForm || isAboutOne || writing.length > 0) return false
   const columns = columnsIn(brought)
   if (columns.length < MIN_COLUMNS) return false
   const sorts = (each: Parameter) => isSorting(each) && columns.includes(each[1] ?? '')

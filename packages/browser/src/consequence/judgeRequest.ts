@@ -24,7 +24,6 @@ import {
   isSetOn,
   isSorting,
   type LinkAddress,
-  PAGE_FILE,
   type Parameter,
   TOKEN_NAME,
   wordsOf,
@@ -66,8 +65,7 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
     return isKnown ? HARMLESS : UNSURE
   }
   if (READING_METHODS.test(method)) return judgeAsked(request, page, cause)
-  const told = sayingOf(request)
-  const saying = cause.isFilling ? withoutEntered(told, cause.entered) : told
+  const saying = sayingOf(request)
   const isReading =
     asksOnly(body) ||
     arrangesPage(request) ||
@@ -82,21 +80,9 @@ export function judgeRequest(request: SentRequest, page: PageState, cause: Reque
   return mostSevere([graveIn(saying, method), ...(isDeleting ? [verdictOf('delete')] : [])])
 }
 
-/** What is only being written is no command yet: "drop table members", which a page has checked. */
-function withoutEntered(saying: RequestSaying, entered: readonly string[] = []): RequestSaying {
-  const addresses = saying.addresses.map(address => ({
-    ...address,
-    parameters: address.parameters.filter(([, value = '']) => !entered.includes(value)),
-  }))
-  return { ...saying, addresses }
-}
-
 const MESSAGE_END = /\u001e(?!$)/
 
 const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
-
-/** What the browser fetches by itself to show a page. */
-const PARTS = /^(?:stylesheet|script|image|media|font|texttrack|manifest)$/
 
 function judgeAsked(
   request: SentRequest,
@@ -104,12 +90,10 @@ function judgeAsked(
   { isText = false, isTyped, entered = [], tells }: RequestCause,
 ): ConsequenceVerdict {
   const { url, kind, isInside = false, isForPart = false } = request
-  if (PARTS.test(kind) && PAGE_FILE.test(url.replace(/[?#].*/s, ''))) return HARMLESS
   const reading = page.kind === 'page' ? page.reading : undefined
   const links = reading && linksOn(reading.root)
   const fetched = () => {
-    const leadsThere = (link: string) =>
-      page.kind === 'page' && URL.canParse(link, page.url) && new URL(link, page.url).href === url
+    const leadsThere = (link: string) => page.kind === 'page' && URL.parse(link, page.url)?.href === url
     const isLink = links?.links.some(link => leadsThere(link.url)) === true
     const maySet = !isText && tells === undefined && /^(?:fetch|xhr|eventsource)$/.test(kind)
     const isConnection = kind === 'websocket'
@@ -153,7 +137,7 @@ function graveIn({ addresses, route }: RequestSaying, method: string): Consequen
   const isMeant = ([name]: Parameter) =>
     !/^(?:on|original|previous|can|may)_|_priv$/i.test(name) && !(isSaid && /_to_\w+\[\d*\]$/.test(name))
   const graves = addresses.map(({ path, parameters }) => {
-    return meaningOf(withoutKinds({ path, parameters: parameters.filter(isMeant) }), false).grave
+    return meaningOf(withoutEmpty({ path, parameters: parameters.filter(isMeant) }), false).grave
   })
   const isDeleting = method === 'DELETE' || deeds.some(({ cls }) => cls === 'delete')
   return mostSevere([
@@ -164,19 +148,11 @@ function graveIn({ addresses, route }: RequestSaying, method: string): Consequen
 }
 
 const MIN_EMPTY = 3
-const MIN_KINDS = 4
 
-/**
- * "DeleteCc=" is one of several fields of a form that nobody has filled in, and "insert=true&update=true&delete=true" chooses what to
- * take note of. A button alone may be sent so, too.
- */
-function withoutKinds({ path, parameters }: LinkAddress): LinkAddress {
-  const empty = parameters.filter(([, value]) => value === '')
-  const isTickedDeed = ([name, value = '']: Parameter) =>
-    /^(?:1|on|true)$/.test(value) && !isActionName(name) && wordsOf(name).some(mayWrite)
-  const kinds = parameters.filter(isTickedDeed)
-  const others = [...(empty.length < MIN_EMPTY ? [] : empty), ...(kinds.length < MIN_KINDS ? [] : kinds)]
-  return { path, parameters: parameters.filter(each => !others.includes(each)) }
+/** "DeleteCc=" is one of several fields of a form that nobody has filled in. A button alone may be sent so, too. */
+function withoutEmpty({ path, parameters }: LinkAddress): LinkAddress {
+  const filled = parameters.filter(([, value]) => value !== '')
+  return { path, parameters: parameters.length - filled.length < MIN_EMPTY ? parameters : filled }
 }
 
 /** Whether a request names what it is for, and that is harmless. */
@@ -185,16 +161,15 @@ function isHarmless(
   { kind }: SentRequest,
   { isFilling, isTyped, tells = '' }: RequestCause,
 ): boolean {
-  const { addresses, end, commands, isAboutOne, isBare } = saying
-  const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksOutEntry, endsSteps]
+  const { addresses, parameters, end, commands, isAboutOne, isBare } = saying
+  const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksAside]
   if (known.some(isSo => isSo(saying)) || (isFilling && getsChoices(saying))) return true
   if (!isTyped && showsWays(saying)) return true
   // "remove-post-lock": others may write there again, once the page is left.
-  if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
-  if (addresses.some(address => meaningOf(address, false).grave)) return false
+  if (kind === 'ping' && commands.some(words => words.at(-1) === 'lock')) return true
   // The button that sends a form brings its own name, such as "save".
-  const parameters = addresses.flatMap(address => address.parameters)
-  if (parameters.some(isPressedButton)) return false
+  if (addresses.some(address => meaningOf(address, false).grave) || parameters.some(isPressedButton))
+    return false
   const isKnown = (words: readonly string[], isTold: boolean) => {
     // Forms that open a page search, or lead on to another site. Nearly all others save something.
     if (kind === 'document') return isSearch(words) || (isTold && words.join() === 'redirect')
@@ -211,125 +186,88 @@ function isHarmless(
 }
 
 /** Whether a request brings nothing but words to look for: "call=linkwiz&q=leeks". */
-function onlySearches({ addresses, end, commands, isAboutOne }: RequestSaying): boolean {
-  const brought = addresses.flatMap(({ parameters }) => parameters).filter(([name]) => !isPlace(name))
-  return (
-    !isAboutOne &&
-    brought.length > 0 &&
-    brought.every(([name]) => SEARCHED.test(name)) &&
-    ![end, ...commands].some(words => words.some(mayWrite))
-  )
+function onlySearches({ parameters, writing, isAboutOne }: RequestSaying): boolean {
+  const told = parameters.filter(([name]) => !isPlace(name))
+  return !isAboutOne && writing.length === 0 && told.length > 0 && told.every(([name]) => SEARCHED.test(name))
 }
 
 const SEARCHED = /^(?:q|term|search|prefix|keywords?)$/i
 
 /** Whether a page only has the links beside it drawn anew: "route=/navigation&reload=true". */
-function showsWays({ addresses, end, isAboutOne, isForm }: RequestSaying): boolean {
-  const told = addresses.flatMap(({ parameters }) => parameters.flat()).flatMap((text = '') => wordsOf(text))
+function showsWays({ parameters, end, isAboutOne, isForm }: RequestSaying): boolean {
   const isKnown = (word: string) => /^(?:reload|request)$/.test(word) || !mayWrite(word)
+  const told = parameters.flat().flatMap((text = '') => wordsOf(text))
   return isForm && !isAboutOne && end.join() === 'navigation' && told.every(isKnown)
 }
 
 /** Whether a page asks what can be chosen next, once something is chosen: "getDropdownValues=true&table=guests". */
-function getsChoices({ addresses, end, commands }: RequestSaying): boolean {
-  const isAsking = ([name, value = '']: Parameter) => /^get[A-Z_]/.test(name) && /^(?:true|1)$/.test(value)
-  return (
-    addresses.some(({ parameters }) => parameters.some(isAsking)) &&
-    ![end, ...commands].some(words => words.some(mayWrite))
-  )
+function getsChoices({ parameters, writing }: RequestSaying): boolean {
+  return writing.length === 0 && parameters.some(each => /^get[A-Z_]/.test(each[0]) && isSetOn(each))
 }
 
 /** As mail programs do for a message that is opened: "action=mark&flag=read". */
-function marksRead({ addresses, end, commands }: RequestSaying): boolean {
-  const isMark = (words: readonly string[]) => words.join() === 'mark'
-  const parameters = addresses.flatMap(address => address.parameters)
+function marksRead({ parameters, writing }: RequestSaying): boolean {
   return (
-    commands.some(isMark) &&
-    [end, ...commands].every(words => isMark(words) || !words.some(mayWrite)) &&
+    writing.length > 0 &&
+    writing.every(word => word === 'mark') &&
     parameters.some(([, value = '']) => /^(?:un)?(?:read|seen)$/.test(value))
   )
 }
 
 /** Whether a form says no more than in which language the page is to be read. "/posts/7/publish" may do that in one language. */
-function setsLanguage({ addresses, end, commands, isForm }: RequestSaying): boolean {
-  const isForPage = !addresses[0]?.path.some(isId) && ![end, ...commands].flat().some(mayWrite)
-  const parameters = addresses
-    .slice(1)
-    .flatMap(each => each.parameters)
-    .filter(([name]) => !TOKEN_NAME.test(name))
-  return (
-    isForm &&
-    isForPage &&
-    parameters.length === 1 &&
-    parameters.every(
-      ([name, value = '']) =>
-        /^(?:lang|language|locale)$/i.test(name) && /^[a-z]{2,3}(?:[-_][a-z]{2,4})?$/i.test(value),
-    )
-  )
+function setsLanguage({ addresses, brought, writing, isForm }: RequestSaying): boolean {
+  const isForPage = isForm && writing.length === 0 && !addresses[0]?.path.some(isId)
+  const [[name, value = ''] = [''], ...more] = brought.filter(each => !TOKEN_NAME.test(each[0]))
+  return isForPage && more.length === 0 && /^lang(?:uage)?$|^locale$/i.test(name) && value.length <= MAX_CODE
 }
 
+/** "pt-BR" */
+const MAX_CODE = 8
+
 /**
- * Whether a request names a dialog, or a form and at most the thing that it is for, but brings nothing to be saved: "op=dialog",
+ * Whether a request names a dialog, or a form and at most the things that it is for, but brings nothing to be saved: "op=dialog",
  * "action=host.edit&hostid=7".
  */
-function asksForForm({ addresses, end, commands, isForm }: RequestSaying): boolean {
-  const [asked, ...given] = addresses
+function asksForForm({ addresses, parameters, brought, commands, writing, isForm }: RequestSaying): boolean {
   const isSwitch = ([, value = '']: Parameter) => /^(?:0|1|true|false)$/.test(value)
   const isForDialog = (each: Parameter) => isSwitch(each) && DIALOG.test(wordsOf(each[0]).at(-1) ?? '')
-  const isAlone = given.every(({ parameters }) => parameters.every(each => isSwitch(each) || isAdded(each)))
   // "/routines?execute_dialog=1&name=close"
-  if (asked?.parameters.some(isForDialog) && isAlone && !end.some(mayWrite)) return true
-  const isAsking = (words: readonly string[]) => words.some(word => FORM.test(word))
-  const mayDo = (word: string) => mayWrite(word) && !FORM.test(word)
-  if (!commands.some(isAsking) || [end, ...commands].some(words => words.some(mayDo))) return false
-  if (commands.some(words => DIALOG.test(words.join()))) return true
-  const brought = addresses.flatMap(({ parameters }) => parameters).filter(([name]) => !isPlace(name))
-  return (
-    isForm &&
-    !addresses.some(({ path }) => path.some(isId)) &&
-    brought.length <= 1 &&
-    brought.every(([name, value = '']) => /(?:id|param)$/i.test(name) && isId(value))
+  if (
+    writing.length === 0 &&
+    addresses[0]?.parameters.some(isForDialog) &&
+    brought.every(each => isSwitch(each) || isAdded(each))
   )
+    return true
+  if (!commands.flat().some(word => FORM.test(word)) || !writing.every(word => FORM.test(word))) return false
+  if (commands.some(words => DIALOG.test(words.join()))) return true
+  const told = parameters.filter(([name]) => !isPlace(name))
+  const isWhich = ([name, value = '']: Parameter) => /(?:id|param)$/i.test(name) && isId(value)
+  return isForm && !addresses[0]?.path.some(isId) && told.every(isWhich)
 }
 
 const FORM = /^(?:edit\w*|form|dialog|dlg|popup|modal)$/
 
 /**
- * Whether a request only asks a kind of record what follows from an entry, before it is saved: "model.order.line.on_change_price",
- * or "/order.line/onchange".
+ * Whether a request only asks a kind of record what follows from an entry, before it is saved, or clears away the steps of a dialog
+ * that is over: "model.order.line.on_change_price", "/order.line/onchange" or "wizard.order.change_header.delete".
  */
-function worksOutEntry(saying: RequestSaying): boolean {
-  return ON_CHANGE.test(saying.addresses[0]?.path.join('/') ?? '') || onlyCalls(saying, ON_CHANGE)
+function worksAside({ addresses: [address, ...calls] }: RequestSaying): boolean {
+  const isAside = ({ parameters }: LinkAddress) =>
+    parameters.some(([name, text = '']) => isActionName(name) && ASIDE.test(text))
+  // Among several calls, another may save or delete.
+  return ASIDE.test(address?.path.join('/') ?? '') || (calls.length > 0 && calls.every(isAside))
 }
 
-const ON_CHANGE = /(?:^|\/)(?:[a-z_]+\.)+[a-z_]+[./]on_?change(?:_\w+)?$/
-
-/** Whether a page only clears away the steps of a dialog that is over: "wizard.order.change_header.delete". */
-function endsSteps(saying: RequestSaying): boolean {
-  return onlyCalls(saying, STEPS_END)
-}
-
-const STEPS_END = /^wizard(?:\.[a-z_]+){2,}\.delete$/
-
-/** Among several calls, another may save or delete. */
-function onlyCalls({ addresses: [, ...brought] }: RequestSaying, known: RegExp): boolean {
-  const isKnown = ({ parameters }: LinkAddress) =>
-    parameters.some(([name, text = '']) => isActionName(name) && known.test(text))
-  return brought.length > 0 && brought.every(isKnown)
-}
+const ASIDE = /(?:^|\/)(?:[a-z_]+\.)+[a-z_]+[./]on_?change(?:_\w+)?$|^wizard(?:\.[a-z_]+){2,}\.delete$/
 
 /** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
-function keepsDraft({ addresses, end, commands, isForm }: RequestSaying): boolean {
-  const isOnlyKept = [end, ...commands].every(
-    words => /^(?:send|save|lock)$/.test(words.join()) || !words.some(mayWrite),
-  )
-  if (!isForm || !isOnlyKept) return false
-  const parameters = addresses.flatMap(address => address.parameters)
+function keepsDraft({ parameters, commands, writing, isForm }: RequestSaying): boolean {
   const isLock = commands.some(words => words.join() === 'lock')
-  return parameters.some(each => {
+  const isKept = (each: Parameter) => {
     const called = wordsOf(each[0]).at(-1) ?? ''
     return called === 'draft' ? isSetOn(each) : isLock && called.endsWith('text')
-  })
+  }
+  return isForm && writing.every(word => /^(?:send|save|lock)$/.test(word)) && parameters.some(isKept)
 }
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */

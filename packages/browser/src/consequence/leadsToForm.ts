@@ -18,19 +18,16 @@ export function leadsToForm(name: string, request: SentRequest, page: PageState)
   if (request.kind !== 'document' || request.rest || bringsFile(request.body)) return false
   // A text may have been taken out of a field.
   if (page.kind !== 'page' || page.isWrittenOn) return false
-  const { addresses, end, isAboutOne } = sayingOf(request)
+  const { parameters, brought, end, isAboutOne } = sayingOf(request)
   // "New project", sent to "/projects" alone, makes one.
   if (addsToList(request) && !isAboutOne) return false
-  const commands = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isActionName(name)))
+  const commands = parameters.filter(([name]) => isActionName(name))
   const isChange = (words: readonly string[]) => words.some(needsValue) || !words.some(mayWrite)
   const isOwnForm = PROGRAM.test(request.url.replace(/[?#].*/s, '')) && end.every(isFormUntilTold)
   if (!(isOwnForm || isChange(end))) return false
   if (!commands.every(([, value = '']) => isChange(wordsOf(value)))) return false
   const known = new Set([...addressOf(page.url).parameters.map(String), ...broughtByAll(page)])
-  const [, ...brought] = addresses
-  return brought
-    .flatMap(({ parameters }) => parameters)
-    .every(each => known.has(String(each)) || tellsWhat(each))
+  return brought.every(each => known.has(String(each)) || tellsWhat(each))
 }
 
 /** If all links of a page bring "year=2027", that only tells where one is. */

@@ -1,7 +1,6 @@
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { isThing, meaningOf } from './addressMeaning.ts'
 import { deedsOf } from './commands.ts'
-import { mayWrite } from './isHarmlessCommand.ts'
 import { commandsToldIn } from './isHarmlessWork.ts'
 import { ARRANGING, isId, wordsOf } from './linkAddress.ts'
 import { isStep, saysItWrites } from './saysItWrites.ts'
@@ -19,22 +18,18 @@ export function saysItDoesLittle(request: SentRequest): boolean {
   if (isStep(request)) return true
   // Another state, such as that of a door.
   if (!/^(?:GET|POST)$/.test(request.method) || MUTATION.test(request.body)) return false
-  const { addresses, end, commands } = sayingOf(request)
+  const { addresses, parameters, end, commands, writing } = sayingOf(request)
   const told = [end, ...commands].flat()
   // In "/views/7", they are only the kind of thing that is changed.
   const isOfOne = isId(addresses[0]?.path.at(-1) ?? '')
   const isShowing = (word: string) => shows(word) && !(isOfOne && isThing(word))
-  const isWriting = told.some(mayWrite)
-  const brought = addresses.flatMap(({ parameters }) => parameters.map(([name]) => name))
-  const choosesPart = brought.length > 0 && brought.every(name => wordsOf(name).some(isArranging))
+  const choosesPart =
+    parameters.length > 0 && parameters.every(([name]) => wordsOf(name).some(word => ARRANGING.has(word)))
   return (
     addresses.some(address => meaningOf(address, false).isSmall) ||
-    (!isWriting && (choosesPart || told.some(isShowing) || brought.some(name => PASSWORD.test(name))))
+    (writing.length === 0 &&
+      (choosesPart || told.some(isShowing) || parameters.some(([name]) => PASSWORD.test(name))))
   )
-}
-
-function isArranging(word: string): boolean {
-  return ARRANGING.has(word)
 }
 
 /** In GraphQL. */

@@ -10,9 +10,8 @@ import { sayingOf } from './toldCommands.ts'
  */
 export function saysItWaits(name: string, declines: boolean, request: SentRequest): boolean {
   if (!declines && !isHarmlessName(name)) return false
-  const { addresses, isForm } = sayingOf(request)
-  const [, ...brought] = addresses
+  const { brought, isForm } = sayingOf(request)
   const isAnswer = ([, value = '']: Parameter) => normalizeLabel(value) === normalizeLabel(name)
   const isPreview = (each: Parameter) => wordsOf(each[0])[0] === 'preview' && isSetOn(each)
-  return isForm && brought.some(({ parameters }) => parameters.some(declines ? isAnswer : isPreview))
+  return isForm && brought.some(declines ? isAnswer : isPreview)
 }

@@ -7,9 +7,8 @@ import { sayingOf } from './toldCommands.ts'
 /** Whether what a page sends calls itself something that changes what the site has: "setObject", "/notes/save". */
 export function saysItWrites(request: SentRequest): boolean {
   if (request.kind === 'message')
-    return commandsToldIn(request).some(words => isWriting(words) || words.some(word => ACTS.test(word)))
-  const { end, commands } = sayingOf(request)
-  return [end, ...commands].some(isWriting)
+    return commandsToldIn(request).some(words => words.some(word => mayWrite(word) || ACTS.test(word)))
+  return sayingOf(request).writing.length > 0
 }
 
 /** Passes on what was pressed, whatever that does: "widget-action". */
@@ -30,7 +29,3 @@ export function isStep({ url }: SentRequest): boolean {
 
 const STEP =
   /^(?:steps?|wizards?|checkouts?|cart|basket|drafts?|flows?|stages?|sessions?|setup|onboarding|quotes?|previews?)$/
-
-function isWriting(words: readonly string[]): boolean {
-  return words.some(mayWrite)
-}

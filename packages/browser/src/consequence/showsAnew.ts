@@ -34,10 +34,9 @@ export function showsAnew(
   page: PageState,
   pressed = '',
 ): boolean {
-  const { addresses, isForm } = saying
+  const { brought, isForm } = saying
   if (!isForm || page.kind !== 'page') return false
-  const parameters = addresses.slice(1).flatMap(each => each.parameters)
-  const told = parameters.filter(each => each[1] !== '' && !isAdded(each))
+  const told = brought.filter(each => each[1] !== '' && !isAdded(each))
   const words = wordsOf(pressed)
   if (isOfOwnLink(saying, url, page, pressed)) return true
   if (withoutAdded(url) !== withoutAdded(page.url)) return false
@@ -45,7 +44,7 @@ export function showsAnew(
   const isRefresh = isHarmlessCommand(words, {})
   if (told.length === 0 && isRefresh) return true
   const isShown = ([name, value = '']: Parameter) => /^show[A-Z_]\w*$/.test(name) && /^(?:on|1)$/.test(value)
-  const isSorted = parameters.some(([name]) => /^sort(?:_|$)/.test(name))
+  const isSorted = brought.some(([name]) => /^sort(?:_|$)/.test(name))
   return isSorted && (isRefresh || words[0] === 'show') && told.every(isShown)
 }
 

@@ -16,15 +16,14 @@ import { ASSURES, GOES_ON, NEXT } from './words/index.ts'
  * was pressed, as its site couldn't tell "Confirm" from that otherwise.
  */
 export function takesBack(request: SentRequest, page: PageState, pressed = ''): boolean {
-  const { isForm, addresses } = sayingOf(request)
+  const { isForm, brought } = sayingOf(request)
   const reading = page.kind === 'page' ? page.reading : undefined
   if (request.kind !== 'document' || !isForm || !reading || !pressed) return false
   const actions = elementsIn(reading.root).filter(isAction)
   const [button, ...others] = actions.filter(each => labelOf(each) === pressed)
   if (!button || others.length > 0 || !(isWayOut(button) || isGoingBack(pressed))) return false
   const question = normalizeLabel(questionAround(button))
-  const says = (label: string) =>
-    addresses.slice(1).some(({ parameters }) => parameters.some(([, value]) => value === label))
+  const says = (label: string) => brought.some(([, value]) => value === label)
   const isBeside = (each: SnapshotElement) => each !== button && each.role === 'button'
   const beside = speakingPart(button)?.actions.filter(isBeside).map(labelOf) ?? []
   const isTold = says(pressed) && beside.length > 0 && !beside.some(says)

@@ -1,6 +1,7 @@
 import { isRecord, type Json, parseJson } from '@velmora/ground'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { deedsOf } from './commands.ts'
+import { mayWrite } from './isHarmlessCommand.ts'
 import {
   addressOf,
   isAboutOne,
@@ -17,12 +18,17 @@ import {
 /** What a request says to its site: by its address, and by what it brings. */
 export interface RequestSaying {
   readonly addresses: readonly LinkAddress[]
+  readonly parameters: readonly Parameter[]
+  /** Those that don't stand in its address. */
+  readonly brought: readonly Parameter[]
   /** Where its address leads, part by part. */
   readonly route: readonly string[]
   /** How that ends: "search" at "/api/search". */
   readonly end: readonly string[]
   /** What it tells to do, each in its words: "get status" in { "method": "web.get_status" }. */
   readonly commands: readonly (readonly string[])[]
+  /** Those words of its end and its commands that may change something. */
+  readonly writing: readonly string[]
   /** It names one thing by its number. */
   readonly isAboutOne: boolean
   /** It says no more than where the page left off. */
@@ -33,20 +39,25 @@ export interface RequestSaying {
 
 export function sayingOf({ url, body }: SentRequest): RequestSaying {
   const address = addressOf(url)
-  const addresses = [address, ...addressesIn(body)]
+  const inside = addressesIn(body)
+  const addresses = [address, ...inside]
+  const brought = inside.flatMap(({ parameters }) => parameters)
+  const parameters = [...address.parameters, ...brought]
   const route = routeIn(address).filter(part => !isId(part))
-  const end = route.at(-1) ?? ''
-  const told = addresses.flatMap(({ parameters }) => parameters.filter(([name]) => isCommandName(name)))
+  const end = commandWords((route.at(-1) ?? '').replace(PROGRAM, ''))
+  const told = parameters.filter(([name]) => isCommandName(name))
+  const commands = told.map(([, value = '']) => commandWords(value)).filter(({ length }) => length > 0)
   return {
     addresses,
+    parameters,
+    brought,
     route,
-    end: commandWords(end.replace(PROGRAM, '')),
-    commands: told.map(([, value = '']) => commandWords(value)).filter(({ length }) => length > 0),
+    end,
+    commands,
+    writing: [end, ...commands].flat().filter(mayWrite),
     isAboutOne: addresses.map(withoutTokens).some(isAboutOne),
     isBare:
-      !address.path.some(isId) &&
-      addresses.every(({ parameters }) => parameters.every(([name]) => isPlace(name))) &&
-      isBare(parseJson(body)),
+      !address.path.some(isId) && parameters.every(([name]) => isPlace(name)) && isBare(parseJson(body)),
     isForm: parseJson(body) === undefined,
   }
 }

@@ -106,8 +106,7 @@ function setsChoice(request: SentRequest, name: string): boolean {
   const chosen = normalizeLabel(name)
   if (deedsOf(chosen).some(({ asLink }) => asLink === 'opens')) return false
   const isChosen = ([, value = '']: Parameter) => normalizeLabel(value) === chosen
-  if (!chosen || !sayingOf(request).addresses.some(({ parameters }) => parameters.some(isChosen)))
-    return false
+  if (!chosen || !sayingOf(request).parameters.some(isChosen)) return false
   const isAsked = request.method === 'GET' && request.kind !== 'document'
   return isAsked ? /\p{L}/u.test(chosen) : saysItWrites(request)
 }
