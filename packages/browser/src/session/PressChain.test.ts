@@ -632,29 +632,40 @@ it('takes a switch for settled whose own press went out, also where its page sho
   expect(box && isChanged(box)).toBe(true)
 })
 
-it('keeps what was ticked in a dialog until that is saved itself, and not only another one above it', () => {
-  const settings = (role: string, tab: string) => `- ${role} [ref=e1]:
-  - tab "General" [ref=e2]
+it.each([
+  'tab "General" [ref=e2]',
+  'tab:\n    - heading "General" [ref=e2]',
+  'button "General" [expanded] [ref=e2]',
+])(
+  'keeps what was ticked in a dialog until that is saved itself, and not only another one above it: %s',
+  head => {
+    const settings = (role: string, tab: string) => `- ${role} [ref=e1]:
+  - ${head}
   - ${tab}
   - button "Save" [ref=e4]`
-  const defaults = `- dialog [ref=e5]:\n  - textbox "Path" [ref=e6]\n  - button "Save" [ref=e7]\n`
-  const chain = new PressChain()
-  const press = (outline: string, ref?: string) => {
-    const reading = { ...readingOf(outline, undefined, chain.boxesOn('one')), address: '/', document: 'one' }
-    chain.see(reading)
-    if (ref) chain.press(reading.elements.get(ref), reading, { isConsequential: /e[47]/.test(ref) })
-    return chain.entries().map(({ label }) => label)
-  }
-  press(settings('dialog', 'checkbox "Relays" [ref=e3]'), 'e3')
-  press(settings('dialog', 'checkbox "Relays" [checked] [ref=e3]'), 'e2')
-  const general = settings('dialog', 'button "Defaults" [ref=e8]')
-  press(general, 'e8')
-  press(defaults + settings('generic', 'button "Defaults" [ref=e8]'), 'e7')
-  chain.sent()
-  expect(press(general, 'e4')).toEqual(['Relays'])
-  chain.sent()
-  expect(press('- main [ref=e9]')).toEqual([])
-})
+    const defaults = `- dialog [ref=e5]:\n  - textbox "Path" [ref=e6]\n  - button "Save" [ref=e7]\n`
+    const chain = new PressChain()
+    const press = (outline: string, ref?: string) => {
+      const reading = {
+        ...readingOf(outline, undefined, chain.boxesOn('one')),
+        address: '/',
+        document: 'one',
+      }
+      chain.see(reading)
+      if (ref) chain.press(reading.elements.get(ref), reading, { isConsequential: /e[47]/.test(ref) })
+      return chain.entries().map(({ label }) => label)
+    }
+    press(settings('dialog', 'checkbox "Relays" [ref=e3]'), 'e3')
+    press(settings('dialog', 'checkbox "Relays" [checked] [ref=e3]'), 'e2')
+    const general = settings('dialog', 'button "Defaults" [ref=e8]')
+    press(general, 'e8')
+    press(defaults + settings('generic', 'button "Defaults" [ref=e8]'), 'e7')
+    chain.sent()
+    expect(press(general, 'e4')).toEqual(['Relays'])
+    chain.sent()
+    expect(press('- main [ref=e9]')).toEqual([])
+  },
+)
 
 it('knows how a box stood before its press, which shows a hint that gives it another name', () => {
   const chain = new PressChain()

@@ -58,7 +58,7 @@ import { focusIn, type PageReading } from './PageReading.ts'
 import { partsAround } from './partsAround.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './SnapshotElement.ts'
 import { isOfSignIn, secretsOn, signInOn } from './signIn.ts'
-import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, enclosingAction, isDialog } from './surroundings.ts'
 import { type TakenRow, takenAnew, takenBy } from './TakenRow.ts'
 import { textsBroughtBack } from './textsBroughtBack.ts'
 
@@ -760,9 +760,12 @@ function holdsAll({ elements }: PageReading, other: PageReading): boolean {
   return [...other.elements.keys()].every(ref => elements.has(ref))
 }
 
-/** Whether what a press hid still counts: "OK" closes its own dialog, and a tab shows another part of a form. */
+/** Whether what a press hid still counts: "OK" closes its own dialog, and a tab or a fold shows another part of a form. */
 function takesAlong(pressed: SnapshotElement, { elements }: PageReading): boolean {
-  return !elements.has(pressed.ref) || isTab(pressed)
+  // The head of a fold may stand in what is pressed with it.
+  const head = isAction(pressed) ? pressed : (enclosingAction(pressed) ?? pressed)
+  const isFold = (each: SnapshotElement | undefined) => each?.flags.includes('expanded') === true
+  return !elements.has(pressed.ref) || isTab(head) || [head, elements.get(head.ref)].some(isFold)
 }
 
 function isNext(element: SnapshotElement | undefined): boolean {
