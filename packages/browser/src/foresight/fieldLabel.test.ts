@@ -19,6 +19,18 @@ it('calls a field by the heading above it, also where that leads to explanations
   expect(read(form)).toContain('Visibility: secret')
 })
 
+it('calls no field by what it only shows because another one holds it', () => {
+  const device = `- dialog "Edit device":
+  - generic:
+    - text: Name
+    - textbox: Oven lamp
+  - generic:
+    - text: Spoken name
+    - textbox "Oven lamp": Stove light
+  - button "Save" [ref=e1]`
+  expect(read(device)).toContain('Spoken name: Stove light')
+})
+
 it('calls a field by all that is said before it, also by what stands out there', () => {
   const transfer = `- dialog "Close":
   - generic:

@@ -90,7 +90,7 @@ export function labelOfBoxBefore({ parent }: SnapshotElement): string {
 export function labelOfField(field: SnapshotElement): string {
   const place = placeInTable(field)
   const name = nameOf(field)
-  const own = FORMAT.test(name) || holdsChips(field) ? '' : name
+  const own = FORMAT.test(name) || holdsChips(field) || isExample(field) ? '' : name
   let label =
     (own && place?.row && isInEachRow(field) && !isSaidBy(own, place.row) ? `${place.row}: ${own}` : own) ||
     (place?.column
@@ -149,9 +149,20 @@ function isSliderOf({ role, name }: SnapshotElement, field: SnapshotElement): bo
   return role === 'slider' && name === '' && field.role === 'spinbutton'
 }
 
+/** An empty field may only show what counts until something is entered there: what another one holds. */
+function isExample(field: SnapshotElement): boolean {
+  const { name } = field
+  const around = name ? withNextField(field) : undefined
+  return around !== undefined && elementsIn(around).some(each => isField(each) && each.text === name)
+}
+
+function withNextField(field: SnapshotElement): SnapshotElement | undefined {
+  return elementsAround(field).find(each => elementsIn(each).filter(isField).length > 1)
+}
+
 /** A date has its time in a second field, and only one name stands before both: "From". */
 function labelOfPair(field: SnapshotElement): string {
-  const pair = elementsAround(field).find(each => elementsIn(each).filter(isField).length > 1)
+  const pair = withNextField(field)
   const [first, second, ...more] = pair ? elementsIn(pair).filter(isField) : []
   const isTall = (field.box?.height ?? 0) > 2 * (first?.box?.height ?? Number.POSITIVE_INFINITY)
   const isLong = isTall || field.flags.includes('editable') || field.text.includes('\n')
