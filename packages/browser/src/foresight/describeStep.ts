@@ -148,10 +148,6 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const untouched = sent.standing.filter(
     each => !isNamedThere(each) && ![...made, ...receivers].includes(each) && !own.some(isReplacing(each)),
   )
-  // Of several people called "Ben Hill", only the rest tells which one a page was opened for by its address.
-  const isKnown = before.some(isThing) || !isAboutOne(addressOf(reading.address))
-  const tellsApart = ({ value }: ApprovalDetail) => !value.includes('\n') && !isSaidBy(whole, value)
-  const telling = isKnown ? [] : untouched.filter(tellsApart).slice(0, ENOUGH_FIELDS)
   // What was chosen before may tell what a number means.
   const entered = [
     ...earlier.filter(isPlain),
@@ -175,7 +171,12 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...made,
     ...words.filter(isPlain),
     ...(isPageFirst ? [] : name),
-    ...aside(isChange ? telling : untouched),
+    ...restOf(scene, untouched, {
+      whole,
+      isChange,
+      isNew: isForNew || saysIt,
+      isKnown: before.some(isThing),
+    }),
     ...[...earlier, ...said, ...before].filter(each => !isPlain(each)),
     ...(isNamed || behind.length > 0 || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]
@@ -202,6 +203,25 @@ function changesThing(scene: Scene, pageName: string): boolean {
   const folds = new Set(part.elements.filter(isStanding).map(foldAround))
   const names = [pageName, ...folds, ...led.filter(isThing).map(({ value }) => value)]
   return names.some(name => stood.some(text => isSaidBy(name, text)))
+}
+
+/**
+ * What else stands in a form. Where that is little, it belongs to a new thing: the folder that it goes into. Of several people
+ * called "Ben Hill", only the rest tells which one a page was opened for by its address.
+ */
+function restOf(
+  { asked, reading, sent }: Scene,
+  untouched: Details,
+  told: Readonly<Record<'isChange' | 'isNew' | 'isKnown', boolean>> & { readonly whole: string },
+): Details {
+  const tellsApart = ({ value }: ApprovalDetail) => !value.includes('\n') && !isSaidBy(told.whole, value)
+  const isOneOfMany = !told.isKnown && isAboutOne(addressOf(reading.address))
+  const telling = isOneOfMany ? untouched.filter(tellsApart).slice(0, ENOUGH_FIELDS) : []
+  if (told.isChange) return aside(telling)
+  const isSmall = told.isNew && sent.hasNew && !isEntering(asked) && untouched.length < ENOUGH_FIELDS
+  const hasName = ({ label }: ApprovalDetail) => !/^(?:Chosen|Text)$/.test(label)
+  const belongs = (each: ApprovalDetail) => isSmall && tellsApart(each) && hasName(each)
+  return untouched.flatMap(each => (belongs(each) ? [each] : aside([each])))
 }
 
 /** Only the button of a menu may say what its entries add: "Garden", below "Add room". */

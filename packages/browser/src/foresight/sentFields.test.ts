@@ -257,9 +257,12 @@ it('tells all of a form in which a single box is left open', () => {
   expect(read(transfer)).toEqual(['Page: Transfer', 'The page says: 500 € to Ben Sato'])
 })
 
-it('tells a new price without what is chosen in the fields beside it', () => {
+it.each([
+  ['a new price without what is chosen in the fields beside it', 'Teapot', ['25 €']],
+  ['of a new thing also the little that stands beside it', 'New teapot', ['25 €', 'Normal', 'Counted']],
+])('tells %s', (_, title, shown) => {
   const reading = readingOf(`- main:
-  - heading "Teapot" [level=1]
+  - heading "${title}" [level=1]
   - combobox "Tax": Normal
   - generic:
     - spinbutton "Price" [ref=e2]: "25"
@@ -269,7 +272,7 @@ it('tells a new price without what is chosen in the fields beside it', () => {
   const entries = [{ label: 'Price', value: '25', ref: 'e2' }]
   const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
   const told = describeStep(asked, reading).filter(({ folds }) => !folds)
-  expect(told.map(({ value }) => value)).toEqual(['Teapot', '25 €'])
+  expect(told.map(({ value }) => value)).toEqual([title, ...shown])
 })
 
 it('tells only its own field of a button of which a page has several', () => {
