@@ -21,7 +21,7 @@ import {
   TOKEN_NAME,
   wordsOf,
 } from './linkAddress.ts'
-import { orders, setsValue } from './setsValue.ts'
+import { CHOOSING, orders, setsValue } from './setsValue.ts'
 import { routeIn } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
 
@@ -74,7 +74,8 @@ export function judgeFetched(
   const isGetting = before === 'get' || (isReading && called[0] === 'get' && called.length > 1)
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
-  const isNamedAlone = mayBeWord && isNearby(url) && onlyNames(address, MAX_NAMES)
+  const isNamedAlone =
+    mayBeWord && isNearby(url) && (onlyNames(address, MAX_NAMES) || (!isForPart && setsNumber(address)))
   const isSetting =
     !isLink &&
     !isReading &&
@@ -167,13 +168,21 @@ function beginsWithCommand(address: LinkAddress): boolean {
 export function onlyNames(address: LinkAddress, maxParts: number): boolean {
   const parts = withoutRoot(address)
   const mayAct = (word: string) =>
-    !isThing(word) && deedsOf(word).every(({ byCode }) => byCode === 'does to named')
+    !isThing(word) &&
+    !CHOOSING.has(word) &&
+    deedsOf(word).every(({ byCode }) => byCode === 'does to named')
   const isName = (part: string) => {
     const words = wordsOf(part)
     return words.length > 0 && words.every(mayAct) && !isFile(part) && !isId(part)
   }
   const isShort = parts.length > 0 && parts.length <= maxParts && address.parameters.length === 0
   return isShort && parts.every(isName)
+}
+
+/** "/tv/channel/5", where programs ask for "/api/customer/5" or "/customers/5". */
+function setsNumber({ path, parameters }: LinkAddress): boolean {
+  const isNumbered = /^[\d.]+$/.test(path.at(-1) ?? '') && !ROOT.test(path[0] ?? '')
+  return isNumbered && onlyNames({ path: path.slice(0, -1), parameters }, MAX_NAMES - 1)
 }
 
 /** What stands behind "/api/v1". */

@@ -346,7 +346,7 @@ it.each([
 it('asks only for a device of one’s own network because of bare names', () => {
   const request = { method: 'GET', kind: 'fetch', body: '' }
   const of = (url: string) => judgeRequest({ ...request, url }, { ...SHOP, url }, PRESS).cls
-  const paths = ['/pump', '/api/gate', '/heater/eco', '/kitchen/lamp/blue']
+  const paths = ['/pump', '/api/gate', '/heater/eco', '/kitchen/lamp/blue', '/tv/channel/5']
   for (const path of paths) {
     expect([of(`http://192.168.1.7${path}`), of(`https://shop.example${path}`)]).toEqual([
       'communicate',
@@ -359,6 +359,9 @@ it('asks only for a device of one’s own network because of bare names', () => 
     '/api/feed-monitor',
     '/heater/settings',
     '/api/order/7',
+    '/api/customer/7',
+    '/customers/7',
+    '/page/2',
     '/rest/system/debug',
   ]
   expect(reading.map(path => of(`http://192.168.1.7${path}`))).toEqual(reading.map(() => 'input'))

@@ -50,8 +50,8 @@ export function mayAct(
   const [thing = '', end = ''] = route.slice(-2)
   // "/pump" and "/dim/30".
   if (!isPart && (route.length === 1 || split(thing).some(word => names.set.includes(word)))) return true
-  // "/slots/7/zap", and "/heater/eco" on a small device.
-  const last = split(end).at(-1) ?? ''
+  // "/slots/7/zap", and "/heater/eco" or "/tv/channel/5" on a small device.
+  const last = split(/^[\d.]+$/.test(end) ? thing : end).at(-1) ?? ''
   const isThere = /\d/.test(thing) || (!isPart && query === '' && route.length <= names.most)
   return isThere && last !== '' && !names.shown.includes(last) && !new RegExp(names.thing).test(last)
 }
