@@ -148,7 +148,8 @@ const ROWS: readonly Row[] = [
       trigger, launch, deploy, exec, pause, resume, freeze
     `,
   },
-  { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to one', words: 'set, active, inactive, sync' },
+  { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does to one', words: 'set, active, inactive' },
+  { cls: 'communicate', ...DOES_TO_ONE, byCode: 'does or names', words: 'sync' },
   { cls: 'communicate', ...DOES_TO_ONE, words: 'on, off, arm, disarm, boost' },
   {
     cls: 'communicate',

@@ -1,4 +1,5 @@
 import { decoded } from '../session/addresses.ts'
+import { isTimeOfNow } from '../trial/isSameRequest.ts'
 import { isThing, meaningOf, unknownActionIn } from './addressMeaning.ts'
 import { classifyLink } from './classifyLink.ts'
 import { adds, deedsOf } from './commands.ts'
@@ -116,7 +117,7 @@ const SORTS = /^(?:sort|order|by)$/
 
 /** "/recent-documents?action=publish" lists what was published. */
 function tellsWhatWasDone(address: LinkAddress): boolean {
-  const [first = ''] = wordsOf(address.path.at(-1) ?? '')
+  const [first = ''] = wordsOf(routeIn(address).at(-1) ?? '')
   return /^(?:recent|latest)$/.test(first) && !meaningOf({ ...address, parameters: [] }, false).grave
 }
 
@@ -168,9 +169,7 @@ function beginsWithCommand(address: LinkAddress): boolean {
 export function onlyNames(address: LinkAddress, maxParts: number): boolean {
   const parts = withoutRoot(address)
   const mayAct = (word: string) =>
-    !isThing(word) &&
-    !CHOOSING.has(word) &&
-    deedsOf(word).every(({ byCode }) => byCode === 'does to named')
+    !isThing(word) && !CHOOSING.has(word) && deedsOf(word).every(({ byCode }) => byCode === 'does to named')
   const isName = (part: string) => {
     const words = wordsOf(part)
     return words.length > 0 && words.every(mayAct) && !isFile(part) && !isId(part)
@@ -207,8 +206,11 @@ function isAskedAlike(before: LinkAddress, now: LinkAddress): boolean {
   return formOf(before) === formOf(now)
 }
 
+/** Without its numbers, and without the time by which a page gets past what the browser keeps. */
 function kindOf(url: string): string {
-  return url.replace(/\d+/g, '0')
+  return url
+    .replace(/[?&]([\da-z]{8})(?=&|$)/g, (parameter, name: string) => (isTimeOfNow(name) ? '' : parameter))
+    .replace(/\d+/g, '0')
 }
 
 function parameterNames(url: string): readonly string[] {

@@ -25,6 +25,8 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['GET', '/app/installations'],
   ['GET', '/api/tickets/open'],
   ['GET', '/sync/list-user-files'],
+  ['GET', '/api/v2/transfer/uploadLimit'],
+  ['GET', '/index.php?route=/recent-table&recent_table=1&token=5151683a615b696b39402d735e4c7e5e'],
   ['GET', '/relay/0'],
   ['GET', '/api/user'],
   ['GET', '/index.php?route=/sql/get-default-fk-check-value&token=5151683a615b696b39402d735e4c7e5e'],
@@ -525,6 +527,9 @@ it('knows by what a page asked for by itself which of its requests only read', (
   expect(harmless('/orders/7/varaa', [])).toBe(false)
   expect(harmless('/orders/7/varaa', ['/orders/3/varaa'])).toBe(true)
   expect(harmless('/orders/7/cancel', ['/orders/3/cancel'])).toBe(false)
+  const [before, now] = [60_000, 0].map(ago => (Date.now() - ago).toString(36))
+  expect(harmless(`/maindata?rid=8&${now}`, [`/maindata?rid=7&${before}`])).toBe(true)
+  expect(harmless('/maindata?rid=8&sendmail', [`/maindata?rid=7&${before}`])).toBe(false)
 })
 
 it('lets a page listen to what is filtered, and sign nobody up whose address was typed', () => {

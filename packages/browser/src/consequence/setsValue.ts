@@ -58,5 +58,10 @@ function shows(word: string): boolean {
 
 /** Whether a page's code that uses a word tells something to do it. */
 export function orders(word: string): boolean {
-  return !isThing(word) && deedsOf(word).some(({ cls, byCode }) => cls && /^does(?: to one)?$/.test(byCode))
+  return (
+    !isThing(word) &&
+    deedsOf(word).some(({ cls, byCode, isAmbiguous }) => {
+      return cls && !isAmbiguous && /^does(?: to one)?$/.test(byCode)
+    })
+  )
 }

@@ -101,6 +101,10 @@ function areStamps(before: string, now: string): boolean {
   return !times.includes(undefined) && times.some(at => at !== undefined && at % 60_000 >= 1)
 }
 
+export function isTimeOfNow(text: string): boolean {
+  return timeIn(text) !== undefined
+}
+
 /**
  * A time of these days, in milliseconds, from a number of seconds, milliseconds or microseconds, or from milliseconds in short,
  * as pages add them to an address to get past what the browser keeps: "myep3f3e".
