@@ -717,6 +717,21 @@ it('tells of “Remove” beside “Save” neither what was entered nor what ex
   expect(told('e44').join()).toContain('*.tmp')
 })
 
+it('tells what a filter looks for that is given a name', () => {
+  const bar = `- generic [ref=e2]:
+  - generic [ref=e3]:
+    - button "payee is Toy Barn" [ref=e4]
+    - button "Delete condition" [ref=e5]
+  - button "Unsaved filter" [ref=e6]`
+  const dialog = '\n- dialog [ref=e7]:\n  - textbox "Name" [ref=e8]: Toys\n  - button "Add" [ref=e1]'
+  const [before, now] = [readingOf(bar), readingOf(bar + dialog)]
+  const chain = new PressChain()
+  chain.press(before.elements.get('e6'), before)
+  const pressed = now.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, now)
+  expect(read(now, { opening })).toEqual(['Next to: payee is Toy Barn', 'Name: Toys'])
+})
+
 it('tells which state a value is written for that was pressed in the only row of a drawn list', () => {
   const page = (dialog: string) => `- generic [ref=e9]:
   - generic [ref=e2] [cursor=pointer]:

@@ -11,6 +11,7 @@ import { questionAround } from '../session/partsAround.ts'
 import { BETWEEN, isSaidBy } from '../session/rowText.ts'
 import { isField, isTab, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog, pageAround } from '../session/surroundings.ts'
+import { chipsBeside } from './chipsBeside.ts'
 import { columnAbove } from './columnAbove.ts'
 import { aside, type Details, detail } from './detail.ts'
 import { dialogTitle } from './dialogTitle.ts'
@@ -68,6 +69,8 @@ export function leadingTo(
   // A tab shows another part of the same.
   const isPart = isTab(element) && opening !== undefined && !opening.isWholePage
   const found = selects || isChoice || isPart ? undefined : thingOf(element)
+  const chips = found?.row ? [] : chipsBeside(element)
+  if (chips.length > 0) return detail(NEXT_TO, chips.join('\n'))
   // "Settings" in the menu of a thing is none itself.
   const isEntry = opening !== undefined && !opening.isWholePage && isPlain(opening.part)
   const owner = isEntry && found && !found.row ? leadingTo(opening, describe) : []

@@ -158,8 +158,10 @@ export function ownPart(
 function onlyRow(pressed: SnapshotElement): SnapshotElement | undefined {
   const nearest = elementsAround(pressed).find(each => textOfThing(each, pressed) !== '')
   const isHead = nearest && elementsIn(nearest).some(({ role }) => role === 'heading')
+  // "All reconciled!" tells how things are.
+  const isNews = nearest !== undefined && textOfThing(nearest, pressed).endsWith('!')
   // The main part of a page may be as small.
-  return nearest?.role === 'generic' && !isHead && isNamedRow(nearest) ? nearest : undefined
+  return nearest?.role === 'generic' && !isHead && !isNews && isNamedRow(nearest) ? nearest : undefined
 }
 
 /** Whether a part of the page asks something above a button. Below, it may answer what people often ask. */

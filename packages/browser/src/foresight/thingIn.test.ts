@@ -654,3 +654,14 @@ it('names a button’s own group and row, and neither what else can be done ther
   expect(told('e2')).toEqual(['Section: Deactivate tracking for members', 'Page: Members'])
   expect(told('e3').join()).not.toContain('console')
 })
+
+it.each([
+  ['Ben Hill', 'Which one: Ben Hill'],
+  ['All is paid!', 'The page says: All is paid!'],
+])('takes “%s” beside the only button of its kind for a thing, or for what the page says', (text, line) => {
+  const bar = `- generic:
+  - generic [box=0,0,600,30]:
+    - text: ${text}
+    - button "Lock" [ref=e1]`
+  expect(read(bar)).toEqual([line])
+})
