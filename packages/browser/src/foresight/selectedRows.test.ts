@@ -57,6 +57,16 @@ ${line('Rope')}`
   ])
 })
 
+it('tells the number by which several rows name the same customer', () => {
+  const row = (id: number, customer: number, ref: string) => `  - row:
+    - button "Delete" [ref=${ref}]
+    - cell "${id}"
+    - link "${customer}":
+      - /url: /customers?id=${customer}`
+  const rows = [row(7, 46, 'e1'), row(8, 46, 'e2'), row(9, 12, 'e3')]
+  expect(read(`- table:\n${rows.join('\n')}`)).toContain('In the row of: 7 · 46')
+})
+
 it('names the rows that a bar only counts, by the boxes that were pressed', () => {
   const payments = ['Kroger 4.41', 'Publix 6.77', 'Movies 3.37']
   const page = (bar: string) =>

@@ -35,7 +35,9 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement, inside 
     const { some, every } = inOtherRows(row, keyOf(link))
     const [name, own] = [shownBy(link), withoutSaid(shownBy(link), texts)]
     // Several rows may name the same person, and only some have a command that the others have no use for.
-    if (some) return every || link.flags.includes('acts') || isKnown(name)
+    // "46" is a customer, and the number of a page only below a list.
+    const isWord = /\p{L}/u.test(name)
+    if (some) return every || (isWord && (link.flags.includes('acts') || isKnown(name)))
     if (hasCommands && commands(link)) return true
     // "Edit privileges"
     const [first = ''] = normalizeLabel(own).split(' ', 1)
