@@ -11,14 +11,7 @@ import { type Opening, openersOf, type Press } from '../session/Opening.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import type { PressChain } from '../session/PressChain.ts'
 import { BETWEEN, isSaidBy } from '../session/rowText.ts'
-import {
-  isAction,
-  isChanged,
-  isControl,
-  isField,
-  isOnOrOff,
-  type SnapshotElement,
-} from '../session/SnapshotElement.ts'
+import { isAction, isChanged, isField, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { type Choices, choicesIn } from './choicesIn.ts'
@@ -107,8 +100,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const { pressed, isPurchase, opening } = asked
   const counts = fieldsSentBy(asked)
   const way = opening ? leadingTo(opening, describe).filter(each => each !== UNNAMED) : []
-  const opened =
-    opening && !isCell(opening.part, pressed) && belongsTo(opening, way) ? opening.part : undefined
+  const opened = opening && belongsTo(opening, way) ? opening.part : undefined
   const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
   const isFilled = (field: SnapshotElement) => isSent(field) && contentOf(field) !== ''
   const part = ownPart(pressed, { isFilled, isPurchase, opened, isRightClick: opening?.press.isRightClick })
@@ -126,7 +118,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
   const isDelete = consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls === 'delete')
   // "Save" takes along what was entered, and not "Delete" beside it.
-  const isForOther = isDelete && part.kind !== 'row' && inForm.length > 0 && part.elements.some(saves)
+  const isForOther = isDelete && part.elements.some(saves)
   const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
   const taken = takenFor(asked, part)
   const choices = choicesIn(asked, reading, part)
@@ -166,9 +158,8 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const led = isRow || (opening?.isWholePage && !isSilent) ? [] : way
   const hasThing = isRow || led.some(({ label }) => label !== 'Selected')
   // What only its looks show to be selected has nothing to do with a form.
-  const countsLooks = !isPurchase && part.kind !== 'form'
+  const looks = part.kind === 'form' ? '' : selectedAround(pressed, true)
   // In a page's own menu, the place where one is looks selected, too.
-  const looks = countsLooks && !ticked ? selectedAround(pressed, true) : ''
   const isPlace = namedIn(reading.address).some(value => isSaidBy(looks, value))
   const chosen = ticked || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? [])
   const around = hasThing ? [] : detail('Selected', chosen)
@@ -220,13 +211,7 @@ export function hasOwnButton(field: SnapshotElement, pressed: SnapshotElement): 
 }
 
 function isNamedButton(element: SnapshotElement): boolean {
-  return element.role === 'button' && labelOf(element) !== '' && !isTool(element)
-}
-
-/** Whether a part that a press opened is nothing but a field, which then belongs to its row. */
-function isCell(part: SnapshotElement, pressed: SnapshotElement): boolean {
-  const isOther = (each: SnapshotElement) => each !== pressed && isControl(each) && each.role !== 'combobox'
-  return isField(pressed) && ![part, ...elementsIn(part)].some(isOther)
+  return element.role === 'button' && !isTool(element)
 }
 
 /** Enough to tell one thing from others. */

@@ -4,7 +4,6 @@ import { BETWEEN } from '../session/rowText.ts'
 import {
   isAction,
   isField,
-  isHintShown,
   type SnapshotElement,
   shownText,
   withoutIcons,
@@ -44,15 +43,13 @@ export function nameAmongAlike(field: SnapshotElement, { elements }: Pick<PageRe
 }
 
 function namesIn(alike: readonly SnapshotElement[]): readonly (readonly [SnapshotElement, string])[] {
-  const differ = new Set(alike.map(contentOf)).size > 1
   const told = alike.map(field => {
     const part = partOfOnly(field, each => each !== field && alike.includes(each))
-    const texts = part ? textsAround(field, part, differ) : []
+    const texts = part ? textsAround(field, part) : []
     // A password for one of several devices is for that whose box stands right before it, and not for their list.
     const outer = [field, ...elementsAround(field)].find(({ parent }) => parent && countFields(parent) > 1)
     const box = outer ? labelOfBoxBefore(outer) : ''
-    const isOther = box !== '' && box !== labelOfField(field)
-    return { field, texts: [...new Set(isOther ? [box, ...texts] : texts)], record: recordIn(part, field) }
+    return { field, texts: box && box !== labelOfField(field) ? [box] : texts, record: recordIn(part, field) }
   })
   // Beside a form that nobody has filled in, there is only one record.
   const records = told.map(({ record }) => record).filter(record => record.length > 0)
@@ -112,8 +109,6 @@ export function partOfOnly(
 /** What the part of a page is called in which a field stands, and none of the others that are called alike. */
 export function groupOf(field: SnapshotElement, isAlike: (each: SnapshotElement) => boolean): string {
   const group = partOfOnly(field, each => each !== field && isAlike(each))
-  // What a row says is told by itself.
-  if (group && [group, ...elementsAround(group)].some(({ role }) => role === 'row')) return ''
   return (group && textBeforeFields(group)) ?? ''
 }
 
@@ -135,26 +130,18 @@ function countFields(part: SnapshotElement): number {
 /** A time may have its hours and minutes in elements of their own. */
 const IS_NUMBERS = /^\d[\d\s:.,]*$/
 
-/** What a part says beside its fields and buttons. What stands behind a field tells it apart only from others that hold something else. */
-function textsAround(
-  field: SnapshotElement,
-  part: SnapshotElement,
-  countsBehind: boolean,
-): readonly string[] {
+/** What a part says beside its fields and buttons. */
+function textsAround(field: SnapshotElement, part: SnapshotElement): readonly string[] {
   const around = new Set(elementsAround(field))
   // A text that can be pressed, too, is no button by that.
   const isButton = (each: SnapshotElement) => isAction(each) && each.role !== 'generic'
-  const isOther = (each: SnapshotElement) =>
-    !around.has(each) && (isField(each) || isButton(each) || isHintShown(each))
+  const isOther = (each: SnapshotElement) => !around.has(each) && (isField(each) || isButton(each))
   const found: string[] = []
-  let isBehind = false
   const visit = ({ name, content }: SnapshotElement) => {
     const said = content.every(each => typeof each === 'string') ? [content.join(' ') || name] : content
     for (const each of said) {
-      if (isBehind && !countsBehind) return
-      if (each === field) isBehind = true
-      else if (typeof each === 'string') found.push(withoutMark(withoutIcons(each)))
-      else if (isOther(each)) continue
+      if (typeof each === 'string') found.push(withoutMark(withoutIcons(each)))
+      else if (each === field || isOther(each)) continue
       else if (!around.has(each) && !holdsField(each) && IS_NUMBERS.test(shownText(each)))
         found.push(shownText(each))
       else visit(each)

@@ -8,7 +8,6 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { withoutMark } from './fieldName.ts'
-import { isOfOtherForm } from './formAround.ts'
 import type { OwnPart } from './ownPart.ts'
 import { holdsField } from './tablePlace.ts'
 
@@ -61,8 +60,7 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement,
 export function captionBeside(button: SnapshotElement): string {
   const beside = elementsAround(button).find(each => elementsIn(each).some(isField))
   const elements = beside ? elementsIn(beside) : []
-  const isOfForm = !elements.some(each => isField(each) && isOfOtherForm(each, button))
-  return isOfForm ? captionOf({ kind: 'form', lines: [], elements }, button) : ''
+  return captionOf({ kind: 'form', lines: [], elements }, button)
 }
 
 /** What stands right before several buttons of which one is chosen: "Budget month: Previous, Current, Following". */
@@ -74,7 +72,7 @@ function captionOfChoice({ role, parent: group }: SnapshotElement): string {
     role === 'button' &&
     /^(?:group|generic)$/.test(group.role) &&
     group.content.length > 1 &&
-    group.content.every(part => typeof part !== 'string' && part.role === role && labelOf(part) !== '') &&
+    group.content.every(part => typeof part !== 'string' && part.role === role) &&
     // What "OK" and "Cancel" stand below is to be agreed to.
     !elementsIn(group).some(isWayOut)
   // Its text may have a box of its own. What is written in a field calls nothing.

@@ -5,13 +5,11 @@ import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
 import { addsThing, opensToChange, saysNew } from '../consequence/makesNew.ts'
-import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { isSentence } from '../session/isQuestion.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rowText.ts'
-import { isChanged, isTab, type SnapshotElement } from '../session/SnapshotElement.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { isChanged, type SnapshotElement } from '../session/SnapshotElement.ts'
 import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, type Details, detail } from './detail.ts'
@@ -21,9 +19,8 @@ import { foldAround } from './foldAround.ts'
 import { givenIn } from './givenIn.ts'
 import { iconOf } from './iconOf.ts'
 import { nameOfPage } from './nameOfPage.ts'
-import { ALSO_SELECTED, NEXT_TO, OPEN_NOW, SAYS } from './openedFrom.ts'
+import { NEXT_TO, OPEN_NOW, SAYS } from './openedFrom.ts'
 import { originsOf } from './originsOf.ts'
-import type { OwnPart } from './ownPart.ts'
 import {
   asksIn,
   deedIn,
@@ -55,11 +52,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // The list may stand anywhere in the page's code.
   const field = pressed.role === 'option' ? suggestingField(pressed) : undefined
   if (field) {
-    const isInside = asked.opening && elementsAround(field).includes(asked.opening.part)
-    const told = describeStep(
-      { ...asked, pressed: field, opening: isInside ? asked.opening : undefined },
-      reading,
-    )
+    const told = describeStep({ ...asked, pressed: field }, reading)
     const isSaid = told.some(({ label, value }) => `${label} ${value}`.includes(field.name))
     // What was typed there only sought the option.
     const isSought = ({ value }: ApprovalDetail) => value.split(' (instead of ')[0] === field.text
@@ -72,12 +65,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   if (onto) return describeMove(pressed, onto, isInList ? [] : rowIn(scene))
   const { openedThing } = asked
   const { whole, above, opened, isInPath } = nameOfPage(scene)
-  const things = thingIn(scene)
-  // What gives the page's own thing another name leaves no doubt.
-  const isNameOfPage = things.some(({ label, value }) => label === INSTEAD && value === whole)
   // Where the path above a page names it, a list beside that may as well hold its menu.
-  const needless = [isInPath && OPEN_NOW, isNameOfPage && NEXT_TO]
-  const own = things.filter(({ label }) => !needless.includes(label))
+  const own = thingIn(scene).filter(({ label }) => !(isInPath && label === OPEN_NOW))
   // What is deleted is mostly called like its page.
   const given = givenIn(scene).filter(({ value }) => !(scene.isDeleting && value === title))
   const words = saysMore(scene) ? notIn(own, pageWords(scene)) : []
@@ -90,34 +79,19 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     : detail(isBehind ? 'Dialog' : 'Page', whole)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   // A dialog that says what it is about leaves no doubt.
-  const isSaid = ({ label }: ApprovalDetail) =>
-    (label === SAYS && words.length > 0) || (label === ALSO_SELECTED && namesThing(part))
+  const isSaid = ({ label }: ApprovalDetail) => label === SAYS && words.length > 0
   const chosen = openedThing?.isForTicked ? detail('Selected', selectedAround(openedThing.opener, false)) : []
   const before = notIn(told, [...led, ...chosen]).filter(each => !isSaid(each))
   const inFields = new Set([...sent.entered, ...sent.standing])
   // What folds may not be read, and a title may follow what is entered: "Edit device (Anna's phone)".
   const isRead = (each: ApprovalDetail) => isPlain(each) && !inFields.has(each) && !page.includes(each)
   const others = [...before, ...told].filter(isRead)
-  // Which rows a list shows doesn't matter to one of them.
-  const isOver = ({ isForView }: KnownEntry) => isForView === true && others.some(isThing)
-  // A page may have drawn its field anew since.
-  const isThere = ({ label, value, shownAs = value }: KnownEntry) =>
-    [...inFields].some(each => each.label === label && each.value === shownAs)
   // What it enters itself takes the place of what was entered there before.
   const left = sent.others.filter(
-    entry =>
-      (entry.ref !== pressed.ref || !isEntering(scene.asked)) &&
-      !isFilledIn(entry, [...inFields]) &&
-      !isOver(entry) &&
-      !isThere(entry),
+    entry => (entry.ref !== pressed.ref || !isEntering(scene.asked)) && !isFilledIn(entry, [...inFields]),
   )
   const entries = earlierEntries(left, reading, others, originsOf(scene, whole))
   const earlier = scene.isForOther ? aside(entries) : entries
-
-  // The cell that was pressed to write there shows what the entry takes the place of.
-  const [place, stood] = ['Place', INSTEAD].map(name => own.find(({ label }) => label === name)?.value)
-  const places = [[place, stood].join(BETWEEN), ...[...given, ...earlier].map(placeBefore)]
-  const isReplaced = ({ label, value }: ApprovalDetail) => label === 'Place' && places.includes(value)
 
   const isNamed = opened !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
   // What stands on its tab names many a page that has no heading.
@@ -127,14 +101,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What a dialog was opened for tells more than the page behind it.
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
   const isNamedThere = fieldsThatName(scene, whole, !hasThing && isForm)
-  const thing = [
-    ...before.filter(each => isPlain(each) && !isReplaced(each)),
-    ...own,
-    ...sent.standing.filter(isNamedThere),
-  ]
-  // What a dialog is about may be a part of something larger.
-  const known = [...others, ...page, ...sent.entered, ...thing]
-  const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
+  const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
+  const behind = entryBehind(scene)
   const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
   const saysIt = [whole, title, labelOf(pressed)].some(text => saysNew(text) || addsThing(text))
   const { isForNew } = sent
@@ -243,25 +211,16 @@ function fieldsThatName(
   mayName: boolean,
 ): (field: ApprovalDetail) => boolean {
   const isInTitle = ({ value }: ApprovalDetail) => isSaidBy(pageName, value)
-  const isUntitled = part.kind === 'dialog' && title === '' && !isOnLaterTab(part)
+  const isUntitled = part.kind === 'dialog' && title === ''
   const isOfOne = mayName && (isUntitled || isAboutOne(addressOf(reading.address)))
   const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
   const named = [...namedIn(reading.address), ...endsOf(reading.address)]
-  // Each row of a form may name the database that all of its page is about.
-  const isOnce = ({ value }: ApprovalDetail) =>
-    sent.standing.filter(each => each.value === value).length === 1
-  return field => field === first || (named.includes(field.value) && !isInTitle(field) && isOnce(field))
+  return field => field === first || (named.includes(field.value) && !isInTitle(field))
 }
 
 /** Whether a line of a question tells already that a field's content is to be replaced. */
 function isReplacing({ value }: ApprovalDetail): (told: ApprovalDetail) => boolean {
   return told => told.label === INSTEAD && told.value === value
-}
-
-/** What a thing is called stands on the first tab of its dialog. */
-function isOnLaterTab({ elements }: OwnPart): boolean {
-  const [first, ...others] = elements.filter(isTab)
-  return first !== undefined && others.some(({ flags }) => flags.includes('selected'))
 }
 
 /** Whom an answer goes to stands there already. */
@@ -288,12 +247,6 @@ function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details 
 
 /** "(Ctrl+S)", and what else is said of them: "Ctrl+click on a value to modify it." */
 const KEYS = /\(?(?:\b(?:ctrl|control|strg|alt|option|shift|cmd|command|meta)\s*\+|[⌘⌥⇧⌃])[^.()]*[.)]?/gi
-
-/** How a cell tells its place that held what an entry takes the place of: "price · 21.00". */
-function placeBefore({ label, value }: ApprovalDetail): string {
-  const [, before = ''] = / \(instead of (.*)\)$/.exec(value) ?? []
-  return [label, before].join(BETWEEN)
-}
 
 /** What was told before and isn't told now, line by line. */
 function notIn(told: Details, before: Details): Details {

@@ -60,9 +60,7 @@ export function cellsBehind(box: SnapshotElement): string {
   const cells = beside.slice(beside.indexOf(box) + 1)
   const isCell = (part: string | SnapshotElement) =>
     typeof part === 'string' || (part.role === 'generic' && !isAction(part) && !holdsField(part))
-  // A hint may stand behind the label of a box, but not of one that is drawn.
-  const least = box.flags.includes('tick-box') ? MIN_CELLS - 1 : MIN_CELLS
-  if (cells.length < least || !cells.every(isCell)) return ''
+  if (cells.length < MIN_CELLS || !cells.every(isCell)) return ''
   const texts = cells.map(part => (typeof part === 'string' ? part : part.name || shownText(part, MAX_LABEL)))
   return clipText(texts.filter(Boolean).join(BETWEEN), MAX_LABEL)
 }

@@ -24,7 +24,7 @@ export function nameOfPage(scene: Scene): PageName {
   const { openedThing } = asked
   const opened = factsOfPage(reading, title) || holderOfPage(openedThing, title, reading)
   if (part.kind === 'dialog') return { whole: underneath('', title), above: '', opened, isInPath: false }
-  const path = thingInPath(title, reading, openedThing?.from)
+  const path = thingInPath(title, reading)
   // "Edit" in a row may open its form below the path of the whole list.
   const isBelowPath = opened !== '' && !isSaidBy(opened, path) && !isSaidBy(path, opened)
   const above = isBelowPath

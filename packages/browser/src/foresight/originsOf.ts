@@ -2,9 +2,6 @@ import { isTicked } from '../consequence/fields.ts'
 import type { KnownEntry } from '../session/Entries.ts'
 import { isOfSameDialog } from '../session/isOfSameDialog.ts'
 import { openersOf } from '../session/Opening.ts'
-import { ROW_ROLES } from '../session/rows.ts'
-import { BETWEEN, rowText } from '../session/rowText.ts'
-import { elementsIn, enclosingAction } from '../session/surroundings.ts'
 import type { Origins } from './earlierEntries.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { leadingTo } from './openedFrom.ts'
@@ -27,15 +24,6 @@ export function originsOf(
     if (!opener || (part.kind !== 'row' && part.kind !== 'dialog')) return false
     return ![...way.slice(1), ...part.elements].some(({ ref }) => ref === opener.ref)
   }
-  /** What the card is called that a field stands in, where the page shows several that can be pressed as a whole. */
-  const cardAround = ({ ref, box }: KnownEntry) => {
-    const field = box || part.elements.some(each => each.ref === ref) ? undefined : reading.elements.get(ref)
-    const card = field && enclosingAction(field)
-    // A list that can be pressed as a whole is none of the things in it.
-    const isOfList = card !== undefined && elementsIn(card).some(({ role }) => ROW_ROLES.has(role))
-    const pieces = card && !isOfList ? rowText(card, field).split(BETWEEN) : []
-    return pieces.find(piece => /\p{L}{2}/u.test(piece)) ?? ''
-  }
   return {
     isOnWay,
     hasOwnButton: ({ ref }) => {
@@ -55,9 +43,7 @@ export function originsOf(
       const opening = isOnWay(entry) ? undefined : openingOf(entry)
       const told = opening && leadingTo(opening, describe).find(isThing)
       const [line = ''] = told?.value.split('\n') ?? []
-      // What it said of the field is no longer so.
-      const isLasting = (piece: string) => !asked.entries?.some(({ label }) => piece.startsWith(`${label}: `))
-      const thing = atGlance((line || cardAround(entry)).split(BETWEEN).filter(isLasting).join(BETWEEN))
+      const thing = atGlance(line)
       return thing === title || thing === pageName ? '' : thing
     },
   }

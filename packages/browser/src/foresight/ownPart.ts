@@ -72,8 +72,7 @@ export function ownPart(
     rowAround(pressed) ?? (outer && (isTool(outer) || hangsOn(outer, pressed)) ? undefined : outer)
   // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
   const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
-  const written = opened && elementsIn(opened).some(isWritten) ? opened : undefined
-  const form = written && (ownFormIn(written, pressed, isWritten) ?? written)
+  const form = opened && elementsIn(opened).some(isWritten) ? opened : undefined
   const isOwnRow = (each: SnapshotElement) =>
     (!form || around.indexOf(each) < around.indexOf(form)) &&
     !(isRightClick && opened && around.includes(opened)) &&
@@ -230,18 +229,4 @@ function listAbove(form: SnapshotElement): readonly string[] {
 function hangsOn(button: SnapshotElement, pressed: SnapshotElement): boolean {
   const around = elementsAround(pressed)
   return around.slice(0, around.indexOf(button)).some(({ role }) => role === 'menu')
-}
-
-/** Many a page of settings has a "Save" for each of them. */
-function ownFormIn(
-  part: SnapshotElement,
-  pressed: SnapshotElement,
-  isWritten: Test,
-): SnapshotElement | undefined {
-  const isAlike = (each: SnapshotElement) =>
-    each !== pressed && each.role === pressed.role && isAction(each) && labelOf(each) === labelOf(pressed)
-  if (!labelOf(pressed) || !elementsIn(part).some(isAlike)) return undefined
-  const around = elementsAround(pressed)
-  const alone = around.slice(0, around.indexOf(part)).filter(each => !elementsIn(each).some(isAlike))
-  return alone.find(each => elementsIn(each).some(isWritten))
 }

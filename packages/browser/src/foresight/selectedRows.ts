@@ -124,23 +124,11 @@ const selectedOn = oncePerElement((page): ReadonlySet<SnapshotElement> => {
   )
   const selected = elements.flatMap(each => {
     if (isRow(each) && each.flags.includes('selected')) return each
-    if (!isChecked(each) || isSetting || isOfMembers(each)) return []
-    const table = tableAround(each)
-    return rowOfBox(each) ?? (table && lists.has(table) ? (rowOfOnly(each) ?? []) : [])
+    // In a dialog, they are answers.
+    if (!isChecked(each) || isSetting || elementsAround(each).some(isDialog)) return []
+    return rowOfBox(each) ?? []
   })
   return new Set(selected)
-})
-
-/** A dialog that opened with only some of its boxes ticked asks what something belongs to, which may end, too. */
-function isOfMembers(box: SnapshotElement): boolean {
-  const dialog = elementsAround(box).find(isDialog)
-  return dialog !== undefined && cameTickedInPart(dialog)
-}
-
-const cameTickedInPart = oncePerElement((dialog): boolean => {
-  const boxes = boxesIn(dialog)
-  const came = boxes.filter(box => isOn(box) !== isChanged(box))
-  return came.length > 0 && came.length < boxes.length
 })
 
 function isColumnHead({ role }: SnapshotElement): boolean {
@@ -154,16 +142,10 @@ function rowOfBox(box: SnapshotElement): SnapshotElement | undefined {
     // Below "Private group", a list may say what that means.
     const isExplained = box.role === 'radio' && labelOf(box) !== '' && each.role === 'listitem'
     if (ROW_ROLES.has(each.role))
-      return isChoosable(each, box) && !isNamedBefore(box, each) && !isExplained ? each : undefined
+      return isChoosable(each) && !isNamedBefore(box, each) && !isExplained ? each : undefined
     if (isCard(each, box)) return each
   }
   return undefined
-}
-
-/** One can write in many a row that is selected. */
-function rowOfOnly(box: SnapshotElement): SnapshotElement | undefined {
-  const row = elementsAround(box).find(isRow)
-  return row && boxesIn(row).length === 1 && !isNamedBefore(box, row) ? row : undefined
 }
 
 function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
@@ -171,10 +153,9 @@ function boxesIn(element: SnapshotElement): readonly SnapshotElement[] {
 }
 
 /** The fields of many a form stand in rows, too, and its boxes among them. */
-function isChoosable(row: SnapshotElement, box: SnapshotElement): boolean {
+function isChoosable(row: SnapshotElement): boolean {
   const holdsField = (each: SnapshotElement) => elementsIn(each).some(isEditable)
-  const saysOnlyBox = rowText(row) === labelOf(box)
-  const isForm = (holdsField(row) || isAmongFields(row, holdsField, saysOnlyBox)) && !isOfList(row)
+  const isForm = (holdsField(row) || isAmongFields(row, holdsField)) && !isOfList(row)
   return isRow(row) && rowText(row) !== '' && !isForm
 }
 
@@ -182,14 +163,10 @@ function isChoosable(row: SnapshotElement, box: SnapshotElement): boolean {
 const MAX_FORM = 20
 
 /** Whether most of what stands beside a row is to be filled in, or several of it where the row says no more than its box. */
-function isAmongFields(
-  { parent }: SnapshotElement,
-  holdsField: (row: SnapshotElement) => boolean,
-  saysOnlyBox: boolean,
-): boolean {
+function isAmongFields({ parent }: SnapshotElement, holdsField: (row: SnapshotElement) => boolean): boolean {
   const rows = partsIn(parent)
   const filled = rows.filter(holdsField).length
-  return rows.length <= MAX_FORM && (filled > rows.length / 2 || (saysOnlyBox && filled > 1))
+  return rows.length <= MAX_FORM && filled > rows.length / 2
 }
 
 const MIN_LIST = 3
@@ -227,16 +204,8 @@ function isCard(element: SnapshotElement, box: SnapshotElement): boolean {
   const hasActions = (each: SnapshotElement) =>
     elementsIn(each).some(other => isAction(other) && !isItsLabel(other))
   const beside = partsIn(element.parent)
-  const fieldsOf = (each: SnapshotElement) =>
-    elementsIn(each)
-      .flatMap(each => (isField(each) ? each.role : []))
-      .join()
   const isAlike = (other: SnapshotElement) =>
-    other !== element &&
-    other.role === element.role &&
-    boxesIn(other).length === 1 &&
-    hasActions(other) &&
-    fieldsOf(other) === fieldsOf(element)
+    other !== element && other.role === element.role && boxesIn(other).length === 1 && hasActions(other)
   // Boxes that come ticked with nothing but a name are settings, whatever can be pressed beside each.
   const isSetting = (each: SnapshotElement) =>
     boxesIn(each).some(own => own.flags.includes('was-checked') && rowText(each) === labelOf(own))

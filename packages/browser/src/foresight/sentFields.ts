@@ -20,7 +20,7 @@ import { EMPTIED, insteadOf, isInvitation, NO_CHOICE } from './insteadOf.ts'
 import type { AskedStep } from './Scene.ts'
 import { isOfList } from './selectedRows.ts'
 import { hasSum } from './sums.ts'
-import { columnOf, columnPressed, nameFieldIn } from './tablePlace.ts'
+import { columnPressed, nameFieldIn } from './tablePlace.ts'
 import { withTimesJoined } from './withTimesJoined.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
@@ -180,7 +180,7 @@ function isNoChoice(field: SnapshotElement): boolean {
 /** Whether it stands in one of several rows to write in, of which none was meant more than the others. */
 function isInList(field: SnapshotElement): boolean {
   const row = tableRowOf(field)
-  return row !== undefined && (nameFieldIn(row) !== undefined || columnOf(field) !== '')
+  return row !== undefined
 }
 
 function isNameOfRow(field: SnapshotElement): boolean {

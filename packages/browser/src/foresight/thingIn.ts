@@ -1,4 +1,3 @@
-import type { ApprovalDetail } from '@velmora/core/types'
 import { deedsOf } from '../consequence/commands.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { isEditable, isTicked, labelOf } from '../consequence/fields.ts'
@@ -36,14 +35,12 @@ export function thingIn(scene: Scene): Details {
   // "With selected:"
   const isOfSelected = selected.length > 0 && !hasSum(part.beside ?? '')
   const [replaced, place] = [replacedBy(asked), placeOf(scene)]
-  // What is called anew may have no more than its name.
-  const isReplaced = ({ value }: ApprovalDetail) => replaced.some(each => each.value === value)
   return [
     ...detail('Menu', nameOfMenu(pressed)),
     ...detail(SHOWS, tileOf(pressed)?.state ?? ''),
     ...detail(FROM_NOW_ON, stateAfter(asked)),
     ...replaced,
-    ...rowIn(scene).filter(each => !isReplaced(each)),
+    ...rowIn(scene),
     // A row's own button is about that row, whatever is selected.
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, countedBeside(part.row)) : []),
     ...selected,

@@ -10,12 +10,7 @@ import { elementsIn, isDialog } from '../session/surroundings.ts'
  * What a page belongs to that is only called "Create trigger": of the path above it, "choir » payments » Create trigger", the
  * last part that its address names, too. Without a path, it is what the address names and the page shows.
  */
-export function thingInPath(
-  title: string,
-  { root, address }: PageReading,
-  /** The page that it was opened from. */
-  from?: string,
-): string {
+export function thingInPath(title: string, { root, address }: PageReading): string {
   if (!URL.canParse(address)) return ''
   const { pathname, searchParams } = new URL(address)
   const named = [...searchParams.values(), ...pathname.split('/').map(decoded)]
@@ -25,13 +20,13 @@ export function thingInPath(
   if (isNamedIn(title)) {
     // "Edit a mailbox" at "?table=mailbox&edit=ann@choir.example" only says of what kind it is.
     const isNamedByName = named.some(value => !KIND.test(value) && isSaidBy(title, value))
-    return isNamedByName ? '' : (valuesShown(root, address, from).find(value => !KIND.test(value)) ?? '')
+    return isNamedByName ? '' : (valuesShown(root, address).find(value => !KIND.test(value)) ?? '')
   }
   for (const element of [root, ...elementsIn(root)]) {
     const path = element.content.length >= MIN_PARTS && !isDialog(element) ? pathIn(element) : []
     if (path.length >= MIN_PARTS) return path.findLast(part => part !== title && isNamedIn(part)) ?? ''
   }
-  return valuesShown(root, address, from).join(' » ')
+  return valuesShown(root, address).join(' » ')
 }
 
 const KIND = /^[a-z]+$/
@@ -49,10 +44,10 @@ function linkAbove(title: string, root: SnapshotElement, address: string): strin
 }
 
 /** What an address is about by its parameters, as far as the page shows it in so many words: "host=web-1&service=Disk". */
-function valuesShown(root: SnapshotElement, address: string, from?: string): readonly string[] {
+function valuesShown(root: SnapshotElement, address: string): readonly string[] {
   const values = namedIn(address)
   if (values.length === 0) return []
-  const others = [...(from ? [from] : []), ...linksIn(root, address)].map(namedIn)
+  const others = linksIn(root, address).map(namedIn)
   // All pages of a site may name the same company or language.
   const isOfSite = (value: string) => others.length > 0 && others.every(each => each.includes(value))
   const textsOf = ({ role, name, content }: SnapshotElement) =>
