@@ -153,8 +153,9 @@ function besides(
 }
 
 /** What had opened the dialog or the menu that a press stood in, if that is closed by now, with all that it stood over. */
-export function openerOfClosed({ element, opening }: Press, now: PageReading): Press | undefined {
-  if (!element || !opening || opening.isWholePage) return undefined
+export function openerOfClosed({ element, opening, leaves }: Press, now: PageReading): Press | undefined {
+  // What has a "Cancel" may be a mere box.
+  if (!element || !opening || opening.isWholePage || !(leaves || isInMenu(element))) return undefined
   const isThere = [opening.part, ...elementsIn(opening.part)].some(({ ref }) => now.elements.has(ref))
   return isThere ? undefined : (openerOfClosed(opening.press, now) ?? opening.press)
 }

@@ -127,6 +127,17 @@ it.each([
   expect(chain.entries().filter(({ ref }) => ref === 'e2')).toHaveLength(left)
 })
 
+it('knows for what a mere box was opened, also once its menu is closed and the user was asked about that', () => {
+  const list = '- main [ref=e1]:\n  - generic [ref=e2]: Letters\n  - generic [ref=e3]: Photos'
+  const menu = page(`${list}\n- list [ref=e4]:\n  - link "Limit…" [ref=e5]`)
+  const chain = new PressChain()
+  chain.press(page(list).elements.get('e2'), page(list), { isRightClick: true })
+  chain.press(menu.elements.get('e5'), menu, { isConsequential: true })
+  const box = page(`${list}\n- generic [ref=e6]:\n  - textbox "Limit" [ref=e7]\n  - button "Apply" [ref=e8]`)
+  const apply = box.elements.get('e8')
+  expect(apply && chain.openingOf(apply, box)?.press.element?.ref).toBe('e5')
+})
+
 it.each([
   ['the Escape key', 'dialog', ''],
   ['“Cancel”, in a mere box,', 'generic', 'e5'],
