@@ -195,9 +195,13 @@ it('tells which boxes were pressed that the page draws without saying whether th
   - generic [ref=e5] [cursor=pointer]: ReadOrder
   - generic [ref=e6] [cursor=pointer]: UpdateOrder
   - generic [ref=e7] [cursor=pointer]: UpdatePrice
+  - listitem:
+    - generic [ref=e8] [cursor=pointer]: View
+    - list:
+      - link "Statistics"
   - button "Save" [ref=e1]`)
   const chain = new PressChain()
-  for (const ref of ['e5', 'e6', 'e7', 'e5']) chain.press(page.elements.get(ref), page)
+  for (const ref of ['e5', 'e6', 'e7', 'e8', 'e5']) chain.press(page.elements.get(ref), page)
   const asked = { pressed: page.elements.get('e1'), isPurchase: false, isKey: false, unseen: chain.unseen() }
   expect(describeStep(asked, page)).toContainEqual({
     label: 'Pressed before',

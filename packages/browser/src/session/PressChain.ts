@@ -58,7 +58,7 @@ import { focusIn, type PageReading } from './PageReading.ts'
 import { partsAround } from './partsAround.ts'
 import { isAction, isOnOrOff, isTab, type SnapshotElement } from './SnapshotElement.ts'
 import { isOfSignIn, secretsOn, signInOn } from './signIn.ts'
-import { elementsAround, elementsIn, enclosingAction, isDialog } from './surroundings.ts'
+import { elementsAround, elementsIn, enclosingAction, isDialog, partsIn } from './surroundings.ts'
 import { type TakenRow, takenAnew, takenBy } from './TakenRow.ts'
 import { textsBroughtBack } from './textsBroughtBack.ts'
 
@@ -280,7 +280,9 @@ export class PressChain {
   unseen(): readonly SnapshotElement[] {
     const silent = this.#unsent.flatMap(({ element, reading }, index) => {
       const after = this.#unsent[index + 1]?.reading ?? this.#seen
-      return element && isDrawnAction(element) && after && showsSame(reading, after) ? element : []
+      // Many a menu opens only under the mouse.
+      const isMenu = partsIn(element?.parent).some(({ role }) => role === 'list')
+      return element && isDrawnAction(element) && !isMenu && after && showsSame(reading, after) ? element : []
     })
     // The second press takes back the first.
     const isOdd = ({ ref }: SnapshotElement) => silent.filter(each => each.ref === ref).length % 2 === 1
