@@ -445,7 +445,7 @@ it('takes a word for a value only where a press may set it, and the page asked n
 })
 
 it('asks before a page sets something by what a frame of it shows', () => {
-  const asks = (path: string, isInside: boolean) => {
+  const asks = (path: string, isInside: boolean, pressed = 'Go') => {
     const request = {
       method: 'GET',
       url: `https://shop.example${path}`,
@@ -453,10 +453,15 @@ it('asks before a page sets something by what a frame of it shows', () => {
       body: '',
       isInside,
     }
-    return judgeRequest(request, SHOP, PRESS) !== HARMLESS
+    return judgeRequest(request, SHOP, { ...PRESS, pressed }) !== HARMLESS
   }
   expect([true, false].map(isInside => asks('/relay?state=1', isInside))).toEqual([true, false])
   expect(asks('/mail?uid=7&action=preview', true)).toBe(false)
+  // What is to be filled in first comes as a mere file.
+  const form = '/newtag.html?action=set&id=7'
+  expect(['New…', 'New'].map(name => asks(form, true, name))).toEqual([false, true])
+  expect(asks('/tag?action=set&id=7', true, 'New…')).toBe(true)
+  expect(asks('/tag.html?action=delete&id=7', true, 'Clear…')).toBe(true)
 })
 
 it('takes what brings a text that was typed for no count of visits and no sign of life', () => {

@@ -1,5 +1,6 @@
 import { isRecord, parseJson, textIn } from '@velmora/ground'
 import type { PageState } from '../session/BrowserSession.ts'
+import { OPENS_MORE } from '../session/rowText.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { meaningOf } from './addressMeaning.ts'
 import { arrangesPage } from './arrangesPage.ts'
@@ -20,6 +21,7 @@ import {
   DIALOG,
   isActionName,
   isAdded,
+  isFile,
   isId,
   isSetOn,
   isSorting,
@@ -87,7 +89,7 @@ const READING_METHODS = /^(?:GET|HEAD|OPTIONS|PROPFIND|REPORT|SEARCH|QUERY)$/
 function judgeAsked(
   request: SentRequest,
   page: PageState,
-  { isText = false, isTyped, entered = [], tells }: RequestCause,
+  { isText = false, isTyped, entered = [], tells, pressed = '' }: RequestCause,
 ): ConsequenceVerdict {
   const { url, kind, isInside = false, isForPart = false } = request
   const reading = page.kind === 'page' ? page.reading : undefined
@@ -107,7 +109,11 @@ function judgeAsked(
     page.kind === 'page' && page.isWrittenOn === true && url.includes('?') && !isFilter(url, page.url)
   const verdict = classifyLink({ url, labels: [] }, links)
   const onDevice = judgeDevice(url, links ? urlsOf(links) : [])
-  return mostSevere([...(isForm ? [UNSURE] : []), verdict, onDevice, ...(isInside ? [fetched()] : [])])
+  const whole = mostSevere([...(isForm ? [UNSURE] : []), verdict, onDevice, ...(isInside ? [fetched()] : [])])
+  // "New…" shows in a frame what is to be filled in for that: "newtag.html?action=set&id=7".
+  const isFilledInFirst =
+    isInside && !isTyped && OPENS_MORE.test(pressed) && isFile(addressOf(url).path.at(-1) ?? '')
+  return isFilledInFirst && whole.cls === 'communicate' ? HARMLESS : whole
 }
 
 /**
