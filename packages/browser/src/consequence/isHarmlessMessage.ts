@@ -67,6 +67,11 @@ export function jsonIn(message: string): Json | undefined {
   return withoutCount(parseJson(text))
 }
 
+/** Whether a message listens, or signs somebody in. */
+export function isGreeting(message: string): boolean {
+  return commandsIn(jsonIn(message)).some(greets)
+}
+
 /** "subscribe", "room:subscribe" or "auth:perform". */
 function greets(name: string): boolean {
   const [command = ''] = commandWords(name)

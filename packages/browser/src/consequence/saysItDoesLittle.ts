@@ -1,6 +1,7 @@
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { isThing, meaningOf } from './addressMeaning.ts'
 import { deedsOf } from './commands.ts'
+import { isGreeting } from './isHarmlessMessage.ts'
 import { commandsToldIn } from './isHarmlessWork.ts'
 import { ARRANGING, isId, wordsOf } from './linkAddress.ts'
 import { isStep, saysItWrites } from './saysItWrites.ts'
@@ -13,7 +14,8 @@ import { sayingOf } from './toldCommands.ts'
 export function saysItDoesLittle(request: SentRequest): boolean {
   if (request.kind === 'message') {
     const words = commandsToldIn(request).flat()
-    return !saysItWrites(request) && words.some(word => shows(word) || isThing(word))
+    const isKnown = isGreeting(request.body) || words.some(word => shows(word) || isThing(word))
+    return isKnown && !saysItWrites(request)
   }
   if (isStep(request)) return true
   // Another state, such as that of a door.

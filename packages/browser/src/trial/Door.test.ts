@@ -647,16 +647,22 @@ test.each([
   })
 })
 
-test('asks before "Open" has a button of a panel pressed over a connection, whatever that does', async () => {
-  const { door, send } = await begin()
-  const told = { ...TYPING, id: 'open', name: 'Open' }
-  const say = (body: string) => send('', { kind: 'message', method: '', body })
-  await door.press({ step: 'open', told, trust: 'harmless', page }, async () => {
-    expect(await say('42["rooms",{"floor":2}]')).toBe('go')
-    expect(await say('42["widget-action","window",{}]')).toBe('wait')
-    return DONE
-  })
-})
+test.each([
+  ['Open', '42["rooms",{"floor":2}]', 'go'],
+  ['Open', '42["widget-action","window",{}]', 'wait'],
+  ['Sign in', '42["auth:perform",{"user":"anna","password":"x"}]', 'go'],
+])(
+  'a harmless name has a button pressed over a connection only with a "yes": %s, %s',
+  async (name, body, decision) => {
+    const { door, entered, send } = await begin()
+    entered.add([{ label: 'User', value: 'anna', ref: 'e1', step: TYPING }])
+    const told = { ...TYPING, id: name, name }
+    await door.press({ step: name, told, trust: 'harmless', page }, async () => {
+      expect(await send('', { kind: 'message', method: '', body })).toBe(decision)
+      return DONE
+    })
+  },
+)
 
 test('lets out over a connection all that a page saves with the same agreed "Save"', async () => {
   const { door, send } = await begin()
