@@ -165,7 +165,7 @@ function withoutEmpty({ path, parameters }: LinkAddress): LinkAddress {
 function isHarmless(
   saying: RequestSaying,
   { kind }: SentRequest,
-  { isFilling, isTyped, tells = '' }: RequestCause,
+  { isFilling, isTyped, tells = '', pressed = '' }: RequestCause,
 ): boolean {
   const { addresses, parameters, end, commands, isAboutOne, isBare } = saying
   const known = [keepsDraft, marksRead, setsLanguage, onlySearches, asksForForm, worksAside]
@@ -184,7 +184,9 @@ function isHarmless(
     const setting = { isAboutOne, isFilling, isUnanswered, isBare, isTyped }
     return isHarmlessCommand(words, { isSaid: isTold, ...setting })
   }
-  const told = [[end, false] as const, ...commands.map(words => [words, true] as const)]
+  // "search=Search"
+  const buttons = parameters.filter(([, value]) => pressed && value === pressed).map(([name]) => wordsOf(name))
+  const told = [[end, false] as const, ...[...commands, ...buttons].map(words => [words, true] as const)]
   return (
     told.some(([words, isTold]) => isKnown(words, isTold)) &&
     told.every(([words, isTold]) => isKnown(words, isTold) || !words.some(mayWrite))

@@ -37,7 +37,7 @@ export function saysItDoesLittle(request: SentRequest): boolean {
 /** In GraphQL. */
 const MUTATION = /"query"\s*:\s*"(?:\s|\\n)*mutation\b/
 
-const PASSWORD = /^(?:pass(?:word|wd)?|pwd)$/i
+const PASSWORD = /^(?:\w+\[)?(?:pass(?:word|wd)?|pwd)\]?$/i
 
 function shows(word: string): boolean {
   return deedsOf(word).some(
