@@ -33,7 +33,7 @@ import {
 import { deletes, queriesIn } from './queries.ts'
 import { showsAnew } from './showsAnew.ts'
 import { takesBack } from './takesBack.ts'
-import { isPlace, isPressedButton, type RequestSaying, sayingOf } from './toldCommands.ts'
+import { buttonWords, isPlace, isPressedButton, type RequestSaying, sayingOf } from './toldCommands.ts'
 import { type ConsequenceVerdict, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 
 /** The step that a page sends something for. */
@@ -184,8 +184,9 @@ function isHarmless(
     const setting = { isAboutOne, isFilling, isUnanswered, isBare, isTyped }
     return isHarmlessCommand(words, { isSaid: isTold, ...setting })
   }
-  // "search=Search"
-  const buttons = parameters.filter(([, value]) => pressed && value === pressed).map(([name]) => wordsOf(name))
+  const buttons = parameters.flatMap(([name, value]) =>
+    pressed && value === pressed ? [buttonWords(name)] : [],
+  )
   const told = [[end, false] as const, ...[...commands, ...buttons].map(words => [words, true] as const)]
   return (
     told.some(([words, isTold]) => isKnown(words, isTold)) &&

@@ -101,13 +101,18 @@ function isCommandName(name: string): boolean {
 
 /** Whether a parameter is the button that sent its form: "save=Save changes". */
 export function isPressedButton([name, value = '']: Parameter): boolean {
-  const [only = '', ...more] = wordsOf(name).filter(word => !/^(?:btn|button|do)$/.test(word))
+  const [only = '', ...more] = buttonWords(name)
   const isCommand = deedsOf(only).some(
     ({ cls, asLink, byCode }) => cls && (byCode === 'does' || asLink === 'adds'),
   )
   return (
     more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
   )
+}
+
+/** What a button is called that a form says was pressed: "search" in "submit_search=Go". */
+export function buttonWords(name: string): readonly string[] {
+  return wordsOf(name).filter(word => !/^(?:btn|button|do|submit)$/.test(word))
 }
 
 /** A command without the part of its program that it belongs to: "web.get_status". */
