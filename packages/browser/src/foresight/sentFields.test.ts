@@ -33,6 +33,22 @@ it('tells at once that a copy is made of what a form holds', () => {
   expect(told('Save')).toEqual(['Name: Mira (instead of Mia)', town, 'Chosen: Save'])
 })
 
+it('tells of what has no name yet nothing that it would take the place of', () => {
+  const form = `- main:
+  - textbox "Column" [ref=e2]: age
+  - combobox "Type" [ref=e3]: DATE
+  - button "Save" [ref=e1]`
+  const told = (before: string) =>
+    read(form, {
+      entries: [
+        { label: 'Column', value: 'age', ref: 'e2', before },
+        { label: 'Type', value: 'DATE', ref: 'e3', before: 'INT' },
+      ],
+    })
+  expect(told('')).toEqual(['Column: age', 'Type: DATE'])
+  expect(told('aeg')).toEqual(['Column: age (instead of aeg)', 'Type: DATE (instead of INT)'])
+})
+
 it.each([
   ['button "February, 2026"\n- generic: to\n- button "January, 2027"', 'February, 2026 to January, 2027'],
   ['button "Feb 2026 – Jan 2027"', 'Feb 2026 – Jan 2027'],

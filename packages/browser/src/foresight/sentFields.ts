@@ -107,9 +107,16 @@ export function sentFields(
   const isOfNew = (entry: KnownEntry) =>
     entry.isForNew === true && filled.some(field => isEntryOf(entry, field))
   const isForNew = opening?.isForNew === true || entries.some(isOfNew)
+  // What begins with a name that it didn't have was made only now, also where a page of its own opened for it.
+  const [first] = filled
+  const replaces = (field: SnapshotElement) =>
+    Boolean(entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field))
+  const isNamedAnew = first?.role === 'textbox' && isNew(first) && !replaces(first)
   // What a copy is made of stays as it was.
   const isMade =
-    isForNew || filled.some(field => choosesNew({ label: nameOf(field), value: contentOf(field) }))
+    isForNew ||
+    isNamedAnew ||
+    filled.some(field => choosesNew({ label: nameOf(field), value: contentOf(field) }))
   const told = filled.map((field, index) => {
     const own = nameOf(field)
     // What a row is known by was something else until now.
