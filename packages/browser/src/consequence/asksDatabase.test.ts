@@ -72,18 +72,15 @@ it.each([
 })
 
 it('asks about a bookmark also where its name stands in the command', () => {
-  const page = { kind: 'page', url, title: null, httpStatus: null, reading: readingOf(SQL_LINK) } as const
-  const runs = (more: string) => {
-    const request = {
-      method: 'POST',
-      url: 'https://shop.example/import',
-      kind: 'xhr',
-      body: `${SELECT}${more}`,
-    }
-    const cause = { isFilling: false, isTyped: true, entered: ['SELECT * FROM `singers`', 'singers'] }
+  const reading = readingOf(`${SQL_LINK}\n- textbox "Bookmark this query" [ref=e2]: "name"`)
+  const page = { kind: 'page', url, title: null, httpStatus: null, reading } as const
+  const runs = (label: string) => {
+    const body = `sql_query=SELECT+name+FROM+singers&old_query=x&label=${label}`
+    const request = { method: 'POST', url: 'https://shop.example/import', kind: 'xhr', body }
+    const cause = { isFilling: false, isTyped: true, entered: ['SELECT name FROM singers'] }
     return judgeRequest(request, page, cause) === HARMLESS
   }
-  expect(['&table=singers&old_query=x', '&label=singers'].map(runs)).toEqual([true, false])
+  expect(['', 'name'].map(runs)).toEqual([true, false])
 })
 
 it.each([

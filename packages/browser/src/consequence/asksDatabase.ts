@@ -4,6 +4,7 @@ import { isChanged, isOnOrOff } from '../session/SnapshotElement.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
 import { linksOn } from './classifyActivation.ts'
 import { adds, deedsOf } from './commands.ts'
+import { takesText } from './fields.ts'
 import { mayWrite } from './isHarmlessCommand.ts'
 import type { RequestCause } from './judgeRequest.ts'
 import {
@@ -56,19 +57,24 @@ function runsQuery(
   const isInQuery = (text: string) => query.includes(text.trim())
   // How many rows are shown may be chosen beside the command.
   const isInManner = (text: string) => rest.every(each => each[1] !== text || isManner(each))
-  // A bookmark may be called by a word of its query.
-  const isElse = (text: string) =>
-    rest.some(each => each[1]?.replaceAll('+', ' ') === text && !onlyTellWhere([each], page))
-  const isRead = entered.length > 0 && entered.every(text => isInQuery(text) && !isElse(text))
+  const isRead = entered.length > 0 && entered.every(isInQuery)
   return (
     query !== '' &&
     more.length === 0 &&
+    !rest.some(each => isWritten(each, page) && !onlyTellWhere([each], page)) &&
     (isRead || (entered.every(text => isInQuery(text) || isInManner(text)) && onlyTellWhere(rest, page))) &&
     !(address && isAboutOne(address)) &&
     !parameters.some(isPressedButton) &&
     // "save" keeps the command itself, and "import" does what it says.
     writing.every(word => word === 'import')
   )
+}
+
+/** Whether a parameter brings the words of another field, such as what a bookmark is to be called. They may stand in its query, too. */
+function isWritten([, value = '']: Parameter, page: PageState): boolean {
+  const text = value.replaceAll('+', ' ')
+  const elements = page.kind === 'page' ? page.reading?.elements.values() : undefined
+  return /\p{L}/u.test(text) && [...(elements ?? [])].some(each => takesText(each) && each.text === text)
 }
 
 function isAmong(queries: readonly string[], [, value = '']: Parameter): boolean {
