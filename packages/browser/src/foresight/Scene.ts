@@ -135,7 +135,7 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     boxes.some(isChanged) ||
     choices.hasNew ||
     // On another tab, mostly.
-    asked.entries?.some(entry => isOfSameDialog(entry, pressed)) === true
+    asked.entries?.some(entry => isOfSameDialog(entry, pressed, opening)) === true
   const ticked = selectedAround(pressed, false)
   const all = sentFields(fields, asked, reading, hasOther)
   // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.

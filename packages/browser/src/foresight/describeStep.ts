@@ -157,7 +157,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
 function changesThing(scene: Scene, pageName: string): boolean {
   const { asked, part, sent, boxes, choices, led, isDeleting } = scene
   const { pressed, entries = [] } = asked
-  const isOnOtherTab = entries.some(entry => isOfSameDialog(entry, pressed))
+  const isOnOtherTab = entries.some(entry => isOfSameDialog(entry, pressed, asked.opening))
   const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged) || isOnOtherTab
   const isSent =
     sendsMessage(scene) || consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')

@@ -209,6 +209,29 @@ it('tells which boxes were pressed that the page draws without saying whether th
   })
 })
 
+it('tells of the settings in a mere box only what was ticked on another part of it, and folds the rest', () => {
+  const chain = new PressChain()
+  const look = (box: string, ref: string) => {
+    const shown = `- main [ref=e2]:\n  - button "Options" [ref=e3]${box}`
+    const reading = { ...readingOf(shown, undefined, chain.boxesOn('one')), document: 'one' }
+    chain.see(reading)
+    const pressed = reading.elements.get(ref)
+    const opening = pressed && chain.openingOf(pressed, reading)
+    const asked = { pressed, isPurchase: false, isKey: false, opening, entries: chain.entries() }
+    const told = describeStep(asked, reading).filter(({ folds }) => !folds)
+    chain.press(pressed, reading)
+    return told.map(({ label, value }) => `${label}: ${value}`)
+  }
+  const box = (part: string) =>
+    `\n- generic [ref=e4]:\n  - button "Speed" [ref=e5]\n  - ${part}\n  - button "Save" [ref=e1]`
+  look('', 'e3')
+  look(box('checkbox "Slow at night" [ref=e6]'), 'e6')
+  look(box('checkbox "Slow at night" [checked] [ref=e6]'), 'e5')
+  expect(look(box('textbox "Folder" [ref=e7]: Downloads'), 'e1')).toEqual([
+    'Entered before: Ticked: Slow at night',
+  ])
+})
+
 it('calls a box by its own name where its row only explains that', () => {
   const setting = (name: string, ref: string, why: string) => `
   - row:

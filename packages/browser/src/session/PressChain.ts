@@ -630,7 +630,7 @@ export class PressChain {
       const added = addedBy(last.element, last.reading, reading)
       if (added) this.enter([added], last.step)
       const goesOn = isNext(last.element)
-      const isTaken = goesOn || (!isLeftBehind && takesAlong(last.element, reading))
+      const isTaken = goesOn || (!isLeftBehind && takesAlong(last.element, last.opening, reading))
       const texts = isTab(last.element) ? textsGone(this.unsent, before, reading) : []
       const isKnown = (entry: Entry) => this.entries().some(({ ref }) => ref === entry.ref)
       const gone = [
@@ -762,12 +762,20 @@ function holdsAll({ elements }: PageReading, other: PageReading): boolean {
   return [...other.elements.keys()].every(ref => elements.has(ref))
 }
 
-/** Whether what a press hid still counts: "OK" closes its own dialog, and a tab or a fold shows another part of a form. */
-function takesAlong(pressed: SnapshotElement, { elements }: PageReading): boolean {
+/**
+ * Whether what a press hid still counts: "OK" closes its own dialog, a tab or a fold shows another part of a form, and so does
+ * whatever stands in a box that had opened and stays.
+ */
+function takesAlong(
+  pressed: SnapshotElement,
+  opening: Opening | undefined,
+  { elements }: PageReading,
+): boolean {
   // The head of a fold may stand in what is pressed with it.
   const head = isAction(pressed) ? pressed : (enclosingAction(pressed) ?? pressed)
   const isFold = (each: SnapshotElement | undefined) => each?.flags.includes('expanded') === true
-  return !elements.has(pressed.ref) || isTab(head) || [head, elements.get(head.ref)].some(isFold)
+  const stays = opening?.isWholePage === false && elements.has(opening.part.ref)
+  return !elements.has(pressed.ref) || isTab(head) || [head, elements.get(head.ref)].some(isFold) || stays
 }
 
 function isNext(element: SnapshotElement | undefined): boolean {

@@ -1,11 +1,17 @@
 import type { KnownEntry } from './Entries.ts'
+import type { Opening } from './Opening.ts'
 import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsAround, isDialog } from './surroundings.ts'
 
-/** Whether something was entered in the dialog that an element stands in, on whichever of its tabs. */
-export function isOfSameDialog({ around = [], box }: KnownEntry, element: SnapshotElement): boolean {
+/** Whether something was entered in the dialog that an element stands in, on whichever of its tabs. It may be a mere box that opened. */
+export function isOfSameDialog(
+  { around = [], box }: KnownEntry,
+  element: SnapshotElement,
+  opening?: Opening,
+): boolean {
   const places = box ? refsAround(box) : around
-  return refsOfDialog(element).some(ref => places.includes(ref))
+  const opened = opening?.isWholePage === false && opening.part.ref !== '' ? [opening.part.ref] : []
+  return [...refsOfDialog(element), ...opened].some(ref => places.includes(ref))
 }
 
 export function isInSameDialog(one: SnapshotElement, other: SnapshotElement): boolean {
