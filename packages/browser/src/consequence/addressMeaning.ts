@@ -6,7 +6,6 @@ import {
   isActionName,
   isFile,
   isId,
-  isSetOn,
   isToken,
   type LinkAddress,
   type Parameter,
@@ -51,8 +50,7 @@ export function meaningOf(address: LinkAddress, isNamed: boolean): AddressMeanin
   // Above a list with ticks, nothing was chosen to be done.
   const isIdle = commands.length > 0 && commands.every(value => value === '-1')
   // "action=approve&delete_comments[]=7" approves what could also be deleted; "action=save&delete_images[]=7" does both.
-  const isSaid =
-    isIdle || commands.flatMap(wordsOf).some(word => does(word, 'does') || does(word, 'does to one'))
+  const isSaid = isIdle || commands.flatMap(wordsOf).some(word => does(word, 'does'))
   const told = parameters
     .filter(each => (!isSaid || !/\[\d*\]$/.test(each[0])) && !isOneOfRights(each, parameters))
     .flatMap(actionsIn)
@@ -136,7 +134,7 @@ export function unknownActionIn(address: LinkAddress, actionPlaces: ReadonlySet<
   const { path, parameters } = address
   const last = path.at(-1) ?? ''
   // "/bookings/3/change" leads to a form for that.
-  const isForm = (words: Words) => last === 'change' && followsThing(path) && words.join() === last
+  const isForm = (words: Words) => last === 'change' && words.join() === last
   const isPart = isFile(last) || isForm([last]) || does(wordsOf(last).at(-1) ?? '', 'shows a part')
   const ended = followsThing(path) && !isId(last) && !isPart ? [wordsOf(last)] : []
   const told = parameters
@@ -299,16 +297,13 @@ const MIN_RIGHTS = 3
 
 /** "Select_priv=Y", "Insert_priv=Y" and "Delete_priv=Y" say who may do it, and "insert=1", "update=1" and "delete=1" what is noted. */
 function isOneOfRights([name, value]: Parameter, parameters: readonly Parameter[]): boolean {
-  const [first = '', end, ...more] = wordsOf(name)
+  const [, end] = wordsOf(name)
   const isDeed = (word: string) => deedsOf(word).some(({ cls }) => cls)
   const isAlike = ([other, its]: Parameter) => {
     const words = wordsOf(other)
-    return end
-      ? words.length === 2 && words[1] === end
-      : words.length === 1 && its === value && words.every(isDeed)
+    return end ? words.length === 2 && words[1] === end : words.every(isDeed) && its === value
   }
-  const isOfSeveral = end !== undefined || (isDeed(first) && isSetOn([name, value]))
-  return isOfSeveral && more.length === 0 && parameters.filter(isAlike).length >= MIN_RIGHTS
+  return parameters.filter(isAlike).length >= MIN_RIGHTS
 }
 
 /** "deleted=0" filters. */

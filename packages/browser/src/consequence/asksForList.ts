@@ -11,8 +11,7 @@ export function asksForList({ brought, writing, isForm, isAboutOne }: RequestSay
   const columns = columnsIn(brought)
   if (columns.length < MIN_COLUMNS) return false
   const sorts = (each: Parameter) => isSorting(each) && columns.includes(each[1] ?? '')
-  const isListing = ([, value = '']: Parameter) =>
-    /^\w+$/.test(value) && wordsOf(value).length > 1 && lists(value)
+  const isListing = ([, value = '']: Parameter) => value.includes('_') && lists(value)
   const isLeftEmpty = ([name, value]: Parameter) => value === '' && columns.includes(name)
   return brought.some(sorts) || (brought.some(isListing) && brought.filter(isLeftEmpty).length >= MIN_EMPTY)
 }

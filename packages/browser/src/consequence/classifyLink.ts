@@ -143,7 +143,6 @@ export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): Con
       ...firstIn(LINK_VOCABULARY, name),
     ]),
   )
-  if (announced === HARMLESS) return HARMLESS
   const kind = withoutEnd(url)
   // At the same address, they are commands that only the page's code tells apart.
   const isOfKind = (other: AddressedLink) => other.url !== url && withoutEnd(other.url) === kind
@@ -187,10 +186,9 @@ function isFolder(name: string, { parameters }: LinkAddress): boolean {
   return namesAlone(name) && parameters.some(each => !holdsAction(each) && isValue(each))
 }
 
-/** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command, and icons name none. */
+/** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command. */
 function areNamedAlike(a: AddressedLink, b: AddressedLink): boolean {
-  const areIcons = a.labels.length === 0 && b.labels.length === 0
-  return areIcons || a.labels.some(one => b.labels.some(other => shareAnEnd(one, other)))
+  return a.labels.some(one => b.labels.some(other => shareAnEnd(one, other)))
 }
 
 function shareAnEnd(a: string, b: string): boolean {

@@ -70,8 +70,6 @@ type Sent =
   | 'reads alone'
   /** So does this, and where several things follow: who lists an item may offer it for sale. */
   | 'lists'
-  /** Reads if several things follow: alone, it may be an order to a database. */
-  | 'queries'
   /** Is what a page keeps by itself while the user writes. */
   | 'drafts'
   /** Is a sign of life, or marks as read, if nothing else is said. */
@@ -216,11 +214,10 @@ const ROWS: readonly Row[] = [
 
   { ...OPENS, sent: 'gets', words: 'get…' },
   { ...OPENS, sent: 'lists', words: 'list…' },
-  { ...OPENS, sent: 'queries', words: 'query' },
   { ...OPENS, words: 'view…, parse, browse…, compare…' },
   { ...OPENS, sent: 'reads alone', words: 'show…, index' },
   { ...OPENS, sent: 'reads', words: '…preview' },
-  { ...OPENS, sent: 'unknown', spoken: 'shows', words: 'info, phpinfo, download, export, admin' },
+  { ...OPENS, sent: 'unknown', spoken: 'shows', words: 'query, info, phpinfo, download, export, admin' },
 
   { ...SHOWS, sent: 'reads', words: 'search…, …search' },
   { ...SHOWS, sent: 'reads alone', words: 'help' },

@@ -58,8 +58,8 @@ function readsIfSaid(words: readonly string[], isAboutOne: boolean): boolean {
   const [first = ''] = words
   const whole = words.join(' ')
   const isAlone = does(whole, 'reads alone') || does(whole, 'lists')
-  const lists = does(first, 'lists') || does(first, 'queries')
-  return does(first, 'reads if said') || (isAlone && !isAboutOne) || (lists && isThing(words.at(-1) ?? ''))
+  const isList = does(first, 'lists') && isThing(words.at(-1) ?? '')
+  return does(first, 'reads if said') || (isAlone && !isAboutOne) || isList
 }
 
 export function isSearch(words: readonly string[]): boolean {

@@ -53,7 +53,6 @@ export function judgeFetched(
   url: string,
   { asked, isLink, maySet, isText, isForPart, entered, isConnection }: FetchedFrom,
 ): ConsequenceVerdict {
-  if (asked.includes(url)) return HARMLESS
   const known = isConnection ? [...asked, url] : asked
   const proofs = new Set(known.flatMap(parameterNames).filter(name => TOKEN_NAME.test(name)))
   const plain = withoutParameters(url, proofs)
@@ -61,8 +60,8 @@ export function judgeFetched(
   const address = addressOf(told)
   const verdict = classifyLink({ url: told, labels: [] })
   if (tellsWhatWasDone(address)) return HARMLESS
-  const { grave, isSmall, opens } = meaningOf(address, false)
-  if (grave || isSmall) return verdict
+  const { grave, opens } = meaningOf(address, false)
+  if (grave) return verdict
   if (asked.some(other => kindOf(withoutParameters(other, proofs)) === kindOf(told))) return HARMLESS
   const actions = unknownActionIn(address, new Set()).split(',').filter(Boolean)
   const setting = { isSaid: true, isOnlyAsked: true, isAboutOne: isAboutThing(address) }
@@ -72,7 +71,7 @@ export function judgeFetched(
   const called = wordsOf(end.replace(PROGRAM, '').split('.').at(-1) ?? '')
   const isReading = isHarmlessCommand(called, setting)
   // "get-default-value" and "get/lock_timeout" say so themselves, also where each request has to prove that it is the site's own.
-  const isGetting = before === 'get' || (isReading && called[0] === 'get' && called.length > 1)
+  const isGetting = before === 'get' || (isReading && called[0] === 'get')
   const isAskedElse = asked.some(other => isAskedAlike(addressOf(withoutParameters(other, proofs)), address))
   const mayBeWord = maySet && actions.length === 0 && !isAskedElse
   const isNamedAlone =
@@ -218,8 +217,7 @@ function parameterNames(url: string): readonly string[] {
 }
 
 function withoutParameters(url: string, names: ReadonlySet<string>): string {
-  if (names.size === 0 || !URL.canParse(url)) return url
-  const address = new URL(url)
-  for (const name of names) address.searchParams.delete(name)
-  return address.href
+  const address = URL.parse(url)
+  for (const name of names) address?.searchParams.delete(name)
+  return address?.href ?? url
 }
