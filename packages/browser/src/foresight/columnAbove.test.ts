@@ -48,6 +48,10 @@ it.each([
         - button "-4.${row}${column}" ${at(x + 60, y)}
         - button "9.${row}${column}" ${at(x + 120, y)}`
     }
+    const totals = (column: number) => {
+      const cells = [0, 60, 120].map(x => `        - gridcell "300.00" ${at(100 + column * 200 + x, 220)}`)
+      return [`      - generic ${at(100 + column * 200, 220, 190)}:`, ...cells].join('\n')
+    }
     const heads = (column: number) =>
       ['Budgeted', 'Spent', 'Balance'].map((head, index) => {
         const x = 100 + column * 200 + index * 60
@@ -65,13 +69,16 @@ ${months.map((month, column) => monthAt(month, 100 + column * 200)).join('\n')}
     - generic ${at(0, 70)}: Category
     - generic ${at(100, 70, 400)}:
 ${months.flatMap((_, column) => heads(column)).join('\n')}
-  - generic ${at(0, 100, 500, 120)}:
+  - generic ${at(0, 100, 500, 150)}:
 ${['Food', 'Rent', 'Gift', 'Water']
   .map(
     (name, row) =>
       `    - generic ${at(0, 100 + row * 30, 500)}:\n      - text: ${name}\n${months.map((_, column) => sums(row, column)).join('\n')}`,
   )
-  .join('\n')}`
+  .join('\n')}
+    - generic ${at(0, 220, 500)}:
+      - text: All
+${months.map((_, column) => totals(column)).join('\n')}`
     const withoutCents = budget.replace(/\.\d\d/g, '')
     for (const [text, sum] of [
       [budget, '75.00'],
@@ -96,7 +103,9 @@ ${['Food', 'Rent', 'Gift', 'Water']
     const tellsOf = (opener: string, command: string) => {
       const chain = new PressChain()
       chain.press(before.elements.get(opener), before)
-      const menu = readingOf(`${closed}\n- generic [ref=e3]:\n  - button "${command}" [ref=e1]`)
+      // It hides what the page below is made of.
+      const below = closed.replaceAll('gridcell', 'generic')
+      const menu = readingOf(`${below}\n- generic [ref=e3]:\n  - button "${command}" [ref=e1]`)
       const pressed = menu.elements.get('e1')
       const opening = pressed && chain.openingOf(pressed, menu)
       return describeStep({ pressed, isPurchase: false, isKey: false, opening }, menu)
