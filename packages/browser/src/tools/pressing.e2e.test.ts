@@ -179,6 +179,18 @@ test('says at once that a page takes no press beside the menu that it has open',
   })
 })
 
+test('says at once which news lies over a button until it is closed', async () => {
+  const page = `<button>Save</button>
+    <div role="alert" style="position: fixed; inset: 0 50% 0 0">Welcome! <button>Take the tour</button></div>`
+  const { step, opens, reads, ref } = await browse({}, { '/report': () => ['Report', page] })
+  await opens('/report')
+  await reads()
+  expect(await step('click', { ref: ref('button "Save"') })).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('"Welcome!'),
+  })
+})
+
 test('asks once about what a link deletes whose page asks again, from then on only there', async () => {
   const { site, step, opens, reads, ref } = await browse({}, PAGES)
   const follow = async (name: string) => {

@@ -1,5 +1,6 @@
 import type { PageDocument, PageElement, ServerPage } from '../session/inPage.ts'
-import type { SnapshotElement } from '../session/SnapshotElement.ts'
+import { isButton } from '../session/isButton.ts'
+import { type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 
 export const COVERED = 'A dialog covers it'
@@ -21,15 +22,20 @@ export function unlessCovered(element: SnapshotElement | undefined, target: stri
 
 const MAX_NAME = 60
 
+/** Whether it asks for something, and so stays until somebody answers: "Welcome! Take the tour". Other news goes by itself. */
+function isLasting(element: SnapshotElement): boolean {
+  return isDialog(element) || (element.role === 'alert' && elementsIn(element).some(isButton))
+}
+
 /** What the dialogs are called that an element isn't in. */
 function dialogsBeside(element: SnapshotElement): readonly string[] {
   const around = elementsAround(element)
-  const all = elementsIn(around.at(-1) ?? element).filter(isDialog)
+  const all = elementsIn(around.at(-1) ?? element).filter(isLasting)
   return all
     .filter(dialog => !around.includes(dialog))
     .map(dialog => {
       const heading = elementsIn(dialog).find(({ role }) => role === 'heading')
-      const name = dialog.name || heading?.name || heading?.text || ''
+      const name = dialog.name || heading?.name || heading?.text || shownText(dialog, MAX_NAME)
       return name
         .replace(/["\s]+/g, ' ')
         .trim()
@@ -51,7 +57,10 @@ export function isCovered(element: PageElement): boolean {
   // Many a dialog stands in a sheet, or beside one, that covers the whole page.
   const sheet = hit.getBoundingClientRect()
   const isSheet = sheet.width >= innerWidth * 0.9 && sheet.height >= innerHeight * 0.9
-  return isSheet || hit.closest('dialog, [role=dialog], [role=alertdialog], [aria-modal=true]') !== null
+  return (
+    isSheet ||
+    hit.closest('dialog, [role=dialog], [role=alertdialog], [role=alert], [aria-modal=true]') !== null
+  )
 }
 
 async function failIfCovered(
