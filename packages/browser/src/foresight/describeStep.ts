@@ -10,6 +10,7 @@ import { isSentence } from '../session/isQuestion.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rowText.ts'
 import { isChanged, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { partsIn } from '../session/surroundings.ts'
 import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, type Details, detail } from './detail.ts'
@@ -192,11 +193,15 @@ function restOf(
   return untouched.flatMap(each => (belongs(each) ? [each] : aside([each])))
 }
 
-/** Only the button of a menu may say what its entries add: "Garden", below "Add room". */
+/** Only the button of a menu may say what its entries add: "Garden", below "Add room". A "+" may stand beside "Groups". */
 function whatIsNew({ pressed, opening }: AskedStep): Details {
-  const menu = pressed?.role === 'menuitem' && opening?.press.element
+  const opener = opening?.press.element
+  const menu = pressed?.role === 'menuitem' && opener
   const name = menu ? withoutDrawnSigns(labelOf(menu)) : ''
-  return name ? detail('Menu', name) : detail('Which one', 'a new one')
+  if (name) return detail('Menu', name)
+  const isNamed = opener === undefined || labelOf(opener) !== ''
+  const head = isNamed ? undefined : partsIn(opener.parent).find(({ role }) => role === 'heading')
+  return detail('Which one', ['a new one', head ? labelOf(head) : ''].filter(Boolean).join(BETWEEN))
 }
 
 /** Whoever writes a sentence answers somebody. */

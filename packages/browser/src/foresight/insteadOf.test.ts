@@ -116,7 +116,7 @@ it('tells what a text or a choice that is saved at once takes the place of', () 
 })
 
 it.each([
-  ['Group 1', '', ['Name: Neighbours', 'Which one: a new one']],
+  ['Group 1', '', ['Name: Neighbours', 'Which one: a new one · Groups']],
   ['Untitled', 'Add', ['Name: Neighbours', 'Which one: a new one']],
   ['Family', '', ['Name: Neighbours (instead of Family)']],
 ])(
@@ -128,7 +128,7 @@ it.each([
       document: 'one',
       told: new Set(['family', 'untitled']),
     })
-    const list = `- button "${name}" [ref=e1]\n- text: Family`
+    const list = `- button "${name}" [ref=e1]\n- heading "Groups"\n- text: Family`
     const form = (value: string) =>
       page(`${list}\n- dialog [ref=e2]:\n  - textbox "Name" [ref=e3]: ${value}\n  - button "Save" [ref=e4]`)
     const [before, opened, filled] = [page(list), form(first), form('Neighbours')]
