@@ -40,9 +40,7 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement,
     if (each.role === 'group' && each.name) return captionIn(each.name)
     const start = each.content.findIndex(part => typeof part !== 'string' && inside.includes(part))
     const before = each.content.slice(0, start)
-    // The heads of a table name its columns.
-    const isOther = (part: SnapshotElement) => holdsField(part) || holdsHead(part)
-    if (before.some(part => typeof part !== 'string' && isOther(part))) return ''
+    if (before.some(part => typeof part !== 'string' && holdsField(part))) return ''
     const isOut = (part: SnapshotElement) => part.role === 'button'
     const said = shownText({ ...each, content: before }, MAX_CAPTION + 1, isOut)
     if (said && first && withoutMark(said) !== labelOfField(first)) return captionIn(said)
@@ -79,10 +77,6 @@ function captionOfChoice({ role, parent: group }: SnapshotElement): string {
   const [text, ...more] = typeof before === 'object' ? before.content : [before]
   const isWritten = typeof before === 'object' && holdsField(before)
   return isChoice && !isWritten && typeof text === 'string' && more.length === 0 ? captionIn(text) : ''
-}
-
-function holdsHead(part: SnapshotElement): boolean {
-  return [part, ...elementsIn(part)].some(({ role }) => role === 'columnheader')
 }
 
 function captionIn(text: string): string {

@@ -123,7 +123,6 @@ export function labelOfField(field: SnapshotElement): string {
     const nearest = each === start ? named.at(-1) : undefined
     const group = each.parent.role === 'group' ? each.parent.name : ''
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? group
-    label ||= before.map(part => (typeof part === 'string' || !isOffPage(part) ? '' : nameOf(part))).join('')
     label ||= labelOfBoxBefore(each)
     // What stands before both, such as the title of the page, is the name of neither.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
@@ -168,11 +167,6 @@ function labelOfPair(field: SnapshotElement): string {
   const texts = elementsIn(pair.parent ?? pair).flatMap(each => [each.text, ...each.content])
   const name = nameOf(first)
   return texts.some(text => typeof text === 'string' && withoutMark(text) === name) ? name : ''
-}
-
-/** Some pages draw a field anew, and keep the one that has its name out of sight. */
-function isOffPage({ role, box }: SnapshotElement): boolean {
-  return isField({ role }) && box !== null && box.x + box.width < 0
 }
 
 /** Whether the other rows of a table have a field of the same name. */

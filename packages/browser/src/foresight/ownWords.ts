@@ -10,7 +10,6 @@ import {
   isHintShown,
   isUnseen,
   type SnapshotElement,
-  shownText,
   withoutIcons,
 } from '../session/SnapshotElement.ts'
 import { elementsIn, isDialog, partsIn } from '../session/surroundings.ts'
@@ -64,7 +63,6 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
     isToolGroup(element) ||
     isUnchosen(element) ||
     isToolbar(element) ||
-    isToChooseFrom(element) ||
     isToPressIn(element) ||
     isUnseen(element) ||
     isHintShown(element) ||
@@ -140,29 +138,6 @@ function saysHeading({ parent }: SnapshotElement, lines: readonly string[]): boo
   const headings = [parent, parent?.parent].flatMap(partsIn).filter(({ role }) => role === 'heading')
   return headings.some(({ name, text }) => lines.every(line => isSaidBy(line, name || text)))
 }
-
-/** As many languages, countries or days as nobody writes to at once. */
-const MIN_CHOICES = 20
-
-/**
- * What could be chosen in a list that the page draws itself says nothing of what was. Links and buttons in such a number may
- * be people, unless most of them are known to lead nowhere else, as languages do.
- */
-function isToChooseFrom({ content }: SnapshotElement): boolean {
-  if (content.length < MIN_CHOICES) return false
-  const choices = content.flatMap(part => {
-    const actions = typeof part === 'string' ? [] : [part, ...elementsIn(part)].filter(isAction)
-    return actions.length === 1 ? actions : []
-  })
-  const isChosen = ({ flags }: SnapshotElement) => flags.includes('selected') || flags.includes('checked')
-  if (choices.length < content.length || choices.some(isChosen)) return false
-  const known = choices.filter(
-    each => CHOICES.has(each.role) || isHarmlessName(each.name || shownText(each)),
-  ).length
-  return known > choices.length / 2
-}
-
-const CHOICES: ReadonlySet<string> = new Set(['option', 'menuitemradio'])
 
 /** Of buttons side by side that stay pressed, those that are tell by themselves what is chosen. */
 function isToPressIn({ content }: SnapshotElement): boolean {

@@ -96,7 +96,8 @@ export function sentFields(
   const isRead = (field: SnapshotElement, index: number, told: string) =>
     !hasOther &&
     !isLong(field.text) &&
-    (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
+    // Of several rows to write in, none was meant more than the others.
+    (filled.length <= MAX_FIELDS || (!tableRowOf(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const column = columnPressed(opening)
   const nameOf = (field: SnapshotElement) =>
     [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN) ||
@@ -182,12 +183,6 @@ function unitShown(pressed: SnapshotElement | undefined, before = ''): string {
 /** "---", as a list shows of which nothing is chosen yet. */
 function isNoChoice(field: SnapshotElement): boolean {
   return field.role === 'combobox' && NO_CHOICE.test(contentOf(field))
-}
-
-/** Whether it stands in one of several rows to write in, of which none was meant more than the others. */
-function isInList(field: SnapshotElement): boolean {
-  const row = tableRowOf(field)
-  return row !== undefined
 }
 
 function isNameOfRow(field: SnapshotElement): boolean {

@@ -68,11 +68,7 @@ function linksIn(root: SnapshotElement, address: string): readonly string[] {
 /** What the parameters of an address name in words. */
 export function namedIn(address: string): readonly string[] {
   if (!URL.canParse(address)) return []
-  const { searchParams, hash } = new URL(address)
-  // What stands before it is the same for all that a program shows in a single page: "?company=garden#/contacts?name=ben".
-  const [, asked = ''] = isRoute(hash) ? hash.split(/\?(.*)/s) : []
-  const values = [...(isRoute(hash) ? new URLSearchParams(asked) : searchParams).values()]
-  return [...new Set(values)].filter(value => /\p{L}/u.test(value))
+  return [...new Set(new URL(address).searchParams.values())].filter(value => /\p{L}/u.test(value))
 }
 
 /** What the paths in an address end with: "Ben Hill" in "/rights/Ben_Hill" or "?title=Rights/Ben_Hill". */
@@ -82,10 +78,6 @@ export function endsOf(address: string): readonly string[] {
     text => /\/([^/]*\p{L}[^/]*)$/u.exec(text)?.[1] ?? [],
   )
   return [...new Set(ends)].map(end => end.replaceAll('_', ' '))
-}
-
-function isRoute(hash: string): boolean {
-  return /^#!?\/|\?/.test(hash)
 }
 
 /** "(office)" */
