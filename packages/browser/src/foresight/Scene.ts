@@ -136,11 +136,11 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     choices.hasNew ||
     // On another tab, mostly.
     asked.entries?.some(entry => isOfSameDialog(entry, pressed, opening)) === true
-  const ticked = selectedAround(pressed, false)
   const all = sentFields(fields, asked, reading, hasOther)
   // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.
   const isOfStep = (field: SnapshotElement) => !hasOwnButton(field, pressed)
-  const found = ticked && !all.hasNew ? sentFields(fields.filter(isOfStep), asked, reading, hasOther) : all
+  const isForRows = !all.hasNew && selectedAround(pressed, false) !== ''
+  const found = isForRows ? sentFields(fields.filter(isOfStep), asked, reading, hasOther) : all
   // Around what the step itself enters, they only stand there.
   const isBeside = isEntering(asked) && !found.hasNew
   // What is deleted is known by the first of its fields.
@@ -157,26 +157,9 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const isRow = part.kind === 'row' && part.lines.length > 0
   const led = isRow || (opening?.isWholePage && !isSilent) ? [] : way
   const hasThing = isRow || led.some(({ label }) => label !== 'Selected')
-  // What only its looks show to be selected has nothing to do with a form.
-  const looks = part.kind === 'form' ? '' : selectedAround(pressed, true)
-  // In a page's own menu, the place where one is looks selected, too.
-  const isPlace = namedIn(reading.address).some(value => isSaidBy(looks, value))
-  const chosen = ticked || (isPlace ? '' : looks) || countedIn(labelOf(pressed), asked.marked ?? [])
-  const around = hasThing ? [] : detail('Selected', chosen)
-  const isOfNew = [pressed, opening?.press.element].some(each => each && makesNew(each))
-  const selected = isOfNew ? aside(around) : around
+  const selected = hasThing ? [] : selectedFor(asked, part, reading)
   const isToldAnew = ({ label, value }: ApprovalDetail) =>
     label === 'Selected' && selected.some(now => areSameRows(value, now.value))
-  // Once a form has been sent, another page is no longer about it.
-  const isOver = opening?.press.isConsequential && opening.press.reading.address !== reading.address
-  // A menu may stand anywhere in the page's code.
-  const opener = opened && opening && !isOver && !hasTitle(opened) ? openerOf(opening) : undefined
-  const titleAt = (element: SnapshotElement) => titleOf(element, reading.title)
-  const title =
-    titleAt(opener || (part.kind === 'form' && fields[0]) || pressed) ||
-    titleAt(pressed) ||
-    nameOfLinkHere(reading) ||
-    (part.kind === 'form' ? sentenceAbove(pressed) : '')
   return {
     asked,
     reading,
@@ -192,8 +175,41 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     led: led.filter(each => !isToldAnew(each)),
     hasThing,
     selected,
-    title,
+    title: titleFor(asked, reading, opened, part.kind === 'form' ? fields[0] : undefined, part),
   }
+}
+
+/** The rows and the like that the step works on, where nothing else tells its thing. */
+function selectedFor({ pressed, opening, marked = [] }: Scene['asked'], part: OwnPart, reading: PageReading) {
+  // What only its looks show to be selected has nothing to do with a form.
+  const looks = part.kind === 'form' ? '' : selectedAround(pressed, true)
+  // In a page's own menu, the place where one is looks selected, too.
+  const isPlace = namedIn(reading.address).some(value => isSaidBy(looks, value))
+  const chosen =
+    selectedAround(pressed, false) || (isPlace ? '' : looks) || countedIn(labelOf(pressed), marked)
+  const isOfNew = [pressed, opening?.press.element].some(each => each && makesNew(each))
+  const selected = detail('Selected', chosen)
+  return isOfNew ? aside(selected) : selected
+}
+
+/** What the page calls that which the step is about. */
+function titleFor(
+  { pressed, opening }: Scene['asked'],
+  reading: PageReading,
+  opened: SnapshotElement | undefined,
+  field: SnapshotElement | undefined,
+  part: OwnPart,
+): string {
+  // Once a form has been sent, another page is no longer about it.
+  const isOver = opening?.press.isConsequential && opening.press.reading.address !== reading.address
+  // A menu may stand anywhere in the page's code.
+  const opener = opened && opening && !isOver && !hasTitle(opened) ? openerOf(opening) : undefined
+  return (
+    titleOf(opener ?? field ?? pressed, reading.title) ||
+    titleOf(pressed, reading.title) ||
+    nameOfLinkHere(reading) ||
+    (part.kind === 'form' ? sentenceAbove(pressed) : '')
+  )
 }
 
 /** A list may show other things of its selected rows than of the rest: "Library · 320 B · Books" for "Library · 3 May · Books". */

@@ -52,13 +52,7 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   if (!pressed) return []
   // The list may stand anywhere in the page's code.
   const field = pressed.role === 'option' ? suggestingField(pressed) : undefined
-  if (field) {
-    const told = describeStep({ ...asked, pressed: field }, reading)
-    const isSaid = told.some(({ label, value }) => `${label} ${value}`.includes(field.name))
-    // What was typed there only sought the option.
-    const isSought = ({ value }: ApprovalDetail) => value.split(' (instead of ')[0] === field.text
-    return [...detail('Place', isSaid ? '' : field.name), ...told.filter(each => !isSought(each))]
-  }
+  if (field) return describeTaking(field, asked, reading)
   const scene = sceneOf({ ...asked, pressed }, reading, describeStep)
   const { part, sent, led, selected, title } = scene
   // What is moved in a list of such things is told by itself.
@@ -149,6 +143,15 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
     ...[...earlier, ...said, ...before].filter(each => !isPlain(each)),
     ...(isNamed || behind.length > 0 || !saysNothing(part, reading.root) ? [] : [UNNAMED]),
   ]
+}
+
+/** What a step does that takes one of those that a field suggests. */
+function describeTaking(field: SnapshotElement, asked: AskedStep, reading: PageReading): Details {
+  const told = describeStep({ ...asked, pressed: field }, reading)
+  const isSaid = told.some(({ label, value }) => `${label} ${value}`.includes(field.name))
+  // What was typed there only sought the option.
+  const isSought = ({ value }: ApprovalDetail) => value.split(' (instead of ')[0] === field.text
+  return [...detail('Place', isSaid ? '' : field.name), ...told.filter(each => !isSought(each))]
 }
 
 /**

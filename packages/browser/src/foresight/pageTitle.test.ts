@@ -304,11 +304,7 @@ it.each([
     [row('cell "11"', `link "${opener}" [ref=e5]`), row('cell "12"', 'link "Tom Rees"')].join('\n'),
   )
   const link = opener ? list.elements.get('e5') : undefined
-  const openedThing = link && {
-    opener: link,
-    from: 'http://house.example/list?company=garden',
-    parts: ['11'],
-  }
+  const openedThing = link && { opener: link, parts: ['11'] }
   const details = describeStep(
     { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, openedThing },
     reading,
@@ -326,7 +322,7 @@ it.each([
 ])('calls a page by what led there, and not by the balance beside its name: %s', (link, name) => {
   const reading = readingOf(`- ${link}`)
   const opener = reading.elements.get('e1')
-  expect(opener && nameOfOpened({ opener, from: '/', parts: ['7'] }, '')).toBe(name)
+  expect(opener && nameOfOpened({ opener, parts: ['7'] }, '')).toBe(name)
 })
 
 test.each([

@@ -12,8 +12,6 @@ import { elementsIn, isDialog, isInMenu, pageAround, partsIn } from './surroundi
 export interface OpenedThing {
   /** The link or the row that led there, as it stood on the page before. */
   readonly opener: SnapshotElement
-  /** The address of that page. */
-  readonly from: string
   /** What the address tells it by, if anything: "12". */
   readonly parts: readonly string[]
   /** A button led there for all the rows that were ticked beside it. */
@@ -51,7 +49,6 @@ export function openedBy(
   const thing: OpenedThing | undefined = isOne
     ? {
         opener,
-        from: before.address,
         parts: ids.length > 0 ? ids : added,
         ...(isForTicked && { isForTicked }),
       }
