@@ -297,13 +297,13 @@ const MIN_RIGHTS = 3
 
 /** "Select_priv=Y", "Insert_priv=Y" and "Delete_priv=Y" say who may do it, and "insert=1", "update=1" and "delete=1" what is noted. */
 function isOneOfRights([name, value]: Parameter, parameters: readonly Parameter[]): boolean {
-  const [, end] = wordsOf(name)
+  const [, end, ...more] = wordsOf(name)
   const isDeed = (word: string) => deedsOf(word).some(({ cls }) => cls)
   const isAlike = ([other, its]: Parameter) => {
     const words = wordsOf(other)
     return end ? words.length === 2 && words[1] === end : words.every(isDeed) && its === value
   }
-  return parameters.filter(isAlike).length >= MIN_RIGHTS
+  return more.length === 0 && parameters.filter(isAlike).length >= MIN_RIGHTS
 }
 
 /** "deleted=0" filters. */

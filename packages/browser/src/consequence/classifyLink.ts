@@ -186,9 +186,10 @@ function isFolder(name: string, { parameters }: LinkAddress): boolean {
   return namesAlone(name) && parameters.some(each => !holdsAction(each) && isValue(each))
 }
 
-/** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command. */
+/** "Move “Hello” to the bin" and "Move “Goodbye” to the bin" name the same command, and icons name none. */
 function areNamedAlike(a: AddressedLink, b: AddressedLink): boolean {
-  return a.labels.some(one => b.labels.some(other => shareAnEnd(one, other)))
+  const areIcons = a.labels.length === 0 && b.labels.length === 0
+  return areIcons || a.labels.some(one => b.labels.some(other => shareAnEnd(one, other)))
 }
 
 function shareAnEnd(a: string, b: string): boolean {

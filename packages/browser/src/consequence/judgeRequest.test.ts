@@ -203,7 +203,9 @@ const ACTING_ONES: readonly (readonly [cls: string, ...Sent])[] = [
   ['purchase', 'POST', '/orders/7/refund', '{}'],
   ['communicate', 'POST', '/orders', json({ text: 'Delete nothing, please' })],
   ['communicate', 'POST', '/monitor.php?action=host.edit', 'hostid=10084&status=1'],
+  ['communicate', 'POST', '/monitor.php?action=user.edit', 'userid=7&roleid=3'],
   ['communicate', 'POST', '/monitor.php?action=host.create', ''],
+  ['communicate', 'POST', '/invoices', 'action=send_invoice&is_draft=1&id=7'],
   ['communicate', 'POST', '/orders', '', 'document'],
   ['communicate', 'POST', '/orders/7', 'search=lamp'],
   ['delete', 'POST', '/backend.php', 'op=dlg&method=deleteFeed&id=7'],
@@ -316,6 +318,15 @@ it.each([
   const outline = ['- generic:', ...[name, ...others].map(each => `  - button "${each}"`)].join('\n')
   const request = { method: 'POST', url: 'https://shop.example/guests.pl', kind: 'document', body }
   expect(judgeRequest(request, { ...SHOP, reading: readingOf(outline) }, PRESS).cls).toBe(cls)
+})
+
+it.each([
+  ['Search', 'submit_search', 'input'],
+  ['Search', 'keep', 'communicate'],
+])('knows by the name of its button what a form is sent for: %s, %s', (pressed, name, cls) => {
+  const body = `query=leeks&all=&${name}=${pressed}`
+  const request = { method: 'POST', url: 'https://shop.example/?db=choir', kind: 'document', body }
+  expect(judgeRequest(request, SHOP, { ...PRESS, pressed }).cls).toBe(cls)
 })
 
 it.each([

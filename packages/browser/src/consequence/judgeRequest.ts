@@ -172,7 +172,7 @@ function isHarmless(
   if (known.some(isSo => isSo(saying)) || (isFilling && getsChoices(saying))) return true
   if (!isTyped && showsWays(saying)) return true
   // "remove-post-lock": others may write there again, once the page is left.
-  if (kind === 'ping' && commands.some(words => words.at(-1) === 'lock')) return true
+  if (kind === 'ping' && commands.some(words => words.length > 1 && words.at(-1) === 'lock')) return true
   // The button that sends a form brings its own name, such as "save".
   if (addresses.some(address => meaningOf(address, false).grave) || parameters.some(isPressedButton))
     return false
@@ -184,9 +184,9 @@ function isHarmless(
     const setting = { isAboutOne, isFilling, isUnanswered, isBare, isTyped }
     return isHarmlessCommand(words, { isSaid: isTold, ...setting })
   }
-  const buttons = parameters.flatMap(([name, value]) =>
-    pressed && value === pressed ? [buttonWords(name)] : [],
-  )
+  // "search=Search"
+  const isButton = ([, value]: Parameter) => kind === 'document' && pressed !== '' && value === pressed
+  const buttons = parameters.filter(isButton).map(([name]) => buttonWords(name))
   const told = [[end, false] as const, ...[...commands, ...buttons].map(words => [words, true] as const)]
   return (
     told.some(([words, isTold]) => isKnown(words, isTold)) &&
@@ -215,9 +215,9 @@ function getsChoices({ parameters, writing }: RequestSaying): boolean {
 }
 
 /** As mail programs do for a message that is opened: "action=mark&flag=read". */
-function marksRead({ parameters, writing }: RequestSaying): boolean {
+function marksRead({ parameters, commands, writing }: RequestSaying): boolean {
   return (
-    writing.length > 0 &&
+    commands.some(words => words.join() === 'mark') &&
     writing.every(word => word === 'mark') &&
     parameters.some(([, value = '']) => /^(?:un)?(?:read|seen)$/.test(value))
   )
@@ -234,7 +234,7 @@ function setsLanguage({ addresses, brought, writing, isForm }: RequestSaying): b
 const MAX_CODE = 8
 
 /**
- * Whether a request names a dialog, or a form and at most the things that it is for, but brings nothing to be saved: "op=dialog",
+ * Whether a request names a dialog, or a form and at most the thing that it is for, but brings nothing to be saved: "op=dialog",
  * "action=host.edit&hostid=7".
  */
 function asksForForm({ addresses, parameters, brought, commands, writing, isForm }: RequestSaying): boolean {
@@ -251,7 +251,8 @@ function asksForForm({ addresses, parameters, brought, commands, writing, isForm
   if (commands.some(words => DIALOG.test(words.join()))) return true
   const told = parameters.filter(([name]) => !isPlace(name))
   const isWhich = ([name, value = '']: Parameter) => /(?:id|param)$/i.test(name) && isId(value)
-  return isForm && !addresses[0]?.path.some(isId) && told.every(isWhich)
+  // Several may be brought together: "userid=7&roleid=3".
+  return isForm && !addresses[0]?.path.some(isId) && told.length <= 1 && told.every(isWhich)
 }
 
 const FORM = /^(?:edit\w*|form|dialog|dlg|popup|modal)$/
@@ -270,13 +271,17 @@ function worksAside({ addresses: [address, ...calls] }: RequestSaying): boolean 
 const ASIDE = /(?:^|\/)(?:[a-z_]+\.)+[a-z_]+[./]on_?change(?:_\w+)?$|^wizard(?:\.[a-z_]+){2,}\.delete$/
 
 /** Whether a request keeps what is being written until it is sent or saved, or keeps others from writing there. */
-function keepsDraft({ parameters, commands, writing, isForm }: RequestSaying): boolean {
+function keepsDraft({ parameters, end, commands, isForm }: RequestSaying): boolean {
+  // "send_invoice" sends what was a draft until then.
+  const isOnlyKept = [end, ...commands].every(
+    words => /^(?:send|save|lock)$/.test(words.join()) || !words.some(mayWrite),
+  )
   const isLock = commands.some(words => words.join() === 'lock')
   const isKept = (each: Parameter) => {
     const called = wordsOf(each[0]).at(-1) ?? ''
     return called === 'draft' ? isSetOn(each) : isLock && called.endsWith('text')
   }
-  return isForm && writing.every(word => /^(?:send|save|lock)$/.test(word)) && parameters.some(isKept)
+  return isForm && isOnlyKept && parameters.some(isKept)
 }
 
 /** Whether a message only asks for something, in one of the ways in which many programs name what they want. */

@@ -606,8 +606,6 @@ test.each([
   ['Ajouter au panier', 'POST', '/cart', 'go', '{"product":7}'],
   ['Anmelden', 'POST', '/', 'go', 'user=anna&password=x'],
   ['Log in', 'POST', '/', 'go', 'auth[user]=anna&auth[password]=x'],
-  ['Search', 'POST', '/', 'go', 'query=leeks&search=Search'],
-  ['Search', 'POST', '/', 'wait', 'query=leeks&keep=Search'],
   ['Weitere', 'POST', '/orders', 'go', '{"offset":20,"limit":10}'],
   ['Open', 'POST', '/services/cover/open_cover', 'wait'],
   ['Red', 'PUT', '/lamps/7', 'wait', '{"color":"red"}'],
