@@ -60,41 +60,15 @@ interface Circumstances {
  * The row, dialog or form that a button stands in, else what stands under the nearest heading. Whatever the question
  * shows comes from there: elsewhere on a page, others may write what they like.
  */
-export function ownPart(
-  pressed: SnapshotElement,
-  { isFilled, isPurchase, opened, isRightClick }: Circumstances,
-): OwnPart {
+export function ownPart(pressed: SnapshotElement, circumstances: Circumstances): OwnPart {
+  const { isFilled, opened } = circumstances
   const around = elementsAround(pressed)
   const dialog = around.find(each => isDialog(each) && !isMenu(each))
-  // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
-  const outer = enclosingAction(pressed)
-  const found =
-    rowAround(pressed) ?? (outer && (isTool(outer) || hangsOn(outer, pressed)) ? undefined : outer)
   // What a press opened to write in says more than the row that it opened in, but may have rows of its own.
   const isWritten = (field: SnapshotElement) => isFilled(field) || isChecked(field)
   const form = opened && elementsIn(opened).some(isWritten) ? opened : undefined
-  const isOwnRow = (each: SnapshotElement) =>
-    (!form || around.indexOf(each) < around.indexOf(form)) &&
-    !(isRightClick && opened && around.includes(opened)) &&
-    !isFootOfForm(each, pressed, isFilled)
-  const row = found && isOwnRow(found) && !isBarFor(found, pressed) ? found : undefined
-  const thing = row && (calendarEntry(pressed, row) ?? row)
-  const isAlone = row !== undefined && row !== outer && row !== repeatedRow(pressed)
-  const menu = row && menuIn(row, pressed)
-  const text = thing ? textOfThing(thing, (isAlone && menu) || pressed) : ''
-  // The label of a box stands beside it, and a row of a form only says what its field or value is for.
-  const isCaption =
-    (isEditable(pressed) && text.split(BETWEEN)[0] === labelOfField(pressed)) || /^[^:：]+[:：]$/.test(text)
-  const said = text === labelOf(pressed) || isCaption ? '' : text
-  if (
-    row &&
-    thing &&
-    (said || (isAlone && menu)) &&
-    !(dialog && around.indexOf(dialog) < around.indexOf(row))
-  ) {
-    const [lines, elements] = [said ? [said] : [], elementsIn(thing)]
-    return { kind: 'row', row, thing, isAlone, lines, beside: holderOf(row), elements }
-  }
+  const row = rowOf(pressed, dialog, form, circumstances)
+  if (row) return row
   const beside = buttonsBeside(pressed)
   // What others wrote in a chat, and what a tree of folders leads to, are no part of what stands beside them.
   const isBeside = (role: string) => (each: SnapshotElement) => each.role === role && !around.includes(each)
@@ -116,11 +90,21 @@ export function ownPart(
   }
   const asking = askingPart(pressed)
   if (asking) return asking
+  return sectionOf(pressed, each => isOut(each) || isTree(each), circumstances)
+}
+
+/** What stands around a button that belongs to no row, form or question. */
+function sectionOf(
+  pressed: SnapshotElement,
+  isOut: (each: SnapshotElement) => boolean,
+  { isPurchase }: Circumstances,
+): OwnPart {
+  const around = elementsAround(pressed)
   // Its fields choose what is shown, such as the page of a list.
   // Each row that has buttons of its own is another thing, but all of them are bought.
   const isOther = (each: SnapshotElement) => !isPurchase && !around.includes(each) && hasOwnButtons(each)
   const isElsewhere = (each: SnapshotElement) =>
-    isOut(each) || isTree(each) || isField(each) || isOther(each) || isBesidePage(each)
+    isOut(each) || isField(each) || isOther(each) || isBesidePage(each)
   const parts = partsIn(around.at(-1))
   const ends = parts.flatMap(({ box }) => (box ? box.x + box.width : []))
   // A folded console waits there.
@@ -151,6 +135,34 @@ export function ownPart(
   const whole = section.lines.join(BETWEEN)
   const isPart = nearest !== whole && nearest.length < Math.max(MAX_SEEN / 2, whole.length / 3)
   return isPart ? { ...section, beside: nearest } : section
+}
+
+/** The row that a button works on, if that says anything and nothing to write in stands nearer. */
+function rowOf(
+  pressed: SnapshotElement,
+  dialog: SnapshotElement | undefined,
+  form: SnapshotElement | undefined,
+  { isFilled, opened, isRightClick }: Circumstances,
+): OwnPart | undefined {
+  const around = elementsAround(pressed)
+  // A part of a mail that opens as a whole belongs to that; a menu only hangs on the button that opened it.
+  const outer = enclosingAction(pressed)
+  const row = rowAround(pressed) ?? (outer && (isTool(outer) || hangsOn(outer, pressed)) ? undefined : outer)
+  if (!row || isFootOfForm(row, pressed, isFilled) || isBarFor(row, pressed)) return undefined
+  if (isRightClick && opened && around.includes(opened)) return undefined
+  if (form && around.indexOf(form) <= around.indexOf(row)) return undefined
+  if (dialog && around.indexOf(dialog) < around.indexOf(row)) return undefined
+  const thing = calendarEntry(pressed, row) ?? row
+  const isAlone = row !== outer && row !== repeatedRow(pressed)
+  const menu = isAlone ? menuIn(row, pressed) : undefined
+  const text = textOfThing(thing, menu ?? pressed)
+  // The label of a box stands beside it, and a row of a form only says what its field or value is for.
+  const isCaption =
+    (isEditable(pressed) && text.split(BETWEEN)[0] === labelOfField(pressed)) || /^[^:：]+[:：]$/.test(text)
+  const said = text === labelOf(pressed) || isCaption ? '' : text
+  if (!said && !menu) return undefined
+  const lines = said ? [said] : []
+  return { kind: 'row', row, thing, isAlone, lines, beside: holderOf(row), elements: elementsIn(thing) }
 }
 
 /** The only entry of a list, beside which no other has the same button: as high as a row, it says something and has no heading. */
