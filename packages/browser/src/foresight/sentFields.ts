@@ -6,16 +6,14 @@ import { nameBesideSums } from '../session/nameBesideSums.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN } from '../session/rowText.ts'
 import { isChanged, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
-import { sinceOpened } from '../session/sinceOpened.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { namesOfAlike } from './alikeFields.ts'
 import { choosesNew } from './controls.ts'
 import { type Details, detail } from './detail.ts'
-import { isAmong } from './earlierEntries.ts'
 import { contentOf, isChecked, signOf, unitOf } from './fieldContent.ts'
+import { fieldHistory, isIn } from './fieldHistory.ts'
 import { labelOfField } from './fieldLabel.ts'
-import { withoutMark } from './fieldName.ts'
 import { EMPTIED, insteadOf, isInvitation, NO_CHOICE } from './insteadOf.ts'
 import type { AskedStep } from './Scene.ts'
 import { isOfList } from './selectedRows.ts'
@@ -40,47 +38,26 @@ export interface SentFields {
 export function sentFields(
   fields: readonly SnapshotElement[],
   asked: Pick<AskedStep, 'entries' | 'unsent' | 'opening' | 'isKey'>,
-  { firstTexts, elements }: PageReading,
+  reading: PageReading,
   /** What was ticked, taken out or entered elsewhere for the same step tells enough. */
   hasOther: boolean,
 ): SentFields {
   const { entries = [], unsent = [], opening, isKey } = asked
-  const isEntryOf = (entry: KnownEntry, field: SnapshotElement) =>
-    isIn(entry, field) || (!elements.has(entry.ref) && isDrawnAnew(entry, field))
-  // A button like "Today" fills in a field, too.
-  const firstOf = (field: SnapshotElement) => {
-    const { ref } = field
-    // Several have no reference.
-    return ref
-      ? sinceOpened(field, unsent)
-          .find(page => page.elements.has(ref))
-          ?.elements.get(ref)
-      : undefined
-  }
-  const stoodIn = (field: SnapshotElement) => {
+  const { isEntryOf, firstOf, before: beforeIn, isNew } = fieldHistory(entries, unsent, reading)
+  const isEmptied = (field: SnapshotElement) => {
     const first = firstOf(field)
-    return first && contentOf(first)
+    return takesText(field) && contentOf(field) === '' && first !== undefined && contentOf(first) !== ''
   }
-  const isEmptied = (field: SnapshotElement) =>
-    takesText(field) && contentOf(field) === '' && Boolean(stoodIn(field))
   const all = fields.filter(field => contentOf(field) !== '' || isEmptied(field))
   const names = namesOfAlike(fields)
   const filled = toldOnce(all, names)
-  const isNew = (field: SnapshotElement | undefined) =>
-    field !== undefined &&
-    (entries.some(entry => isEntryOf(entry, field)) ||
-      (stoodIn(field) ?? contentOf(field)) !== contentOf(field) ||
-      // Two keys of the same length are told alike.
-      (isCredentialField(field) && (firstOf(field) ?? field).text !== field.text))
   // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money or an "Interval (s)".
-  const isCount = (field: SnapshotElement | undefined) =>
-    field !== undefined &&
+  const isCount = (field: SnapshotElement) =>
     /^\d+(?:[.,]\d+)?$/.test(field.text) &&
     !/\p{Sc}/u.test(unitOf(field)) &&
     !NAMES_UNIT.test(labelOfField(field))
   // Where another number stood, that tells it, and a list with a name may say anything: "Look for updates: every day".
-  const isAnother = (field: SnapshotElement) =>
-    /^\d/.test(entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field) ?? '')
+  const isAnother = (field: SnapshotElement) => /^\d/.test(beforeIn(field) ?? '')
   const isMeant = (field: SnapshotElement, index: number) =>
     field.role === 'combobox' &&
     [filled[index - 1], filled[index + 1]].some(
@@ -110,9 +87,7 @@ export function sentFields(
   const isForNew = opening?.isForNew === true || entries.some(isOfNew)
   // What begins with a name that it didn't have was made only now, also where a page of its own opened for it.
   const [first] = filled
-  const replaces = (field: SnapshotElement) =>
-    Boolean(entries.findLast(entry => isEntryOf(entry, field))?.before ?? stoodIn(field))
-  const isNamedAnew = first?.role === 'textbox' && isNew(first) && !replaces(first)
+  const isNamedAnew = first?.role === 'textbox' && isNew(first) && !beforeIn(first)
   // What a copy is made of stays as it was.
   const isMade =
     isForNew ||
@@ -120,10 +95,8 @@ export function sentFields(
     filled.some(field => choosesNew({ label: nameOf(field), value: contentOf(field) }))
   const told = filled.map((field, index) => {
     const own = nameOf(field)
+    const before = beforeIn(field)
     // What a row is known by was something else until now.
-    const known = entries.findLast(entry => isEntryOf(entry, field))?.before
-    // What is chosen in a list is no text of its own.
-    const before = field.role === 'combobox' ? known || stoodIn(field) : (known ?? stoodIn(field))
     const isKnownBy = isNameOfRow(field)
     const label = isKnownBy && before && before !== contentOf(field) ? `${before}: ${own}` : own
     const sign = signOf(field)
@@ -134,7 +107,7 @@ export function sentFields(
     const written = entries.findLast(entry => isWholeOf(entry, field))?.value
     const content = written || (isKey && takenBy(field)) || contentOf(field) || EMPTIED
     const whole = detail(label, sign + content + unit + replaced)
-    const changed = changesIn(field, firstTexts.get(field.ref))
+    const changed = changesIn(field, reading.firstTexts.get(field.ref))
     // In a long page of a wiki, nobody finds them.
     if (changed.length > 0) return { entered: changed, standing: whole }
     // A page's settings may hold a key that has nothing to do with what is changed there.
@@ -198,20 +171,10 @@ function isLong(text: string): boolean {
   return text.split('\n').length > MAX_LINES
 }
 
-function isIn({ ref }: KnownEntry, field: SnapshotElement): boolean {
-  return ref === field.ref || elementsIn(field).some(each => each.ref === ref)
-}
-
 /** Of a long text, an editor of code shows only the lines that are in sight. */
 function isWholeOf(entry: KnownEntry, field: SnapshotElement): boolean {
   const [whole = '', shown = ''] = [entry.value, contentOf(field)].map(text => text.replace(/\s/g, ''))
   return field.flags.includes('code') && isIn(entry, field) && whole.includes(shown)
-}
-
-/** Whether a field holds what was entered in one that the page no longer shows. */
-function isDrawnAnew({ label, value }: KnownEntry, field: SnapshotElement): boolean {
-  const [name, own] = [withoutMark(label), labelOfField(field)]
-  return (['', own].includes(name) || own.endsWith(`: ${name}`)) && isAmong([contentOf(field)], value)
 }
 
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */
