@@ -67,11 +67,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const words = saysMore(scene) ? notIn(own, pageWords(scene)) : []
   // The page behind a dialog has a name of its own.
   const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
-  const isTitled = ({ value }: ApprovalDetail) =>
-    [above, title].every(name => value.replaceAll(BETWEEN, ' ').toLowerCase().includes(name.toLowerCase()))
-  const page = [...words, ...led].filter(isPlain).some(isTitled)
-    ? []
-    : detail(isBehind ? 'Dialog' : 'Page', whole)
+  const isTitled = [...words, ...led].filter(isPlain).some(each => saysAll(each, [above, title]))
+  const page = isTitled ? [] : detail(isBehind ? 'Dialog' : 'Page', whole)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
   // A dialog that says what it is about leaves no doubt.
   const isSaid = ({ label }: ApprovalDetail) => label === SAYS && words.length > 0
@@ -194,6 +191,11 @@ function restOf(
   const hasName = ({ label }: ApprovalDetail) => !/^(?:Chosen|Text)$/.test(label)
   const belongs = (each: ApprovalDetail) => isSmall && tellsApart(each) && hasName(each)
   return untouched.flatMap(each => (belongs(each) ? [each] : aside([each])))
+}
+
+function saysAll({ value }: ApprovalDetail, names: readonly string[]): boolean {
+  const said = value.replaceAll(BETWEEN, ' ').toLowerCase()
+  return names.every(name => said.includes(name.toLowerCase()))
 }
 
 /** Only the button of a menu may say what its entries add: "Garden", below "Add room". A "+" may stand beside "Groups". */

@@ -51,22 +51,14 @@ export function sentFields(
   const all = fields.filter(field => contentOf(field) !== '' || isEmptied(field))
   const names = namesOfAlike(fields)
   const filled = toldOnce(all, names)
-  // A number means what is chosen beside it, "Percentage" or "Minutes", unless it is a sum of money or an "Interval (s)".
-  const isCount = (field: SnapshotElement) =>
-    /^\d+(?:[.,]\d+)?$/.test(field.text) &&
-    !/\p{Sc}/u.test(unitOf(field)) &&
-    !NAMES_UNIT.test(labelOfField(field))
-  // Where another number stood, that tells it, and a list with a name may say anything: "Look for updates: every day".
-  const isAnother = (field: SnapshotElement) => /^\d/.test(beforeIn(field) ?? '')
   const isMeant = (field: SnapshotElement, index: number) =>
-    field.role === 'combobox' &&
     [filled[index - 1], filled[index + 1]].some(
+      // Where another number stood, that tells it, and a list with a name may say anything: "Look for updates: every day".
       other =>
         other !== undefined &&
         isNew(other) &&
-        isCount(other) &&
-        tableRowOf(other) === tableRowOf(field) &&
-        !(isAnother(other) && labelOfField(field) !== ''),
+        isUnitOf(field, other) &&
+        !(/^\d/.test(beforeIn(other) ?? '') && labelOfField(field) !== ''),
     )
   const entered = filled.filter((field, index) => isNew(field) || isMeant(field, index))
   // Where nothing is new, the step sends what the page had filled in.
@@ -135,6 +127,17 @@ export function sentFields(
     isForNew,
     others: entries.filter(entry => !filled.some(field => isEntryOf(entry, field))),
   }
+}
+
+/** Whether a number means what is chosen beside it, "Percentage" or "Minutes", and is no sum of money or an "Interval (s)". */
+function isUnitOf(list: SnapshotElement, number: SnapshotElement): boolean {
+  return (
+    list.role === 'combobox' &&
+    tableRowOf(list) === tableRowOf(number) &&
+    /^\d+(?:[.,]\d+)?$/.test(number.text) &&
+    !/\p{Sc}/u.test(unitOf(number)) &&
+    !NAMES_UNIT.test(labelOfField(number))
+  )
 }
 
 /** What a key takes that is pressed in a field with an open list. */
