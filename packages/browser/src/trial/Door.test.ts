@@ -589,6 +589,7 @@ test.each([
   ['5', 'POST', '/reserve?day=5', 'wait'],
   ['5', 'POST', '/orders?page=5', 'go'],
   ['Red', 'GET', '/lamp?color=red', 'wait'],
+  ['Red', 'GET', '/lamp?color=red&_nonce=5d41402abc', 'wait'],
   ['Red', 'GET', '/shoes?color=red', 'go'],
   ['Edit', 'POST', '/wiki.php?do=edit', 'go'],
   ['Show', 'GET', '/relay/0/on', 'wait'],
