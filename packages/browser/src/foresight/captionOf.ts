@@ -8,6 +8,7 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isHidden } from './fieldContent.ts'
 import { labelOfField } from './fieldLabel.ts'
 import { withoutMark } from './fieldName.ts'
+import { isOfOtherForm } from './formAround.ts'
 import type { OwnPart } from './ownPart.ts'
 import { holdsField } from './tablePlace.ts'
 
@@ -40,7 +41,9 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement,
     if (each.role === 'group' && each.name) return captionIn(each.name)
     const start = each.content.findIndex(part => typeof part !== 'string' && inside.includes(part))
     const before = each.content.slice(0, start)
-    if (before.some(part => typeof part !== 'string' && holdsField(part))) return ''
+    // The heads of a table name its columns.
+    const isOther = (part: SnapshotElement) => holdsField(part) || holdsHead(part)
+    if (before.some(part => typeof part !== 'string' && isOther(part))) return ''
     const isOut = (part: SnapshotElement) => part.role === 'button'
     const said = shownText({ ...each, content: before }, MAX_CAPTION + 1, isOut)
     if (said && first && withoutMark(said) !== labelOfField(first)) return captionIn(said)
@@ -58,7 +61,8 @@ export function captionOf({ kind, elements }: OwnPart, pressed: SnapshotElement,
 export function captionBeside(button: SnapshotElement): string {
   const beside = elementsAround(button).find(each => elementsIn(each).some(isField))
   const elements = beside ? elementsIn(beside) : []
-  return captionOf({ kind: 'form', lines: [], elements }, button)
+  const isOfForm = !elements.some(each => isField(each) && isOfOtherForm(each, button))
+  return isOfForm ? captionOf({ kind: 'form', lines: [], elements }, button) : ''
 }
 
 /** What stands right before several buttons of which one is chosen: "Budget month: Previous, Current, Following". */
@@ -70,13 +74,17 @@ function captionOfChoice({ role, parent: group }: SnapshotElement): string {
     role === 'button' &&
     /^(?:group|generic)$/.test(group.role) &&
     group.content.length > 1 &&
-    group.content.every(part => typeof part !== 'string' && part.role === role) &&
+    group.content.every(part => typeof part !== 'string' && part.role === role && labelOf(part) !== '') &&
     // What "OK" and "Cancel" stand below is to be agreed to.
     !elementsIn(group).some(isWayOut)
   // Its text may have a box of its own. What is written in a field calls nothing.
   const [text, ...more] = typeof before === 'object' ? before.content : [before]
   const isWritten = typeof before === 'object' && holdsField(before)
   return isChoice && !isWritten && typeof text === 'string' && more.length === 0 ? captionIn(text) : ''
+}
+
+function holdsHead(part: SnapshotElement): boolean {
+  return [part, ...elementsIn(part)].some(({ role }) => role === 'columnheader')
 }
 
 function captionIn(text: string): string {

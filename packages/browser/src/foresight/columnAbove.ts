@@ -1,7 +1,7 @@
 import { labelOf } from '../consequence/fields.ts'
 import { type Box, isAbove } from '../session/Box.ts'
 import { BETWEEN } from '../session/rowText.ts'
-import { isAction, isField, isTab, type SnapshotElement } from '../session/SnapshotElement.ts'
+import { isAction, isField, isTab, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, partsIn } from '../session/surroundings.ts'
 
 /** A row is no higher. */
@@ -21,6 +21,8 @@ export function columnAbove(field: SnapshotElement): string {
     if (row.box.height > MAX_HEIGHT) return ''
     const heads = headsAbove(row, row.box)
     const head = heads && headsIn(heads).find(each => isOver(each, field))
+    // The row above has the same button.
+    if (head && isAction(field) && textOf(head) === labelOf(field)) return ''
     if (heads && head) return nameOfColumn(head, heads)
   }
   return ''
@@ -86,7 +88,15 @@ function headsAbove(row: SnapshotElement, box: Box): SnapshotElement | undefined
   return partsBefore(row)
     .filter(part => !isBetween(part))
     .flatMap(part => [part, ...partsIn(part)])
-    .find(each => isHeadRow(each, box))
+    .find(each => isHeadRow(each, box) && !hasButtonsOf(row, each))
+}
+
+/** Each row of a table has the same buttons, and none of them is above the others. */
+function hasButtonsOf(row: SnapshotElement, other: SnapshotElement): boolean {
+  const namesIn = (each: SnapshotElement) =>
+    elementsIn(each).flatMap(({ role, name }) => (role === 'button' && name ? name : []))
+  const names = new Set(namesIn(other))
+  return namesIn(row).some(name => names.has(name))
 }
 
 /** What stands before a row or what holds it: the nearest and the first. */
@@ -104,8 +114,15 @@ function isHeadRow(element: SnapshotElement, { x, width }: Box): boolean {
   const heads = headsIn(element)
   // Tabs show other parts of a form.
   const isOther = (each: SnapshotElement) => isTab(each) || (isField(each) && each.role !== 'checkbox')
+  // A day or a sum alone stands in a row of the table itself.
+  const isNumber = (part: SnapshotElement) => /^[^\p{L}]*\d[^\p{L}]*$/u.test(shownText(part) || part.name)
   const isAboveOther = (head: SnapshotElement) => heads.some(each => each !== head && isOver(head, each))
-  return heads.length >= MIN_HEADS && !heads.some(isAboveOther) && !elementsIn(element).some(isOther)
+  return (
+    heads.length >= MIN_HEADS &&
+    !heads.some(isAboveOther) &&
+    !elementsIn(element).some(isOther) &&
+    !partsIn(element).some(isNumber)
+  )
 }
 
 function isOver({ box }: SnapshotElement, other: SnapshotElement): boolean {

@@ -1,6 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { deedsOf } from '../consequence/commands.ts'
+import { isDate } from '../consequence/dates.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { saysNew, wordsIn } from '../consequence/makesNew.ts'
 import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
@@ -24,7 +25,16 @@ export function isTool(element: SnapshotElement): boolean {
 
 export function isToolGroup(element: SnapshotElement): boolean {
   const { role, flags } = element
-  return TOOLS.has(role) || flags.includes('tab') || isMenu(element)
+  const isTools = TOOLS.has(role) && (role !== 'tablist' || holdsTabs(element))
+  return isTools || flags.includes('tab') || isMenu(element)
+}
+
+/** Some pages call themselves a list of tabs as a whole. */
+function holdsTabs({ content }: SnapshotElement): boolean {
+  const parts = partsIn({ content })
+  return [...parts, ...parts.flatMap(part => part.content)].some(
+    part => typeof part !== 'string' && part.role === 'tab',
+  )
 }
 
 const MIN_TOOLS = 5
@@ -70,6 +80,8 @@ export function isCommand(element: SnapshotElement): boolean {
   if (!isAction(element)) return false
   const { role, flags } = element
   const label = shownText(element) || element.name
+  // Many a button shows the day that was chosen.
+  if (flags.includes('opens') && isDate(label)) return false
   const isSign = !/[\p{L}\p{N}]/u.test(label)
   if (isSign || isPicture(element) || flags.includes('jumps') || isHarmlessName(label)) return true
   if (role === 'link') return GRAVE(label) && wordsIn(label).length <= MAX_WORDS
@@ -88,7 +100,7 @@ const MAX_WORDS = 4
 function isOrder(label: string): boolean {
   const name = withoutSigns(normalizeLabel(label))
   const [first = '', ...more] = wordsIn(label)
-  const last = more.length < MAX_WORDS - 1 ? more.at(-1) : undefined
+  const last = more.length < MAX_WORDS - 1 && !MAY.test(first) ? more.at(-1) : undefined
   const isDeed = [first, last ?? ''].some(word => deedsOf(word).some(({ cls }) => cls !== undefined))
   const isKnown = [GOES_ON, LEAVES, DECLINES].some(matches => matches(name))
   return isDeed || isKnown || /(?:…|\.{3})$/.test(label) || consequenceOfLabel(label).length > 0
@@ -98,6 +110,9 @@ function isOrder(label: string): boolean {
 export function choosesNew({ label, value }: ApprovalDetail): boolean {
   return label === 'Chosen' && normalizeLabel(value).split(' ').some(saysNew)
 }
+
+/** "Can edit" is a right. */
+const MAY = /^(?:can|may|kann|darf|peut|puede|puo|pode|kan|mag|moze|может|μπορει)$/
 
 /** "From: Mark Okafor" names somebody, though "mark" is a command, too. */
 function isPerson(button: SnapshotElement, label: string): boolean {

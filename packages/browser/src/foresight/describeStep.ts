@@ -60,8 +60,12 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   if (onto) return describeMove(pressed, onto, isInList ? [] : rowIn(scene))
   const { openedThing } = asked
   const { whole, above, opened, isInPath } = nameOfPage(scene)
+  const things = thingIn(scene)
+  // What gives the page's own thing another name leaves no doubt.
+  const isNameOfPage = things.some(({ label, value }) => label === INSTEAD && value === whole)
   // Where the path above a page names it, a list beside that may as well hold its menu.
-  const own = thingIn(scene).filter(({ label }) => !(isInPath && label === OPEN_NOW))
+  const needless = [isInPath && OPEN_NOW, isNameOfPage && NEXT_TO]
+  const own = things.filter(({ label }) => !needless.includes(label))
   // What is deleted is mostly called like its page.
   const given = givenIn(scene).filter(({ value }) => !(scene.isDeleting && value === title))
   const words = saysMore(scene) ? notIn(own, pageWords(scene)) : []
@@ -94,7 +98,9 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
   const isNamedThere = fieldsThatName(scene, whole, !hasThing && isForm)
   const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
-  const behind = entryBehind(scene)
+  // What a dialog is about may be a part of something larger.
+  const known = [...others, ...page, ...sent.entered, ...thing]
+  const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
   const hasOwn = behind.length > 0 || thing.some(({ label }) => label !== OPEN_NOW)
   const saysIt = [whole, title, labelOf(pressed)].some(text => saysNew(text) || addsThing(text))
   const { isForNew } = sent
@@ -225,7 +231,10 @@ function fieldsThatName(
   const isOfOne = mayName && (isUntitled || isAboutOne(addressOf(reading.address)))
   const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
   const named = [...namedIn(reading.address), ...endsOf(reading.address)]
-  return field => field === first || (named.includes(field.value) && !isInTitle(field))
+  // Each row of a form may name the database that all of its page is about.
+  const isOnce = ({ value }: ApprovalDetail) =>
+    sent.standing.filter(each => each.value === value).length === 1
+  return field => field === first || (named.includes(field.value) && !isInTitle(field) && isOnce(field))
 }
 
 /** Whether a line of a question tells already that a field's content is to be replaced. */

@@ -60,7 +60,9 @@ export function cellsBehind(box: SnapshotElement): string {
   const cells = beside.slice(beside.indexOf(box) + 1)
   const isCell = (part: string | SnapshotElement) =>
     typeof part === 'string' || (part.role === 'generic' && !isAction(part) && !holdsField(part))
-  if (cells.length < MIN_CELLS || !cells.every(isCell)) return ''
+  // A hint may stand behind the label of a box, but not of one that is drawn.
+  const least = box.flags.includes('tick-box') ? MIN_CELLS - 1 : MIN_CELLS
+  if (cells.length < least || !cells.every(isCell)) return ''
   const texts = cells.map(part => (typeof part === 'string' ? part : part.name || shownText(part, MAX_LABEL)))
   return clipText(texts.filter(Boolean).join(BETWEEN), MAX_LABEL)
 }
@@ -123,6 +125,7 @@ export function labelOfField(field: SnapshotElement): string {
     const nearest = each === start ? named.at(-1) : undefined
     const group = each.parent.role === 'group' ? each.parent.name : ''
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? group
+    label ||= before.map(part => (typeof part === 'string' || !isOffPage(part) ? '' : nameOf(part))).join('')
     label ||= labelOfBoxBefore(each)
     // What stands before both, such as the title of the page, is the name of neither.
     if (before.some(part => typeof part !== 'string' && holdsField(part))) break
@@ -167,6 +170,11 @@ function labelOfPair(field: SnapshotElement): string {
   const texts = elementsIn(pair.parent ?? pair).flatMap(each => [each.text, ...each.content])
   const name = nameOf(first)
   return texts.some(text => typeof text === 'string' && withoutMark(text) === name) ? name : ''
+}
+
+/** Some pages draw a field anew, and keep the one that has its name out of sight. */
+function isOffPage({ role, box }: SnapshotElement): boolean {
+  return isField({ role }) && box !== null && box.x + box.width < 0
 }
 
 /** Whether the other rows of a table have a field of the same name. */

@@ -1,8 +1,10 @@
 import { labelOf } from '../consequence/fields.ts'
-import { isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
+import { isSaidBy } from '../session/rowText.ts'
+import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
 import { elementsIn, pageAround } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { aside, type Details, detail } from './detail.ts'
+import { labelOfBox } from './fieldLabel.ts'
 import { SAYS } from './openedFrom.ts'
 import { isEntering, type Scene } from './Scene.ts'
 import { isInSelectedRow } from './selectedRows.ts'
@@ -22,8 +24,10 @@ export function givenIn(scene: Scene): Details {
     sent.entered.some(({ label, value }) => isTotal(`${label}: ${value}`))
   // A setting of a dialog stands in a row of its own, too.
   const isSetting = part.kind === 'dialog' && selected.length === 0
+  // With rows selected, a tick that was taken away only chose among them.
+  const isOfRow = (box: SnapshotElement) => isRow && !part.lines.some(line => isSaidBy(line, labelOfBox(box)))
   const isTold = (box: SnapshotElement) =>
-    isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
+    isOfRow(box) || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
   // Around a file, or in the form of what is deleted, the rest only stands there as it always did.
   const hasEntries = sent.hasNew || hasOther || isDeleting
   // What was entered beside it says the same.
@@ -44,8 +48,8 @@ export function givenIn(scene: Scene): Details {
     ...putOffIn(scene),
     ...takenOut(taken),
     ...broughtIn(scene),
-    ...sent.entered,
-    ...ticked,
+    // The fields may have held the same before.
+    ...(!sent.hasNew && boxes.some(isChanged) ? [...ticked, ...sent.entered] : [...sent.entered, ...ticked]),
     ...choices.told,
     ...detail('Files', reading.files.join(', ')),
     ...detail('Uploaded', uploadedFor(scene).join(', ')),

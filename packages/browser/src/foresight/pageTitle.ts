@@ -33,6 +33,7 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
     frameOf(each) === frame &&
     !isFoldBeside(each, pressed) &&
     (isMain(each) || !isOfNotice(each, pressed)) &&
+    !isToChooseMonth(each) &&
     (!isTool(each) || isTool(pressed))
   const isInBanner = (each: SnapshotElement) => elementsAround(each).some(({ role }) => role === 'banner')
   const elements = elementsIn(pageAround(pressed))
@@ -74,6 +75,11 @@ export function titleOf(pressed: SnapshotElement, tabTitle: string): string {
 }
 
 const SMALL = 5
+
+/** The head of a calendar that lies over its page. */
+function isToChooseMonth(heading: SnapshotElement): boolean {
+  return elementsIn(heading).some(({ role }) => role === 'combobox')
+}
 
 /** Whether a heading stands in a box that says something and has its own answer to that, such as "OK", and no other element. */
 function isOfNotice(heading: SnapshotElement, element: SnapshotElement): boolean {

@@ -5,7 +5,7 @@ import { GRAVE } from '../consequence/words/index.ts'
 import { isRow, rowAround } from '../session/rows.ts'
 import { BETWEEN } from '../session/rowText.ts'
 import { isChanged, isField, isOn, isOnOrOff, type SnapshotElement } from '../session/SnapshotElement.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { groupOf } from './alikeFields.ts'
 import { aside, type Details, detail } from './detail.ts'
 import { cellsBehind, labelOfBox } from './fieldLabel.ts'
@@ -32,9 +32,13 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
   const isAside = (box: SnapshotElement) =>
     hasChanged && (isMany || cellsBehind(box) === '') && !deletesRow(box)
   const nameOf = nameAmong(boxes)
+  const changed = new Set(boxes.filter(isChanged).map(labelOfBox))
   const told = KINDS.map(({ isOf, stands, on, off, still }) => {
     const own = boxes.filter(isOf)
-    const standing = boxes.filter(box => stands(box) && isOn(box) && !isChanged(box))
+    // Of two that are called alike, nobody could tell which one it is.
+    const standing = boxes.filter(
+      box => stands(box) && isOn(box) && !isChanged(box) && !changed.has(labelOfBox(box)),
+    )
     const tell = (label: string, some: readonly SnapshotElement[]) =>
       detail(label, some.map(nameOf).join(', '))
     return {
@@ -62,11 +66,14 @@ export function sentBoxes(boxes: readonly SnapshotElement[], hasEntries: boolean
 
 /** "Users · delete", where the rights to other things can be ticked, too. */
 function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) => string {
-  const names = new Map(boxes.map(box => [box, labelOfBox(box)]))
+  // On another tab, only those that were changed are known, and not what stood beside them.
+  const dialogs = new Set(boxes.flatMap(box => elementsAround(box).find(isDialog) ?? []))
+  const all = [...new Set([...boxes, ...[...dialogs].flatMap(each => elementsIn(each).filter(isOnOrOff))])]
+  const names = new Map(all.map(box => [box, labelOfBox(box)]))
   return box => {
     const name = names.get(box) ?? ''
     const isAlike = (each: SnapshotElement) => names.get(each) === name
-    const isOneOfThem = boxes.some(each => each.ref !== box.ref && isAlike(each))
+    const isOneOfThem = all.some(each => each.ref !== box.ref && isAlike(each))
     // "Delete" in the head of a visit deletes that, and not what the page is about.
     const isBare = !name.includes(' ') && GRAVE(name)
     const isOther = isOneOfThem ? isAlike : isBare ? isField : undefined

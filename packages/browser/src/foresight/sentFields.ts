@@ -18,7 +18,7 @@ import { EMPTIED, insteadOf, isInvitation, NO_CHOICE } from './insteadOf.ts'
 import type { AskedStep } from './Scene.ts'
 import { isOfList } from './selectedRows.ts'
 import { hasSum } from './sums.ts'
-import { columnPressed, nameFieldIn } from './tablePlace.ts'
+import { columnOf, columnPressed, nameFieldIn } from './tablePlace.ts'
 import { withTimesJoined } from './withTimesJoined.ts'
 
 /** What stands in the fields of a form, each with what it is called. */
@@ -65,8 +65,7 @@ export function sentFields(
   const isRead = (field: SnapshotElement, index: number, told: string) =>
     !hasOther &&
     !isLong(field.text) &&
-    // Of several rows to write in, none was meant more than the others.
-    (filled.length <= MAX_FIELDS || (!tableRowOf(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
+    (filled.length <= MAX_FIELDS || (!isInList(field) && (index < MAX_FIELDS / 2 || hasSum(told))))
   const column = columnPressed(opening)
   const nameOf = (field: SnapshotElement) =>
     [names.get(field), labelOfField(field)].filter(Boolean).join(BETWEEN) ||
@@ -159,6 +158,12 @@ function unitShown(pressed: SnapshotElement | undefined, before = ''): string {
 /** "---", as a list shows of which nothing is chosen yet. */
 function isNoChoice(field: SnapshotElement): boolean {
   return field.role === 'combobox' && NO_CHOICE.test(contentOf(field))
+}
+
+/** Whether it stands in one of several rows to write in, of which none was meant more than the others. */
+function isInList(field: SnapshotElement): boolean {
+  const row = tableRowOf(field)
+  return row !== undefined && (nameFieldIn(row) !== undefined || columnOf(field) !== '')
 }
 
 function isNameOfRow(field: SnapshotElement): boolean {

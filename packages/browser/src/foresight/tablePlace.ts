@@ -171,6 +171,10 @@ export const headRow = oncePerElement((table): SnapshotElement | undefined => {
   // Many a row of sums is made of heads, too.
   const [own] = heads.toSorted((a, b) => namesIn(b) - namesIn(a))
   if (own) return own
+  const [first, ...groups] = partsIn(table)
+  const [head, ...others] = first?.role === 'rowgroup' ? rowsIn(first) : []
+  // Some programs make only the first of its cells a head.
+  if (head && others.length === 0 && groups.length > 0 && isHeadRow(head)) return head
   const beside = table.parent?.content ?? []
   const before = beside[beside.indexOf(table) - 1]
   const [only, ...more] = typeof before === 'object' && before.role === 'table' ? rowsIn(before) : []
@@ -193,6 +197,11 @@ function isFormRow({ content }: SnapshotElement): boolean {
   const fields = cells.flatMap(cell => elementsIn(cell)).filter(isField)
   const isBoxAlone = fields.length === 1 && content.filter(isColumnHead).length === 1
   return fields.length > 1 || isBoxAlone || fields.some(({ role }) => role !== 'checkbox')
+}
+
+function isHeadRow({ content }: SnapshotElement): boolean {
+  const [first, ...others] = partsIn({ content })
+  return first?.role === 'rowheader' && others.every(cell => !elementsIn(cell).some(isEditable))
 }
 
 function isColumnHead(part: string | SnapshotElement): boolean {
