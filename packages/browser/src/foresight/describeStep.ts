@@ -97,7 +97,15 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What a dialog was opened for tells more than the page behind it.
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
   const isNamedThere = fieldsThatName(scene, whole, !hasThing && isForm)
-  const thing = [...before.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
+  // The cell that was pressed to write there shows what the entry takes the place of.
+  const [place, stood] = ['Place', INSTEAD].map(name => own.find(({ label }) => label === name)?.value)
+  const places = [[place, stood].join(BETWEEN), ...[...given, ...earlier].map(placeBefore)]
+  const isReplaced = ({ label, value }: ApprovalDetail) => label === 'Place' && places.includes(value)
+  const thing = [
+    ...before.filter(each => isPlain(each) && !isReplaced(each)),
+    ...own,
+    ...sent.standing.filter(isNamedThere),
+  ]
   // What a dialog is about may be a part of something larger.
   const known = [...others, ...page, ...sent.entered, ...thing]
   const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
@@ -266,6 +274,12 @@ function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details 
 
 /** "(Ctrl+S)", and what else is said of them: "Ctrl+click on a value to modify it." */
 const KEYS = /\(?(?:\b(?:ctrl|control|strg|alt|option|shift|cmd|command|meta)\s*\+|[⌘⌥⇧⌃])[^.()]*[.)]?/gi
+
+/** How a cell tells its place that held what an entry takes the place of: "price · 21.00". */
+function placeBefore({ label, value }: ApprovalDetail): string {
+  const [, before = ''] = / \(instead of (.*)\)$/.exec(value) ?? []
+  return [label, before].join(BETWEEN)
+}
 
 /** What was told before and isn't told now, line by line. */
 function notIn(told: Details, before: Details): Details {

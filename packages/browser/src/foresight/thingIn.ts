@@ -40,7 +40,8 @@ export function thingIn(scene: Scene): Details {
     ...detail(SHOWS, tileOf(pressed)?.state ?? ''),
     ...detail(FROM_NOW_ON, stateAfter(asked)),
     ...replaced,
-    ...rowIn(scene),
+    // What is called anew may have no more than its name.
+    ...rowIn(scene).filter(row => !replaced.some(({ value }) => value === row.value)),
     // A row's own button is about that row, whatever is selected.
     ...(part.row && !isTicked(pressed) ? detail(ALSO_SELECTED, countedBeside(part.row)) : []),
     ...selected,
