@@ -15,6 +15,7 @@ import { heldBy } from '../foresight/fieldContent.ts'
 import { thingsIn } from '../foresight/thingsIn.ts'
 import type { BrowserSession, PageState } from '../session/BrowserSession.ts'
 import type { KnownEntry, ToldStep } from '../session/Entries.ts'
+import { leftAsItWas } from '../session/leftField.ts'
 import { isChanged, isOnOrOff } from '../session/SnapshotElement.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import type { ActingHands, ActingTool, BrowserMapping } from '../tools/browserTool.ts'
@@ -223,7 +224,7 @@ export class Presses {
         isText: isFilling && mapping.name !== 'browser_select_option' && typed.every(isWords),
         hasTicked: hasTicked(look.view.page()),
         leaves: this.#session.chain.last()?.leaves === true,
-        leftAsItWas: this.#session.chain.leftAsItWas(trust === 'harmless'),
+        leftAsItWas: leftAsItWas(this.#session.chain.presses, trust === 'harmless'),
         agreed,
         ...(ctx.carries && { carries: ctx.carries }),
         ...(ctx.takesEffect && { takesEffect: ctx.takesEffect }),

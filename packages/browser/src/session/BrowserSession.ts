@@ -19,8 +19,10 @@ import {
   type TabEntry,
 } from './answerSections.ts'
 import type { KnownEntry } from './Entries.ts'
+import { isOnlyInDialog } from './isOnlyInDialog.ts'
 import { isQuestion } from './isQuestion.ts'
 import { KnownLinks } from './KnownLinks.ts'
+import { hasTakenEntry } from './leftField.ts'
 import type { Press } from './Opening.ts'
 import type { OpenCell } from './openCell.ts'
 import {
@@ -144,10 +146,13 @@ export class BrowserSession implements PageView {
       ...this.#page,
       ...(cell && { cell }),
       ...(entries.some(({ isClosed }) => !isClosed) && { isWrittenOn: true }),
-      ...(entries.length > 0 && this.chain.isOnlyInDialog && { isWrittenInDialog: true }),
+      ...(entries.length > 0 && isOnlyInDialog(entries, this.chain.presses) && { isWrittenInDialog: true }),
       ...(entries.length > 0 && entries.every(({ isForView }) => isForView) && { isWrittenForView: true }),
       ...(last && { last }),
-      ...(this.#reading && { reading: this.#reading, earlier: this.chain.readings }),
+      ...(this.#reading && {
+        reading: this.#reading,
+        earlier: this.chain.presses.map(({ reading }) => reading),
+      }),
       asking: this.#asking,
     }
   }
@@ -202,7 +207,7 @@ export class BrowserSession implements PageView {
   }
 
   hasTakenEntry(): boolean {
-    return this.#reading !== null && this.chain.hasTakenEntry(this.#reading)
+    return this.#reading !== null && hasTakenEntry(this.chain.presses, this.#reading)
   }
 
   lastPressed(): SnapshotElement | undefined {
@@ -232,7 +237,7 @@ export class BrowserSession implements PageView {
       savesHere: () => savesUnheard(later),
       foundFor: step => this.foundFor(step),
       modalState: () => this.#modal,
-      hasTakenEntry: () => this.chain.hasTakenEntry(later),
+      hasTakenEntry: () => hasTakenEntry(this.chain.presses, later),
       lastPressed: () => this.lastPressed(),
       isAskedAgain: pressed => (pressed ? this.#isDrawnAgain(pressed, later) : this.isAskedAgain()),
       tabUrl: index => this.tabUrl(index),
@@ -327,7 +332,10 @@ export class BrowserSession implements PageView {
     const name = before.element?.role === 'combobox' ? '' : before.read.name
     // "Edit bill" tells what "Delete" deletes there.
     const [kind = ''] = before.reading.title.split(/ [-–—|·] /)
-    const agreed = { ...before.read, name: [name, ...this.chain.chosenFor(before), kind].join(' ').trim() }
+    const agreed = {
+      ...before.read,
+      name: [name, ...chosenFor(before, this.chain.entered.all), kind].join(' ').trim(),
+    }
     const own = withoutOwnList(lines, part, agreed.things)
     if (own === lines) return isAsked && asksForSame([...lines, labelOf(pressed)], agreed, fields)
     // All that it would delete was agreed to. What the page itself is called adds nothing to that.
@@ -421,6 +429,14 @@ export class BrowserSession implements PageView {
       this.forget('Velmora could not tell which page the current tab shows.')
     }
   }
+}
+
+/** What was chosen from lists for a press, such as "Delete selected bookings" for "Go". */
+function chosenFor({ step, entries, reading }: Press, entered: readonly KnownEntry[]): readonly string[] {
+  const isList = ({ ref }: KnownEntry) => reading.elements.get(ref)?.role === 'combobox'
+  return [...entered.filter(entry => entry.step === step), ...entries.filter(isList)].map(
+    ({ value }) => value,
+  )
 }
 
 function readingIn(

@@ -2,8 +2,8 @@ import { isEditable, labelOf } from '../consequence/fields.ts'
 import { isHarmlessName } from '../consequence/isHarmlessName.ts'
 import { savesEntries } from '../consequence/isSaving.ts'
 import { addressOf, isId } from '../consequence/linkAddress.ts'
-import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
+import type { PageTurn } from './PageTurn.ts'
 import { isRow, rowAround } from './rows.ts'
 import { isAction, isOn, isOnOrOff, isTab, type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsIn, isDialog, isInMenu, pageAround, partsIn } from './surroundings.ts'
@@ -20,15 +20,11 @@ export interface OpenedThing {
 
 /** What a page is about after a press, whatever tabs of it were opened since. */
 export function openedBy(
-  {
-    element,
-    reading: before,
-    isConsequential,
-    isRefused,
-  }: Pick<Press, 'element' | 'reading' | 'isConsequential' | 'isRefused'>,
+  { now, last, isSameForm, isGivenBack, ...turn }: PageTurn,
   known: OpenedThing | undefined,
-  now: PageReading,
 ): OpenedThing | undefined {
+  if (isSameForm || isGivenBack) return known
+  const { element, reading: before = turn.before, isConsequential, isRefused } = last ?? {}
   const there = partsOf(now.address)
   const added = there.filter(part => !partsOf(before.address).includes(part))
   const ids = added.filter(isId)

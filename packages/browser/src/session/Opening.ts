@@ -171,8 +171,11 @@ export function pressesBefore(presses: readonly Press[], { reading }: Press): re
   return presses.slice(0, Math.max(0, at))
 }
 
+/** As many presses lie between a thing and the last word on it. */
+export const MAX_PRESSES = 12
+
 /** Each press holds a whole page, and on many a page one leads to the next without end. */
-export function withoutRest({ press, ...opening }: Opening, levels: number): Opening {
+export function withoutRest({ press, ...opening }: Opening, levels = MAX_PRESSES): Opening {
   const goesOn = levels > 0 && !opening.isWholePage
   const before = goesOn && press.opening ? withoutRest(press.opening, levels - 1) : undefined
   return { ...opening, press: { ...press, opening: before } }

@@ -104,6 +104,14 @@ export function isAtPlaceOf(one: SnapshotElement, other: SnapshotElement): boole
   return one.role === other.role && one.parent?.ref === other.parent?.ref && placeOf(one) === placeOf(other)
 }
 
+/** With its name, the reference of a button changes, too. */
+export function thereNow(
+  pressed: SnapshotElement,
+  { elements }: { readonly elements: ReadonlyMap<string, SnapshotElement> },
+): SnapshotElement | undefined {
+  return elements.get(pressed.ref) ?? [...elements.values()].find(each => isAtPlaceOf(each, pressed))
+}
+
 /** Whether a picture, or the link around it, only leads to an explanation of the text before it: "Collation Documentation". */
 export function isHelp({ flags }: SnapshotElement): boolean {
   return flags.includes('explains')

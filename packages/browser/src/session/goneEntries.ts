@@ -1,8 +1,8 @@
-import { labelOf, takesText } from '../consequence/fields.ts'
+import { takesText } from '../consequence/fields.ts'
 import type { KnownEntry } from './Entries.ts'
 import type { Press } from './Opening.ts'
 import type { PageReading } from './PageReading.ts'
-import { isAction, isField, type SnapshotElement, shownText } from './SnapshotElement.ts'
+import { isAction, type SnapshotElement, shownText } from './SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
 
 /** Which entries are over since the last press: saved or called off with it, or never taken by their page. */
@@ -34,47 +34,6 @@ export function goneSince(
 /** Whether a dialog was open before, also if another lay over it meanwhile and it has another reference since. */
 export function wasThere(dialog: SnapshotElement, { elements }: PageReading): boolean {
   return [dialog, ...elementsIn(dialog)].some(({ ref }) => elements.has(ref))
-}
-
-/** The field of an entry, where its page has drawn it anew: with another hint, it has another reference. */
-export function fieldNow(entry: KnownEntry, now: PageReading): string | undefined {
-  if (entry.isChoice || entry.box || entry.value === '' || now.elements.has(entry.ref)) return undefined
-  const near = nearIn(now, entry)
-  const holding = near ? elementsIn(near).filter(each => takesText(each) && each.text === entry.value) : []
-  return holding.length === 1 ? holding[0]?.ref : undefined
-}
-
-/** The field that still holds an entry where its whole page was drawn anew: "Customer: Mia Wolf", once her address shows below. */
-export function fieldAgain({ ref, value, isChoice, box }: KnownEntry, now: PageReading): string | undefined {
-  if (isChoice || box || value === '') return undefined
-  const holding = elementsIn(now.root).filter(each => isField(each) && holds(each, value))
-  const same = holding.find(each => each.ref === ref) ?? (holding.length === 1 ? holding[0] : undefined)
-  return same?.ref
-}
-
-function holds(field: SnapshotElement, value: string): boolean {
-  const isChosen = (each: SnapshotElement) =>
-    each.role === 'option' && each.flags.includes('selected') && labelOf(each) === value
-  return field.text === value || elementsIn(field).some(isChosen)
-}
-
-/** What shows in place of a field that has just gone, where only a part of it was typed: "Holiday Savings" for "Holiday". */
-export function completedAs(entry: KnownEntry, now: PageReading, before: PageReading): string | undefined {
-  const { ref, value, isChoice, box } = entry
-  if (isChoice || box || !/\p{L}/u.test(value)) return undefined
-  if (now.elements.has(ref) || !before.elements.has(ref)) return undefined
-  const near = nearIn(now, entry)
-  const isNew = (each: SnapshotElement) => !before.elements.has(each.ref) && each.content.every(isText)
-  const texts = [...(near ? elementsIn(near) : [])].filter(isNew).map(each => each.name || shownText(each))
-  const [whole = '', ...more] = texts.filter(text => text.toLowerCase().includes(value.toLowerCase()))
-  return more.length === 0 && whole !== value && whole.length <= MAX_CELL ? whole : undefined
-}
-
-/** More is no name. */
-const MAX_CELL = 80
-
-function isText(part: string | SnapshotElement): boolean {
-  return typeof part === 'string'
 }
 
 /** Whether a page shows an entry: in its field, or in the cell that this was. */
@@ -125,7 +84,7 @@ function isShownAround(field: SnapshotElement, value: string, { root }: PageRead
 const NEAR = 3
 const MAX_NEAR = 2_000
 
-function nearIn(
+export function nearIn(
   { elements }: PageReading,
   { around = [] }: Pick<KnownEntry, 'around'>,
 ): SnapshotElement | undefined {

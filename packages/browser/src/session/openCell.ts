@@ -56,6 +56,19 @@ export function openCellIn(
   }
 }
 
+/** Whether the last press only made a field of a cell, or was the Escape key, and left no cell that was changed. */
+export function isIdle(
+  presses: readonly Press[],
+  entries: readonly KnownEntry[],
+  now: PageReading | undefined,
+): boolean {
+  const press = presses.at(-1)
+  if (!press || openCellIn(press.reading, presses, entries)?.isChanged) return false
+  if (!press.element) return press.leaves
+  const cell = now && openCellIn(now, presses, entries)
+  return cell?.before === press.reading && (labelOf(press.element) || press.element.text) === cell.field.text
+}
+
 /** Whether a button beside a field saves what stands there, or leaves it as it is. */
 export function isSavedByButton(field: SnapshotElement): boolean {
   if (isCancellable(field)) return true

@@ -1,10 +1,9 @@
 import type { PageReading } from './PageReading.ts'
 import type { SnapshotElement } from './SnapshotElement.ts'
-import { elementsAround, elementsIn, isDialog } from './surroundings.ts'
+import { elementsAround, hasDialog, isDialog } from './surroundings.ts'
 
 /** A dialog that was closed may open for another thing, with the same fields. */
 export function sinceOpened(field: SnapshotElement, pages: readonly PageReading[]): readonly PageReading[] {
-  const isOpen = ({ root }: PageReading) => elementsIn(root).some(isDialog)
   const isInDialog = elementsAround(field).some(isDialog)
-  return isInDialog ? pages.slice(pages.findLastIndex(page => !isOpen(page)) + 1) : pages
+  return isInDialog ? pages.slice(pages.findLastIndex(page => !hasDialog(page)) + 1) : pages
 }

@@ -42,6 +42,10 @@ export function isDialog({ role }: SnapshotElement): boolean {
   return DIALOG_ROLES.has(role)
 }
 
+export function hasDialog({ root }: { readonly root: SnapshotElement }): boolean {
+  return elementsIn(root).some(isDialog)
+}
+
 /** How deep a heading stands among others. */
 export function levelOf(heading: SnapshotElement | undefined): number {
   if (!heading) return Number.POSITIVE_INFINITY
