@@ -13,7 +13,7 @@ import { LAST_PATIENCE_MS, REST_A_MOMENT, TAKE_BACK_MORE, takeBackScript } from 
 import type { HeldStep } from '../trial/HeldStep.ts'
 import type { JudgedRequest } from '../trial/SentRequest.ts'
 import { isBoxToldBy, isToldBy } from './isToldBy.ts'
-import type { PressedPage } from './Presses.ts'
+import type { PressedPage } from './PressedPage.ts'
 import { LOOK, readAgain } from './readPage.ts'
 
 /** What a page wants to send later than the steps that it is for: asked about, let out along with a "yes", or refused. */

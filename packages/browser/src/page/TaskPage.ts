@@ -27,10 +27,12 @@ import type { Gatekeeper } from '../trial/Gatekeeper.ts'
 import { REST_A_MOMENT } from '../trial/gateScripts.ts'
 import type { HeldStep } from '../trial/HeldStep.ts'
 import type { SentRequest } from '../trial/SentRequest.ts'
+import { resultsOf } from './handsFor.ts'
 import { KeptBackNews } from './KeptBackNews.ts'
 import { LateDeeds, withoutAlong } from './LateDeeds.ts'
 import { PageServer } from './PageServer.ts'
-import { type PressedPage, Presses, resultsOf, type Step } from './Presses.ts'
+import type { PressedPage, Step } from './PressedPage.ts'
+import { Presses } from './Presses.ts'
 import { LOOK, readAgain, readPage } from './readPage.ts'
 
 /** What the pages of one browser share. */

@@ -1,5 +1,5 @@
 import type { Question } from '../foresight/Foreseer.ts'
-import type { JudgedRequest } from './SentRequest.ts'
+import type { JudgedRequest, SentRequest } from './SentRequest.ts'
 
 /** What a step did, and what the page now wants to send for it. */
 export interface HeldStep {
@@ -13,3 +13,9 @@ export interface HeldStep {
 
 /** The user didn't agree to it, or agreed to what went out before but not to the rest. */
 export type KeptBack = 'refused' | 'refusedRest'
+
+/** What the user agreed to, but for messages: where their connection has closed, nothing brings them back. */
+export function requestsOf(held: HeldStep | undefined): readonly SentRequest[] {
+  const requests = held?.wanted.map(({ request }) => request) ?? []
+  return requests.filter(({ kind }) => kind !== 'message')
+}
