@@ -106,20 +106,8 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
   const part = ownPart(pressed, { isFilled, isPurchase, opened, isRightClick: opening?.press.isRightClick })
   const inForm = part.kind === 'section' ? [] : part.elements.filter(isSent)
   const fields = inForm.filter(field => isField(field) && !isFieldInList(field))
-  const saves = (each: SnapshotElement) => isAction(each) && savesEntries(labelOf(each))
-  // "Save as…" may first ask for a name, and "Add" is for something else.
-  const savesPage = openersOf(asked).some(
-    ({ element }) => element && saves(element) && !addsThing(labelOf(element)),
-  )
-  const isDone = part.kind === 'row' || (part.kind === 'dialog' && !savesPage) || part.beside !== undefined
-  // Of a page without forms, only what was changed there tells what is saved.
-  const others = isDone
-    ? []
-    : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
-  const isDelete = consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls === 'delete')
-  // "Save" takes along what was entered, and not "Delete" beside it.
-  const isForOther = isDelete && part.elements.some(saves)
-  const boxes = [...new Set([...inForm.filter(isOnOrOff), ...others.filter(isSent)])]
+  const changed = changedAround(asked, reading, part).filter(isSent)
+  const boxes = [...new Set([...inForm.filter(isOnOrOff), ...changed])]
   const taken = takenFor(asked, part)
   const choices = choicesIn(asked, reading, part)
   // In a part of the form that unfolds for one of its things, mostly.
@@ -136,6 +124,50 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     choices.hasNew ||
     // On another tab, mostly.
     asked.entries?.some(entry => isOfSameDialog(entry, pressed, opening)) === true
+  const form = sentFrom(fields, asked, reading, part, hasOther)
+  // The nearest comes first: only where that says nothing, another page is about what led to it.
+  const isSilent = part.lines.length === 0 && form.sent.entered.length === 0 && !isFilledBeside
+  return {
+    asked,
+    reading,
+    describe,
+    part,
+    boxes,
+    choices,
+    hasOther,
+    taken,
+    ...form,
+    ...thingBefore(asked, reading, part, opening?.isWholePage && !isSilent ? [] : way),
+    title: titleFor(asked, reading, opened, part.kind === 'form' ? fields[0] : undefined, part),
+  }
+}
+
+/** The boxes that were changed around a step that saves its page: where that has no forms, only they tell what is saved. */
+function changedAround(
+  asked: Scene['asked'],
+  reading: PageReading,
+  part: OwnPart,
+): readonly SnapshotElement[] {
+  // "Save as…" may first ask for a name, and "Add" is for something else.
+  const savesPage = openersOf(asked).some(
+    ({ element }) => element && saves(element) && !addsThing(labelOf(element)),
+  )
+  const isDone = part.kind === 'row' || (part.kind === 'dialog' && !savesPage) || part.beside !== undefined
+  return isDone ? [] : [...reading.elements.values()].filter(each => isOnOrOff(each) && isChanged(each))
+}
+
+/** Which of the fields around a step it sends, and which only stand there. */
+function sentFrom(
+  fields: readonly SnapshotElement[],
+  asked: Scene['asked'],
+  reading: PageReading,
+  part: OwnPart,
+  hasOther: boolean,
+): Pick<Scene, 'sent' | 'isDeleting' | 'isForOther'> {
+  const { pressed } = asked
+  const isDelete = consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls === 'delete')
+  // "Save" takes along what was entered, and not "Delete" beside it.
+  const isForOther = isDelete && part.elements.some(saves)
   const all = sentFields(fields, asked, reading, hasOther)
   // Beside "Move", the list of places tells nothing of "Delete", until something is chosen there.
   const isOfStep = (field: SnapshotElement) => !hasOwnButton(field, pressed)
@@ -152,31 +184,27 @@ export function sceneOf(asked: Scene['asked'], reading: PageReading, describe: D
     entered: found.entered.slice(0, told),
     standing: [...found.entered.slice(told), ...found.standing],
   }
-  // The nearest comes first: only where that says nothing, another page is about what led to it.
-  const isSilent = part.lines.length === 0 && sent.entered.length === 0 && !isFilledBeside
+  return { sent, isDeleting, isForOther }
+}
+
+function saves(element: SnapshotElement): boolean {
+  return isAction(element) && savesEntries(labelOf(element))
+}
+
+/** What tells the thing of a step before its fields do: its row, the way that led to it, or else what is selected. */
+function thingBefore(
+  asked: Scene['asked'],
+  reading: PageReading,
+  part: OwnPart,
+  way: Details,
+): Pick<Scene, 'led' | 'hasThing' | 'selected'> {
   const isRow = part.kind === 'row' && part.lines.length > 0
-  const led = isRow || (opening?.isWholePage && !isSilent) ? [] : way
+  const led = isRow ? [] : way
   const hasThing = isRow || led.some(({ label }) => label !== 'Selected')
   const selected = hasThing ? [] : selectedFor(asked, part, reading)
   const isToldAnew = ({ label, value }: ApprovalDetail) =>
     label === 'Selected' && selected.some(now => areSameRows(value, now.value))
-  return {
-    asked,
-    reading,
-    describe,
-    part,
-    boxes,
-    choices,
-    sent,
-    hasOther,
-    isDeleting,
-    isForOther,
-    taken,
-    led: led.filter(each => !isToldAnew(each)),
-    hasThing,
-    selected,
-    title: titleFor(asked, reading, opened, part.kind === 'form' ? fields[0] : undefined, part),
-  }
+  return { led: led.filter(each => !isToldAnew(each)), hasThing, selected }
 }
 
 /** The rows and the like that the step works on, where nothing else tells its thing. */
