@@ -1,25 +1,24 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { suggestingField } from '../consequence/decidedAtOnce.ts'
 import { withoutDrawnSigns } from '../consequence/drawnWords.ts'
 import { labelOf } from '../consequence/fields.ts'
 import { addressOf, isAboutOne } from '../consequence/linkAddress.ts'
-import { addsThing, opensToChange, saysNew } from '../consequence/makesNew.ts'
-import { isOfSameDialog } from '../session/isOfSameDialog.ts'
-import { isSentence } from '../session/isQuestion.ts'
+import { addsThing, saysNew } from '../consequence/makesNew.ts'
+import type { KnownEntry } from '../session/Entries.ts'
 import type { PageReading } from '../session/PageReading.ts'
 import { BETWEEN, isSaidBy } from '../session/rowText.ts'
-import { isChanged, type SnapshotElement } from '../session/SnapshotElement.ts'
+import type { SnapshotElement } from '../session/SnapshotElement.ts'
 import { partsIn } from '../session/surroundings.ts'
+import { changesThing, sendsMessage } from './changesThing.ts'
 import { choosesNew } from './controls.ts'
 import { describeMove } from './describeMove.ts'
 import { aside, type Details, detail } from './detail.ts'
 import { earlierEntries, isFilledIn } from './earlierEntries.ts'
-import { contentOf } from './fieldContent.ts'
-import { foldAround } from './foldAround.ts'
+import { fieldsThatName } from './fieldsThatName.ts'
 import { givenIn } from './givenIn.ts'
+import { hintOf } from './hintOf.ts'
 import { iconOf } from './iconOf.ts'
-import { nameOfPage } from './nameOfPage.ts'
+import { nameOfPage, type PageName } from './nameOfPage.ts'
 import { NEXT_TO, OPEN_NOW, SAYS } from './openedFrom.ts'
 import { originsOf } from './originsOf.ts'
 import {
@@ -35,10 +34,8 @@ import {
 import { type AskedStep, ENOUGH_FIELDS, isEntering, type Scene, sceneOf } from './Scene.ts'
 import { selectedAround } from './selectedRows.ts'
 import { isOfStandingBoxes } from './sentBoxes.ts'
-import { isStanding } from './standingFields.ts'
 import { hasSum, isTotal } from './sums.ts'
 import { INSTEAD, rowIn, thingIn } from './thingIn.ts'
-import { endsOf, namedIn } from './thingInPath.ts'
 import { holdsRows, isThing } from './thingOf.ts'
 import { saysNothing, UNNAMED } from './unnamed.ts'
 
@@ -54,40 +51,24 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   const field = pressed.role === 'option' ? suggestingField(pressed) : undefined
   if (field) return describeTaking(field, asked, reading)
   const scene = sceneOf({ ...asked, pressed }, reading, describeStep)
-  const { part, sent, led, selected, title } = scene
+  const { part, sent, selected, title } = scene
   // What is moved in a list of such things is told by itself.
   const isInList = part.thing !== undefined && holdsRows(part.thing, pressed)
   if (onto) return describeMove(pressed, onto, isInList ? [] : rowIn(scene))
-  const { openedThing } = asked
-  const { whole, above, opened, isInPath } = nameOfPage(scene)
-  const things = thingIn(scene)
-  // What gives the page's own thing another name leaves no doubt.
-  const isNameOfPage = things.some(({ label, value }) => label === INSTEAD && value === whole)
-  // Where the path above a page names it, a list beside that may as well hold its menu.
-  const needless = [isInPath && OPEN_NOW, isNameOfPage && NEXT_TO]
-  const own = things.filter(({ label }) => !needless.includes(label))
+  const called = nameOfPage(scene)
+  const { whole, opened } = called
+  const own = ownThing(scene, called)
   // What is deleted is mostly called like its page.
   const given = givenIn(scene).filter(({ value }) => !(scene.isDeleting && value === title))
   const words = saysMore(scene) ? notIn(own, pageWords(scene)) : []
-  // The page behind a dialog has a name of its own.
-  const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
-  const isTitled = [...words, ...led].filter(isPlain).some(each => saysAll(each, [above, title]))
-  const page = isTitled ? [] : detail(isBehind ? 'Dialog' : 'Page', whole)
+  const page = pageLine(scene, called, words)
   const told = [...own, ...given, ...sent.standing, ...words, ...page]
-  // A dialog that says what it is about leaves no doubt.
-  const isSaid = ({ label }: ApprovalDetail) => label === SAYS && words.length > 0
-  const chosen = openedThing?.isForTicked ? detail('Selected', selectedAround(openedThing.opener, false)) : []
-  const before = notIn(told, [...led, ...chosen]).filter(each => !isSaid(each))
-  const inFields = new Set([...sent.entered, ...sent.standing])
+  const before = toldBefore(scene, told, words)
+  const inFields = [...sent.entered, ...sent.standing]
   // What folds may not be read, and a title may follow what is entered: "Edit device (Anna's phone)".
-  const isRead = (each: ApprovalDetail) => isPlain(each) && !inFields.has(each) && !page.includes(each)
+  const isRead = (each: ApprovalDetail) => isPlain(each) && ![...inFields, ...page].includes(each)
   const others = [...before, ...told].filter(isRead)
-  // What it enters itself takes the place of what was entered there before.
-  const left = sent.others.filter(
-    entry => (entry.ref !== pressed.ref || !isEntering(scene.asked)) && !isFilledIn(entry, [...inFields]),
-  )
-  const entries = earlierEntries(left, reading, others, originsOf(scene, whole))
-  const earlier = scene.isForOther ? aside(entries) : entries
+  const earlier = enteredBefore(scene, whole, others)
 
   const isNamed = opened !== '' || [...before, ...own, ...given, ...earlier].some(isPlain)
   // What stands on its tab names many a page that has no heading.
@@ -97,15 +78,8 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // What a dialog was opened for tells more than the page behind it.
   const isPageFirst = !hasThing || part.isAlone || (isForm && before.every(({ label }) => label === NEXT_TO))
   const isNamedThere = fieldsThatName(scene, whole, !hasThing && isForm)
-  // The cell that was pressed to write there shows what the entry takes the place of.
-  const [place, stood] = ['Place', INSTEAD].map(name => own.find(({ label }) => label === name)?.value)
-  const places = [[place, stood].join(BETWEEN), ...[...given, ...earlier].map(placeBefore)]
-  const isReplaced = ({ label, value }: ApprovalDetail) => label === 'Place' && places.includes(value)
-  const thing = [
-    ...before.filter(each => isPlain(each) && !isReplaced(each)),
-    ...own,
-    ...sent.standing.filter(isNamedThere),
-  ]
+  const led = withoutReplaced(before, own, [...given, ...earlier])
+  const thing = [...led.filter(isPlain), ...own, ...sent.standing.filter(isNamedThere)]
   // What a dialog is about may be a part of something larger.
   const known = [...others, ...page, ...sent.entered, ...thing]
   const behind = entryBehind(scene).filter(({ value }) => !known.some(each => isSaidBy(each.value, value)))
@@ -115,12 +89,10 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   // Otherwise, "Mira (instead of Mia)" reads as if Mia were changed.
   const made = sent.standing.filter(choosesNew)
   const isChange = made.length === 0 && !isForNew && changesThing(scene, whole)
-  // To whom, or how much: what stands there may be right already.
-  const isSentThere = (each: ApprovalDetail) =>
-    (sendsMessage(scene) && isReceiver(each)) || (asked.isPurchase && hasSum(each.value))
-  const receivers = sent.standing.filter(each => isSentThere(each) && !isNamedThere(each))
-  const untouched = sent.standing.filter(
-    each => !isNamedThere(each) && ![...made, ...receivers].includes(each) && !own.some(isReplacing(each)),
+  const unnamed = sent.standing.filter(each => !isNamedThere(each))
+  const receivers = unnamed.filter(each => isSentThere(scene, each))
+  const untouched = unnamed.filter(
+    each => ![...made, ...receivers].includes(each) && !own.some(isReplacing(each)),
   )
   // What was chosen before may tell what a number means.
   const entered = [
@@ -156,6 +128,43 @@ export function describeStep(asked: AskedStep, reading: PageReading): Details {
   ]
 }
 
+/** What a step is about by its own place, without what the name of its page makes needless. */
+function ownThing(scene: Scene, { whole, isInPath }: PageName): Details {
+  const things = thingIn(scene)
+  // What gives the page's own thing another name leaves no doubt.
+  const isNameOfPage = things.some(({ label, value }) => label === INSTEAD && value === whole)
+  // Where the path above a page names it, a list beside that may as well hold its menu.
+  const needless = [isInPath && OPEN_NOW, isNameOfPage && NEXT_TO]
+  return things.filter(({ label }) => !needless.includes(label))
+}
+
+/** What the page or the dialog is called, unless another line says it. */
+function pageLine({ part, led, title }: Scene, { whole, above }: PageName, words: Details): Details {
+  // The page behind a dialog has a name of its own.
+  const isBehind = part.kind === 'dialog' && led.some(({ label }) => label === 'Page')
+  const isTitled = [...words, ...led].filter(isPlain).some(each => saysAll(each, [above, title]))
+  return isTitled ? [] : detail(isBehind ? 'Dialog' : 'Page', whole)
+}
+
+/** What the presses before a step tell of its thing, and nothing else does. */
+function toldBefore({ asked: { openedThing }, led }: Scene, told: Details, words: Details): Details {
+  const chosen = openedThing?.isForTicked ? detail('Selected', selectedAround(openedThing.opener, false)) : []
+  // A dialog that says what it is about leaves no doubt.
+  const isSaid = ({ label }: ApprovalDetail) => label === SAYS && words.length > 0
+  return notIn(told, [...led, ...chosen]).filter(each => !isSaid(each))
+}
+
+/** What was entered on the way to a step, and no longer stands in the fields around it. */
+function enteredBefore(scene: Scene, pageName: string, others: Details): Details {
+  const { asked, reading, sent } = scene
+  // What it enters itself takes the place of what was entered there before.
+  const isOwn = ({ ref }: KnownEntry) => ref === asked.pressed.ref && isEntering(asked)
+  const inFields = [...sent.entered, ...sent.standing]
+  const left = sent.others.filter(entry => !isOwn(entry) && !isFilledIn(entry, inFields))
+  const entries = earlierEntries(left, reading, others, originsOf(scene, pageName))
+  return scene.isForOther ? aside(entries) : entries
+}
+
 /** What a step does that takes one of those that a field suggests. */
 function describeTaking(field: SnapshotElement, asked: AskedStep, reading: PageReading): Details {
   const told = describeStep({ ...asked, pressed: field }, reading)
@@ -163,29 +172,6 @@ function describeTaking(field: SnapshotElement, asked: AskedStep, reading: PageR
   // What was typed there only sought the option.
   const isSought = ({ value }: ApprovalDetail) => value.split(' (instead of ')[0] === field.text
   return [...detail('Place', isSaid ? '' : field.name), ...told.filter(each => !isSought(each))]
-}
-
-/**
- * Whether a step only changes or deletes a thing that was there before, of which nobody needs to know the rest: what the question
- * calls it also stood in one of the fields. What is new or sent to somebody is known by all that is filled in.
- */
-function changesThing(scene: Scene, pageName: string): boolean {
-  const { asked, part, sent, boxes, choices, led, isDeleting } = scene
-  const { pressed, entries = [] } = asked
-  const isOnOtherTab = entries.some(entry => isOfSameDialog(entry, pressed, asked.opening))
-  const hasNew = isEntering(asked) || sent.hasNew || choices.hasNew || boxes.some(isChanged) || isOnOtherTab
-  const isSent =
-    sendsMessage(scene) || consequenceOfLabel(labelOf(pressed)).some(({ cls }) => cls !== 'delete')
-  if (isSent || !(hasNew || isDeleting)) return false
-  if (asked.opening?.press.element && opensToChange(asked.opening.press.element)) return true
-  const texts = part.elements.filter(isStanding).map(contentOf)
-  const stood = [
-    ...texts.filter(text => !entries.some(({ value }) => value === text)),
-    ...entries.flatMap(({ before = [] }) => before),
-  ]
-  const folds = new Set(part.elements.filter(isStanding).map(foldAround))
-  const names = [pageName, ...folds, ...led.filter(isThing).map(({ value }) => value)]
-  return names.some(name => stood.some(text => isSaidBy(name, text)))
 }
 
 /**
@@ -223,31 +209,14 @@ function whatIsNew({ pressed, opening }: AskedStep): Details {
   return detail('Which one', ['a new one', head ? labelOf(head) : ''].filter(Boolean).join(BETWEEN))
 }
 
-/** Whoever writes a sentence answers somebody. */
-function sendsMessage({ asked }: Scene): boolean {
-  return !isEntering(asked) && (asked.entries ?? []).some(({ value }) => isSentence(value))
-}
-
-/** Which of the fields that stand there say what a form was opened for, or what the one of many is called that it changes. */
-function fieldsThatName(
-  { reading, part, sent, title }: Scene,
-  pageName: string,
-  mayName: boolean,
-): (field: ApprovalDetail) => boolean {
-  const isInTitle = ({ value }: ApprovalDetail) => isSaidBy(pageName, value)
-  const isUntitled = part.kind === 'dialog' && title === ''
-  const isOfOne = mayName && (isUntitled || isAboutOne(addressOf(reading.address)))
-  const first = isOfOne && !sent.standing.some(isInTitle) ? sent.standing.find(isName) : undefined
-  const named = [...namedIn(reading.address), ...endsOf(reading.address)]
-  // Each row of a form may name the database that all of its page is about.
-  const isOnce = ({ value }: ApprovalDetail) =>
-    sent.standing.filter(each => each.value === value).length === 1
-  return field => field === first || (named.includes(field.value) && !isInTitle(field) && isOnce(field))
-}
-
 /** Whether a line of a question tells already that a field's content is to be replaced. */
 function isReplacing({ value }: ApprovalDetail): (told: ApprovalDetail) => boolean {
   return told => told.label === INSTEAD && told.value === value
+}
+
+/** To whom, or how much: what stands there may be right already. */
+function isSentThere(scene: Scene, each: ApprovalDetail): boolean {
+  return (sendsMessage(scene) && isReceiver(each)) || (scene.asked.isPurchase && hasSum(each.value))
 }
 
 /** Whom an answer goes to stands there already. */
@@ -255,25 +224,16 @@ function isReceiver({ value }: ApprovalDetail): boolean {
   return /^[^\n]*[^\s@]@[\w-]+\.[\w.-]+[^\n]*$/.test(value)
 }
 
-function isName({ value }: ApprovalDetail): boolean {
-  return /^\p{L}/u.test(value) && !value.includes('\n')
-}
-
 function isPlain({ folds }: ApprovalDetail): boolean {
   return !folds
 }
 
-/** What a button says while the mouse rests on it. Some tell the keys that press it, too. */
-function hintOf(pressed: SnapshotElement, hints: PageReading['hints']): Details {
-  const hint = (hints.get(pressed.ref) ?? '')
-    .replace(/\[[^[\]]*\]/g, '')
-    .replace(KEYS, '')
-    .trim()
-  return labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)
+/** The cell that was pressed to write there shows what the entry takes the place of. */
+function withoutReplaced(before: Details, own: Details, entered: Details): Details {
+  const [place, stood] = ['Place', INSTEAD].map(name => own.find(({ label }) => label === name)?.value)
+  const places = [[place, stood].join(BETWEEN), ...entered.map(placeBefore)]
+  return before.filter(({ label, value }) => label !== 'Place' || !places.includes(value))
 }
-
-/** "(Ctrl+S)", and what else is said of them: "Ctrl+click on a value to modify it." */
-const KEYS = /\(?(?:\b(?:ctrl|control|strg|alt|option|shift|cmd|command|meta)\s*\+|[⌘⌥⇧⌃])[^.()]*[.)]?/gi
 
 /** How a cell tells its place that held what an entry takes the place of: "price · 21.00". */
 function placeBefore({ label, value }: ApprovalDetail): string {

@@ -8,7 +8,7 @@ import type { Scene } from './Scene.ts'
 import { soughtAbove } from './soughtAbove.ts'
 import { thingInPath } from './thingInPath.ts'
 
-interface PageName {
+export interface PageName {
   readonly whole: string
   /** What it belongs to. */
   readonly above: string
