@@ -7,7 +7,7 @@ import type { SnapshotElement } from './SnapshotElement.ts'
 import { elementsIn, isDialog } from './surroundings.ts'
 
 /** What goes with a dialog or a form that was called off. */
-export interface CalledOff {
+interface CalledOff {
   /** Whether something that was entered or pressed there is gone. */
   readonly isLeft: (each: Pick<KnownEntry, 'ref' | 'around'>) => boolean
   /** Whether a press was made there, or had opened it. */
