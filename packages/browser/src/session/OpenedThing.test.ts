@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { HARMLESS } from '../consequence/verdict.ts'
-import { type PageReading, readingOf } from './PageReading.ts'
+import { page } from '../testing/page.ts'
+import type { PageReading } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 
 const ACTION = {
@@ -39,10 +40,6 @@ const OVERVIEW = `- list "Pages" [ref=e1]:
   - link "Overview" [ref=e2]
 - text: Nothing to do`
 const LIST_ANEW = LIST.replaceAll('ref=e', 'ref=f1e')
-
-function page(outline: string, address = '/', document = 'one'): PageReading {
-  return { ...readingOf(outline), address, document }
-}
 
 it.each<[string, readonly (readonly [pressed: string | undefined, then: PageReading])[], string | undefined]>(
   [

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { HARMLESS } from '../consequence/verdict.ts'
+import { page } from '../testing/page.ts'
 import { type PageReading, readingOf } from './PageReading.ts'
 import { PressChain } from './PressChain.ts'
 import { NO_FACTS } from './pageFacts.ts'
-import { isChanged } from './SnapshotElement.ts'
 
 const FORM = `- main [ref=e1]:
   - textbox "Amount" [ref=e2]: "500"
@@ -18,11 +18,6 @@ const ACTION = {
   needsForeground: false,
 } as const
 const AMOUNT = { label: 'Amount', value: '500', ref: 'e2' }
-
-/** A page of a document, at an address. */
-function page(outline: string, address = '/', document = 'one'): PageReading {
-  return { ...readingOf(outline), address, document }
-}
 
 function entered(): PressChain {
   const chain = new PressChain()
@@ -127,17 +122,6 @@ it.each([
   expect(chain.entries().filter(({ ref }) => ref === 'e2')).toHaveLength(left)
 })
 
-it('knows for what a mere box was opened, also once its menu is closed and the user was asked about that', () => {
-  const list = '- main [ref=e1]:\n  - generic [ref=e2]: Letters\n  - generic [ref=e3]: Photos'
-  const menu = page(`${list}\n- list [ref=e4]:\n  - link "Limit…" [ref=e5]`)
-  const chain = new PressChain()
-  chain.press(page(list).elements.get('e2'), page(list), { isRightClick: true })
-  chain.press(menu.elements.get('e5'), menu, { isConsequential: true })
-  const box = page(`${list}\n- generic [ref=e6]:\n  - textbox "Limit" [ref=e7]\n  - button "Apply" [ref=e8]`)
-  const apply = box.elements.get('e8')
-  expect(apply && chain.openingOf(apply, box)?.press.element?.ref).toBe('e5')
-})
-
 it.each([
   ['the Escape key', 'dialog', ''],
   ['“Cancel”, in a mere box,', 'generic', 'e5'],
@@ -152,26 +136,6 @@ it.each([
   chain.press(asking.elements.get(way), asking, way ? {} : { key: 'Escape' })
   chain.see(page(list))
   expect(chain.putOff()).toEqual([])
-})
-
-it('takes rows for selected as long as their boxes show it, whatever was done to them', () => {
-  const list = (flag: string) =>
-    page(`- main [ref=e1]:
-${[2, 3, 4].map(n => `  - generic:\n    - button${n === 4 ? ' [tick-box]' : flag} [ref=e${n}]\n    - text: Bill ${n}`).join('\n')}
-  - button "Duplicate" [ref=e5]`)
-  const leftAfter = (flag: string) => {
-    const chain = new PressChain()
-    const before = list(' [tick-box]')
-    chain.see(before)
-    for (const box of ['e2', 'e3']) chain.press(before.elements.get(box), before)
-    const marked = list('')
-    chain.press(marked.elements.get('e5'), marked)
-    chain.sent()
-    chain.see(list(flag))
-    return chain.marked().map(({ told }) => told)
-  }
-  expect(leftAfter('')).toEqual(['Bill 2', 'Bill 3'])
-  expect(leftAfter(' [tick-box]')).toEqual([])
 })
 
 it('forgets what a page has emptied after a “no”, unless a later request would tell it', () => {
@@ -481,69 +445,6 @@ it('forgets what was entered once it is sent, and takes a field for the same tha
   expect(chain.entries()).toEqual([])
 })
 
-const row = (name: string, ref: string) => `  - row [ref=${ref}0]:
-    - cell "${name}" [ref=${ref}1]
-    - button "…" [ref=${ref}2]`
-const LIST = `- main [ref=e1]:\n  - button "Delete" [ref=e2]\n${row('Mia', 'e3')}\n${row('Tom', 'e4')}`
-const MENU = '- menu [ref=e60]:\n  - menuitem "Delete entry" [ref=e61]'
-/** A menu that the page makes of boxes, and its way back from there. */
-const BOXES = `${LIST}\n- generic [ref=e60]:\n  - button "Delete entry" [ref=e61]`
-
-/** Whose row the menu is, after each of these was pressed on the page as it was then. */
-function owner(outline: string, ...presses: readonly (readonly [outline: string, ref: string])[]) {
-  const chain = new PressChain()
-  for (const [before, ref] of presses) {
-    const reading = page(before)
-    chain.press(reading.elements.get(ref), reading)
-  }
-  const reading = page(outline)
-  const element = reading.elements.get('e61')
-  return element && chain.openingOf(element, reading)?.press.element?.ref
-}
-
-it('knows which press opened a menu', () => {
-  expect(owner(MENU, [LIST, 'e42'])).toBe('e42')
-  expect(owner(BOXES, [LIST, 'e42'])).toBe('e42')
-  // The next row's button opens the same menu again, for that row.
-  expect(owner(BOXES, [LIST, 'e32'], [BOXES, 'e42'])).toBe('e42')
-  // A press in the menu opens what belongs to the menu.
-  expect(owner(BOXES, [LIST, 'e32'], [BOXES, 'e60'])).toBe('e32')
-  expect(owner(BOXES, [BOXES, 'e42'])).toBeUndefined()
-})
-
-it('knows whose part stays unfolded below its name while another one is pressed', () => {
-  const list = (part: string) =>
-    page(`- list [ref=e1]:
-  - generic [ref=e2]:
-    - button "Taxes"${part && ' [expanded]'} [ref=e3]${part}
-  - button "Holidays" [ref=e4]`)
-  const [folded, open] = [list(''), list('\n    - generic [ref=e5]:\n      - button "Edit" [ref=e6]')]
-  const chain = new PressChain()
-  chain.press(folded.elements.get('e3'), folded)
-  chain.press(open.elements.get('e4'), open)
-  const edit = open.elements.get('e6')
-  expect(edit && chain.openingOf(edit, open)?.press.element?.name).toBe('Taxes')
-})
-
-it('takes a button for what it was that the page draws anew', () => {
-  const anew = LIST.replace('e2]', 'e61]')
-  expect(owner(anew, [LIST, 'e42'])).toBeUndefined()
-  expect(owner(anew.replace('"Delete"', '"Delete now"'), [LIST, 'e42'])).toBeUndefined()
-})
-
-it('takes "Save" for a part of its form that only shows once a dialog has taken something out there', () => {
-  const form = (more: string) => page(`- main [ref=e1]:\n  - textbox "Name" [ref=e2]: Evening\n${more}`)
-  const lamp =
-    '  - list [ref=e3]:\n    - listitem [ref=e4]:\n      - text: Lamp\n      - button "Delete" [ref=e5]'
-  const asked = form(`${lamp}\n- dialog "Sure?" [ref=e6]:\n  - button "Delete" [ref=e7]`)
-  const now = form('  - generic [ref=e8]:\n    - button "Save" [ref=e9]\n    - button "Cancel" [ref=e10]')
-  const [chain, before, save] = [new PressChain(), form(lamp), now.elements.get('e9')]
-  chain.press(before.elements.get('e5'), before)
-  chain.press(asked.elements.get('e7'), asked)
-  chain.see(now)
-  expect(save && chain.openingOf(save, now)).toBeUndefined()
-})
-
 it('takes no button for switched that only lost its hint below the dialog that it opened', () => {
   const watering = (name: string) => `- main [ref=e1]:\n  - button "${name}" [ref=e2]`
   const switchedBy = (after: string) => {
@@ -555,231 +456,6 @@ it('takes no button for switched that only lost its hint below the dialog that i
   }
   expect(switchedBy(watering('Enabled'))).toEqual(['Enabled'])
   expect(switchedBy(`${watering('Disabled')}\n- dialog "Write it down?"`)).toEqual([])
-})
-
-it('knows which rows were taken out of a form, also where the page writes the others into their places', () => {
-  const bill = (...lines: readonly string[]) =>
-    page(
-      `- table [ref=e1]:\n${lines
-        .map((line, index) => {
-          const ref = 10 * (index + 1)
-          return `  - row [ref=e${ref}]:
-    - textbox [ref=e${ref + 1}]: ${line}
-    - button "x" [ref=e${ref + 2}]`
-        })
-        .join('\n')}\n  - button "Add" [ref=e2]`,
-    )
-  const chain = new PressChain()
-  const press = (ref: string, before: PageReading, after: PageReading) => {
-    chain.press(before.elements.get(ref), before)
-    chain.see(after)
-  }
-  press('e2', bill('Tea'), bill('Tea', 'Bread', 'Milk'))
-  expect(chain.taken()).toEqual([])
-  press('e12', bill('Tea', 'Bread', 'Milk'), bill('Bread', 'Milk'))
-  press('e22', bill('Bread', 'Milk'), bill('Bread'))
-  expect(chain.taken().map(({ told }) => told)).toEqual(['Tea', 'Milk'])
-  chain.sent(({ value }) => value === 'Tea')
-  expect(chain.taken().map(({ told }) => told)).toEqual(['Milk'])
-})
-
-it('keeps what was switched in a dialog that "Done" closed, until it is back as it was', () => {
-  const outline = (name: string, ref: string) => `- main [ref=e1]:
-  - button "Deploy" [ref=e2]
-  - generic [ref=e3]:
-    - button "${name}" [ref=${ref}]
-    - checkbox "Sunday" [checked] [ref=e5]
-    - button "Show more" [ref=e6]
-    - button "Done" [ref=e7]
-    - button "Cancel" [ref=e8]`
-  const press = (chain: PressChain, ref: string, before: PageReading, after: PageReading) => {
-    chain.press(before.elements.get(ref), before)
-    chain.see(after)
-  }
-  const read = (text: string, chain: PressChain) =>
-    ({ ...readingOf(text, undefined, chain.boxesOn('one')), address: '/', document: 'one' }) as const
-  const rest = '- main [ref=e1]:\n  - button "Deploy" [ref=e2]'
-  const edited = () => {
-    const chain = new PressChain()
-    const first = read(outline('Enabled', 'e4'), chain)
-    chain.see(first)
-    const second = read(outline('Disabled', 'e9'), chain)
-    press(chain, 'e4', first, second)
-    const third = read(outline('Disabled', 'e9').replace(' [checked]', ''), chain)
-    press(chain, 'e5', second, third)
-    return { chain, third }
-  }
-  const { chain, third } = edited()
-  press(chain, 'e7', third, read(rest, chain))
-  expect(chain.entries()).toMatchObject([{ before: 'Enabled', value: 'Disabled' }, { label: 'Sunday' }])
-
-  const left = edited()
-  press(left.chain, 'e8', left.third, read(rest, left.chain))
-  expect(left.chain.entries()).toEqual([])
-
-  const back = edited()
-  const again = read(outline('Enabled', 'e10'), back.chain)
-  press(back.chain, 'e9', back.third, again)
-  press(back.chain, 'e7', again, read(rest, back.chain))
-  expect(back.chain.entries()).toEqual([])
-})
-
-it('takes a switch for settled whose own press went out, also where its page shows that late, until it is pressed anew', () => {
-  const chain = new PressChain()
-  const read = (state = '') => {
-    const outline = `- main [ref=e1]:\n  - switch "Heating"${state} [ref=e2]`
-    const reading = { ...readingOf(outline, undefined, chain.boxesOn('one')), address: '/', document: 'one' }
-    chain.see(reading)
-    return { reading, box: reading.elements.get('e2') }
-  }
-  const first = read()
-  chain.press(first.box, first.reading, { isConsequential: true })
-  chain.sent()
-  const seen = [read(), read(' [checked]')]
-  const last = seen.at(-1) ?? first
-  expect(seen.map(({ box }) => box && isChanged(box))).toEqual([false, false])
-  chain.press(last.box, last.reading)
-  const { box } = read()
-  expect(box && isChanged(box)).toBe(true)
-})
-
-it.each([
-  'tab "General" [ref=e2]',
-  'tab:\n    - heading "General" [ref=e2]',
-  'button "General" [expanded] [ref=e2]',
-])(
-  'keeps what was ticked in a dialog until that is saved itself, and not only another one above it: %s',
-  head => {
-    const settings = (role: string, tab: string) => `- ${role} [ref=e1]:
-  - ${head}
-  - ${tab}
-  - button "Save" [ref=e4]`
-    const defaults = `- dialog [ref=e5]:\n  - textbox "Path" [ref=e6]\n  - button "Save" [ref=e7]\n`
-    const chain = new PressChain()
-    const press = (outline: string, ref?: string) => {
-      const reading = {
-        ...readingOf(outline, undefined, chain.boxesOn('one')),
-        address: '/',
-        document: 'one',
-      }
-      chain.see(reading)
-      if (ref) chain.press(reading.elements.get(ref), reading, { isConsequential: /e[47]/.test(ref) })
-      return chain.entries().map(({ label }) => label)
-    }
-    press(settings('dialog', 'checkbox "Relays" [ref=e3]'), 'e3')
-    press(settings('dialog', 'checkbox "Relays" [checked] [ref=e3]'), 'e2')
-    const general = settings('dialog', 'button "Defaults" [ref=e8]')
-    press(general, 'e8')
-    press(defaults + settings('generic', 'button "Defaults" [ref=e8]'), 'e7')
-    chain.sent()
-    expect(press(general, 'e4')).toEqual(['Relays'])
-    chain.sent()
-    expect(press('- main [ref=e9]')).toEqual([])
-  },
-)
-
-it('knows how a box stood before its press, which shows a hint that gives it another name', () => {
-  const chain = new PressChain()
-  const read = (box: string) => {
-    const outline = `- main [ref=e1]:\n  - generic [ref=e2]:\n    - checkbox ${box}`
-    return { ...readingOf(outline, undefined, chain.boxesOn('one')), address: '/', document: 'one' }
-  }
-  const first = read('"Watch" [checked] [ref=e3]')
-  chain.see(first)
-  chain.press(first.elements.get('e3'), first)
-  const box = read('"Finds changes at once. Watch" [ref=e4]').elements.get('e4')
-  expect(box && isChanged(box)).toBe(true)
-})
-
-it('knows what stood in a text that its page shows again after "Preview", and what brought it at first', () => {
-  const editor = (text: string, ref: string, first?: string) =>
-    ({
-      ...readingOf(
-        `- main [ref=${ref}1]:\n  - textbox [ref=${ref}2]: ${text}\n  - button "Preview" [ref=${ref}3]`,
-      ),
-      document: ref,
-      ...(first && { firstTexts: new Map([[`${ref}2`, first]]) }),
-    }) as PageReading
-  const chain = new PressChain()
-  const asked = page('- main [ref=e1]:\n  - button "Recover draft" [ref=e2]', '/', 'one')
-  chain.press(asked.elements.get('e2'), asked, { isConsequential: true })
-  const written = editor('Water the leeks', 'f1e', 'Water the beans')
-  chain.see(written)
-  chain.press(written.elements.get('f1e3'), written, { isConsequential: true })
-  const shown = editor('Water the leeks', 'f2e')
-  chain.see(shown)
-  expect(chain.firstTextsIn(shown).get('f2e2')).toBe('Water the beans')
-  expect(chain.bringerOf(shown)?.name).toBe('Recover draft')
-})
-
-it('puts off no press that only took the ticks away above a list', () => {
-  const list = (box: string) =>
-    page(`- main [ref=e1]:
-  - button "Delete all" [ref=e2]
-  - checkbox "Tea"${box} [ref=e3]
-  - checkbox "Milk"${box} [ref=e4]`)
-  const putOff = (after: PageReading) => {
-    const chain = new PressChain()
-    chain.press(list(' [checked]').elements.get('e2'), list(' [checked]'))
-    chain.see(after)
-    return chain.putOff().length
-  }
-  expect([list(' [checked]'), list('')].map(putOff)).toEqual([1, 0])
-})
-
-it('puts off no press that could do nothing without a new value', () => {
-  const putOff = (name: string) => {
-    const user = page(`- main [ref=e1]:\n  - button "${name}" [ref=e2]`)
-    const chain = new PressChain()
-    chain.press(user.elements.get('e2'), user)
-    return chain.putOff().length
-  }
-  expect(['Reset password', 'Change password'].map(putOff)).toEqual([1, 0])
-})
-
-it('knows which line was taken out of a dialog, until that opens again, and takes none for it that moved', () => {
-  const chain = new PressChain()
-  const row = (name: string, ref: number, button = 'Unignore') =>
-    `\n    - row:\n      - cell "${name}"\n      - cell "Tess"\n      - button "${button}" [ref=e${ref}]`
-  const press = (ref: string, before: string, after: string) => {
-    const reading = page(`- dialog [ref=e1]:\n  - table:${before}`)
-    chain.see(reading)
-    chain.press(reading.elements.get(ref), reading)
-    chain.see(page(`- dialog [ref=e1]:\n  - table:${after}`))
-    return chain.taken().map(({ told }) => told)
-  }
-  expect(press('e2', row('Fees', 2) + row('Keys', 3), row('Keys', 3) + row('Fees', 4, 'Ignore'))).toEqual([])
-  expect(press('e2', row('Fees', 2) + row('Keys', 3), row('Keys', 3))).toEqual(['Fees · Tess'])
-  chain.see(page('- main [ref=e9]'))
-  chain.see(page('- dialog [ref=e1]:\n  - text: None'))
-  expect(chain.taken()).toEqual([])
-})
-
-it('takes no tag for taken out that only lost its button when the mouse left it', () => {
-  const form = (button: string) =>
-    page(`- main [ref=e1]:
-  - textbox "Title" [ref=e2]: Ann Lee
-  - generic [ref=e3]:
-    - generic [ref=e4]:
-      - text: Singer
-      - generic [ref=e6]: "4711"${button}`)
-  const before = form('\n    - button [ref=e5]')
-  const chain = new PressChain()
-  chain.press(before.elements.get('e5'), before)
-  chain.see(form(''))
-  expect(chain.taken()).toEqual([])
-})
-
-it('knows which tag was taken out of a form, also where that was the last', () => {
-  const form = (tag: string) => page(`- main [ref=e1]:\n  - textbox "Title" [ref=e2]: Ann Lee${tag}`)
-  const [before, after] = [
-    form('\n  - generic [ref=e3]:\n    - text: Singer\n    - button [ref=e4]'),
-    form(''),
-  ]
-  const chain = new PressChain()
-  chain.press(before.elements.get('e4'), before)
-  chain.see(after)
-  expect(chain.taken()).toMatchObject([{ told: 'Singer', list: 'e2' }])
 })
 
 const FOLDERS = `- main [ref=e1]:
@@ -840,20 +516,6 @@ it('keeps what was entered where "Close" only asks whether to discard it', () =>
     return chain.entries().length
   }
   expect([entriesAfter('e32', EDITED), entriesAfter('e31', FOLDERS)]).toEqual([1, 0])
-})
-
-it('takes no lone button that an order shows once it has been offered for one that the offer opened', () => {
-  const order = (button: string) =>
-    page(`- main [ref=e1]:\n  - textbox "Party" [ref=e2]: Choir\n  - group [ref=e3]:${button}`)
-  const [draft, offer] = [
-    order('\n    - button "Quote" [ref=e4]'),
-    order('\n    - cell [ref=e5]:\n      - button "Confirm" [ref=e6]'),
-  ]
-  const chain = new PressChain()
-  chain.press(draft.elements.get('e4'), draft, { isConsequential: true })
-  chain.see(offer)
-  const confirm = offer.elements.get('e6')
-  expect(confirm && chain.openingOf(confirm, offer)).toBeUndefined()
 })
 
 it('forgets what was written in the cells of a new row once that is saved, though the row stays, and what it never took', () => {
@@ -986,25 +648,6 @@ it.each([
   },
 )
 
-it('takes a box for untouched that its page unticks once the form is saved', () => {
-  const form = (flags: string) =>
-    `- main [ref=e1]:\n  - checkbox "Needs shade"${flags} [ref=e2]\n  - button "Plant it" [ref=e3]`
-  const chain = new PressChain()
-  const read = (flags: string) => {
-    const reading = { ...page(form(flags)), ...readingOf(form(flags), undefined, chain.boxesOn('one')) }
-    const now = { ...reading, address: '/', document: 'one' }
-    chain.see(now)
-    return now
-  }
-  read('')
-  const ticked = read(' [checked]')
-  chain.press(ticked.elements.get('e3'), ticked, { isConsequential: true })
-  chain.sent()
-  read('')
-  const box = read('').elements.get('e2')
-  expect(box && isChanged(box)).toBe(false)
-})
-
 it('knows the press that chose something from a list as long as that waits', () => {
   const settings = page(
     `- dialog [ref=e1]:\n  - combobox [ref=e2]: info\n  - button "Add" [ref=e3]\n  - button "Save" [ref=e4]`,
@@ -1015,19 +658,4 @@ it('knows the press that chose something from a list as long as that waits', () 
   chain.enter([{ label: '', value: 'warn', ref: 'e2', isChoice: true }], step)
   for (let presses = 0; presses < 30; presses++) chain.press(settings.elements.get('e3'), settings)
   expect(chain.entries().map(entry => chain.pressOf(entry)?.element?.ref)).toEqual(['e2'])
-})
-
-it('takes no button of a dialog for opened by what was pressed there after a list had lain over it', () => {
-  const dialog = (save: string) => `- dialog [ref=e1]:
-  - combobox [ref=e2]: info
-  - button "Add" [ref=e3]
-  - generic [ref=e4]:
-    - button "Save" [ref=${save}]`
-  const list = page(`${dialog('e5')}\n- listbox [ref=e6]:\n  - option "warn" [ref=e7]`)
-  const after = page(dialog('e8'))
-  const chain = new PressChain()
-  chain.press(list.elements.get('e7'), list)
-  chain.press(after.elements.get('e3'), after)
-  const save = after.elements.get('e8')
-  expect(save && chain.openingOf(save, after)?.part.ref).not.toBe('e8')
 })

@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { page } from '../testing/page.ts'
+import { PressChain } from './PressChain.ts'
+
+it('takes rows for selected as long as their boxes show it, whatever was done to them', () => {
+  const list = (flag: string) =>
+    page(`- main [ref=e1]:
+${[2, 3, 4].map(n => `  - generic:\n    - button${n === 4 ? ' [tick-box]' : flag} [ref=e${n}]\n    - text: Bill ${n}`).join('\n')}
+  - button "Duplicate" [ref=e5]`)
+  const leftAfter = (flag: string) => {
+    const chain = new PressChain()
+    const before = list(' [tick-box]')
+    chain.see(before)
+    for (const box of ['e2', 'e3']) chain.press(before.elements.get(box), before)
+    const marked = list('')
+    chain.press(marked.elements.get('e5'), marked)
+    chain.sent()
+    chain.see(list(flag))
+    return chain.marked().map(({ told }) => told)
+  }
+  expect(leftAfter('')).toEqual(['Bill 2', 'Bill 3'])
+  expect(leftAfter(' [tick-box]')).toEqual([])
+})
