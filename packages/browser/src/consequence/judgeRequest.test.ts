@@ -73,7 +73,7 @@ const HARMLESS_ONES: readonly Sent[] = [
   ['POST', '/api/analytics', json({ name: 'press' })],
   ['POST', '/api/search', json({ text: 'lamp' })],
   ['POST', '/lib/exe/ajax.php', 'call=qsearch&q=leeks'],
-  ['POST', '/?_task=mail&_action=refresh', '_mbox=INBOX&_remote=1'],
+  ['POST', '/?_task=mail&_action=refresh', '_mbox=INBOX&_remote=1&_unlock=loading1798991696000'],
   ['POST', '/?_task=mail&_action=mark', '_uid=7&_flag=read&_remote=1'],
   ['POST', '/backend.php', 'op=feeds&method=view&feed=-4&csrf_token=5d41402abc'],
   ['POST', '/backend.php', 'op=article&method=redirect&id=18&csrf_token=5d41402abc', 'document'],

@@ -99,14 +99,18 @@ function isCommandName(name: string): boolean {
   return isActionName(name) && !/^default|(?:^|_)(?:mode|step)$|ids?\W*$/i.test(name)
 }
 
-/** Whether a parameter is the button that sent its form: "save=Save changes". */
+/** Whether a parameter is the button that sent its form: "save=Save changes", but not "unlock=loading1798991696000". */
 export function isPressedButton([name, value = '']: Parameter): boolean {
   const [only = '', ...more] = buttonWords(name)
   const isCommand = deedsOf(only).some(
     ({ cls, asLink, byCode }) => cls && (byCode === 'does' || asLink === 'adds'),
   )
   return (
-    more.length === 0 && isCommand && /^\p{L}{3}/u.test(value) && !/^(?:true|false|asc|desc)$/i.test(value)
+    more.length === 0 &&
+    isCommand &&
+    /^\p{L}{3}/u.test(value) &&
+    !isId(value) &&
+    !/^(?:true|false|asc|desc)$/i.test(value)
   )
 }
 

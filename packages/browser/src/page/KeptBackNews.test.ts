@@ -8,9 +8,21 @@ it('tells what to enter again after a “no”, since many a page closes its dia
   const news = new KeptBackNews()
   const rate = { label: 'Rate', value: '1500', ref: 'e1' }
   news.add('refused', undefined, [rate, { label: '', value: 'Anna’s "new"\nphone', ref: 'e2' }])
-  expect(news.take().join()).toMatch(/still wanted: "Rate": "1500", "Anna’s \\"new\\" phone"\.$/)
+  expect(news.take(false).join()).toMatch(/still wanted: "Rate": "1500", "Anna’s \\"new\\" phone"\.$/)
   news.add('refused', undefined)
-  expect(news.take().join()).not.toContain('Enter again')
+  expect(news.take(false).join()).not.toContain('Enter again')
+})
+
+it('advises to open the page anew only while the agent hasn’t', () => {
+  const adviceAfter = (isOpenedAnew: boolean) => {
+    const news = new KeptBackNews()
+    news.add('refused', TYPING)
+    return news
+      .take(isOpenedAnew)
+      .join()
+      .match(/open it anew/)?.[0]
+  }
+  expect([false, true].map(adviceAfter)).toEqual(['open it anew', undefined])
 })
 
 const TYPING: ToldStep = {
@@ -32,7 +44,7 @@ it.each([
     agreed,
     refs.map(ref => ({ label: 'Category', value: 'Others', ref })),
   )
-  const told = news.take().join()
+  const told = news.take(false).join()
   expect(told !== '').toBe(isTold)
   // Just that the user didn't want.
   expect(told).not.toContain('Enter again')

@@ -36,18 +36,19 @@ export class KeptBackNews {
     return inVain && textOf(inVain)
   }
 
-  take(): readonly string[] {
-    const texts = this.#news.map(textOf)
+  /** For a step that may have opened the page anew already, as the agent does once it hears that the user said no. */
+  take(isOpenedAnew: boolean): readonly string[] {
+    const texts = this.#news.map(each => textOf(each, isOpenedAnew))
     this.#news = []
     return texts
   }
 }
 
-function textOf({ kind, step, entered = [] }: News): string {
+function textOf({ kind, step, entered = [] }: News, isOpenedAnew = false): string {
   const named = step ? ` (${summaryAlone(step.action)})` : ''
   switch (kind) {
     case 'refused':
-      return `Nothing of the step that the user did not agree to${named} was sent, so whatever it was to change or delete is as before. The page may show it as done all the same: open it anew with browser_navigate before you go on.${toEnterAgain(entered.filter(entry => !isOwnOf(step)(entry)))}`
+      return `Nothing of the step that the user did not agree to${named} was sent, so whatever it was to change or delete is as before.${isOpenedAnew ? '' : MAY_SHOW_IT}${toEnterAgain(entered.filter(entry => !isOwnOf(step)(entry)))}`
     case 'refusedRest':
       return `Of an earlier step${named}, only what the user had agreed to was sent, and not the rest. To see how things are, open the page anew.`
     case 'gaveUp':
@@ -60,6 +61,9 @@ function textOf({ kind, step, entered = [] }: News): string {
       return `What the page wanted to send for an earlier step${named} had to wait for the user, and the page gave it up before they had decided. It was not sent, though the page may show it as done: open it anew with browser_navigate, and repeat that step if it is still needed.`
   }
 }
+
+const MAY_SHOW_IT =
+  ' The page may show it as done all the same: open it anew with browser_navigate before you go on.'
 
 /** Whether a step entered something itself: of a refused one, the user doesn't want just that. */
 function isOwnOf(step: ToldStep | undefined): (entry: KnownEntry) => boolean {

@@ -268,7 +268,7 @@ export class TaskPage {
     }
     const said = (texts: readonly string[]) => texts.map(text => ({ type: 'text' as const, text }))
     // By what was kept back, the page may show something else than there is.
-    const before = said(this.#news.take())
+    const before = said(this.#news.take(own.ok && viewing?.opensPage === true))
     const after = said([...this.#newDownloads(own), ...this.#forgotten(mapping.name)])
     const result = { ...own, content: [...before, ...own.content, ...after] }
     if (this.#isLost()) await this.#recovery.findPage()

@@ -445,10 +445,10 @@ it('forgets what was entered once it is sent, and takes a field for the same tha
   expect(chain.entries()).toEqual([])
 })
 
-it('takes no button for switched that only lost its hint below the dialog that it opened', () => {
+it('takes no button for switched that only lost its hint below the dialog that it opened, and no tab that counted news', () => {
   const watering = (name: string) => `- main [ref=e1]:\n  - button "${name}" [ref=e2]`
-  const switchedBy = (after: string) => {
-    const [chain, before] = [new PressChain(), page(watering('Write down Disabled'))]
+  const switchedBy = (after: string, first = watering('Write down Disabled')) => {
+    const [chain, before] = [new PressChain(), page(first)]
     chain.see(before)
     chain.press(before.elements.get('e2'), before)
     for (const reading of [page(after), page(after)]) chain.see(reading)
@@ -456,6 +456,8 @@ it('takes no button for switched that only lost its hint below the dialog that i
   }
   expect(switchedBy(watering('Enabled'))).toEqual(['Enabled'])
   expect(switchedBy(`${watering('Disabled')}\n- dialog "Write it down?"`)).toEqual([])
+  const tab = (name: string) => watering(name).replace('button', 'tab')
+  expect(switchedBy(tab('Village'), tab('Village (2 unread messages)'))).toEqual([])
 })
 
 const FOLDERS = `- main [ref=e1]:

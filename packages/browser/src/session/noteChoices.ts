@@ -6,7 +6,7 @@ import type { PageReading } from './PageReading.ts'
 import type { PageTurn } from './PageTurn.ts'
 import { rowAround } from './rows.ts'
 import { rowText } from './rowText.ts'
-import { isAction, type SnapshotElement, thereNow } from './SnapshotElement.ts'
+import { isAction, isTab, type SnapshotElement, thereNow } from './SnapshotElement.ts'
 import { elementsAround, hasDialog } from './surroundings.ts'
 
 /** Notes what the last press chose, where only the words on a button tell that. */
@@ -36,7 +36,9 @@ function note(
 
 /** What a pressed button says since, where its own words show what is chosen: "Enabled", and now "Disabled". */
 function turnedBy(pressed: SnapshotElement, now: PageReading): KnownEntry | undefined {
-  if (!isAction(pressed) || pressed.role === 'link' || !pressed.parent?.ref) return undefined
+  // What leads to another view chooses nothing: a tab only counts there what is unread.
+  const isWay = pressed.role === 'link' || isTab(pressed)
+  if (!isAction(pressed) || isWay || !pressed.parent?.ref) return undefined
   const there = thereNow(pressed, now)
   const [before, value] = [labelOf(pressed), there ? labelOf(there) : '']
   if (!there || !isState(value) || !isState(before) || lettersOf(value) === lettersOf(before))

@@ -277,7 +277,8 @@ export function clipText(text: string, max: number): string {
 
 export function where(page: PageState): string {
   if (page.kind === 'page') return `on ${siteOf(page.url)}`
-  return page.kind === 'blank' ? 'on a blank tab' : 'on a page Velmora has lost track of'
+  // After the user had the browser, only the next reading tells what it shows.
+  return page.kind === 'blank' ? 'on a blank tab' : 'in the browser'
 }
 
 export function pageTargets(page: PageState): readonly Target[] {

@@ -200,7 +200,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): ActingTool {
 function describeField(field: SnapshotElement | undefined, ref: string): string {
   const isSecret = field !== undefined && isCredentialField(field)
   const label = field && !labelOf(field) ? labelOfField(field) || (isSecret ? '' : heldBy(field)) : ''
-  return label ? `${field?.role} "${label}"` : describeElement(field, ref)
+  return label ? `${field?.role} "${clipText(label, 60)}"` : describeElement(field, ref)
 }
 
 function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {

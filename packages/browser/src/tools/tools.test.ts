@@ -223,6 +223,13 @@ it.each<[string, ToolInput, string, string, readonly string[]]>([
   expect(action.summary).toContain(summary)
 })
 
+it('names a field without a name by what it holds, in one line', () => {
+  const text = SHOP.replace('"Name" [ref=e3]', String.raw`[ref=e3]: "Dear Ben,\nthe train leaves at 8:40"`)
+  expect(open(text).classify('type', { ref: 'e3', text: 'Hi' }).summary).toBe(
+    'Type "Hi" into textbox "Dear Ben, the train leaves at 8:40" on shop.example',
+  )
+})
+
 it('lets only a plain message be accepted unasked', () => {
   const { answer, classify } = open()
   const show = (type: string) =>
