@@ -268,6 +268,24 @@ it('tells nothing of a form that was sent on the page that came after it', () =>
   expect(details.map(({ value }) => value)).toEqual(['May', 'Rent'])
 })
 
+it.each([
+  ['folds what was chosen on a page that a link has led away from', 'link', true],
+  ['tells what was chosen before a button showed the next part', 'button', undefined],
+])('%s', (_, role, folds) => {
+  const list = readingOf(`- main [ref=e2]:\n  - combobox "Rows" [ref=e3]: "50"\n  - ${role} "Edit" [ref=e4]`)
+  const form = readingOf('- main [ref=e5]:\n  - textbox "Phone" [ref=e6]: "555"\n  - button "Go" [ref=e1]')
+  const chain = new PressChain()
+  chain.see(list)
+  chain.enter([{ label: 'Rows', value: '50', ref: 'e3', before: '25' }])
+  chain.press(list.elements.get('e4'), list)
+  chain.see(form)
+  const pressed = form.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, form)
+  const entries = chain.entries()
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening, entries }, form)
+  expect(told.find(({ label }) => label === 'Entered before')?.folds).toBe(folds)
+})
+
 it('takes for entered what a press filled into a field, until that has gone out', () => {
   const page = (day: string) =>
     readingOf(`- main [ref=e2]:

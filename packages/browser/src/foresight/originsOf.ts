@@ -24,6 +24,11 @@ export function originsOf(
     if (!opener || (part.kind !== 'row' && part.kind !== 'dialog')) return false
     return ![...way.slice(1), ...part.elements].some(({ ref }) => ref === opener.ref)
   }
+  const link =
+    asked.opening?.isWholePage && asked.opening.press.element?.role === 'link' && asked.opening.press
+  /** It was entered on a page that a link has led away from, as one chooses how many rows a list shows. */
+  const isLeftByLink = ({ ref, value }: KnownEntry) =>
+    link ? link.entries.some(each => each.ref === ref && each.value === value) : false
   return {
     isOnWay,
     hasOwnButton: ({ ref }) => {
@@ -33,7 +38,9 @@ export function originsOf(
     // What is done to selected rows takes along nothing that the user refused to enter elsewhere.
     isOfOther: entry =>
       !isOnWay(entry) &&
-      (isOfOtherPart(entry) || (entry.answer === 'no' && selected.some(({ folds }) => !folds))),
+      (isOfOtherPart(entry) ||
+        isLeftByLink(entry) ||
+        (entry.answer === 'no' && selected.some(({ folds }) => !folds))),
     nameOf: entry => {
       const field = pressOf?.(entry)?.reading.elements.get(entry.ref)
       // A radio button is called by what it stands for.
