@@ -1,5 +1,4 @@
-import { oncePerElement } from '../session/oncePerElement.ts'
-import { partOf, partsAround } from '../session/partsAround.ts'
+import { partsAround } from '../session/partsAround.ts'
 import { isField, type SnapshotElement, shownText, withoutIcons } from '../session/SnapshotElement.ts'
 import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts'
 import { deedsOf } from './commands.ts'
@@ -39,25 +38,13 @@ export function isCredentialField(element: SnapshotElement): boolean {
   // "Password: No password" is chosen from what the page itself shows.
   if (hasOptions(element)) return false
   const label = normalizeLabel(labelOf(element) || textBefore(element))
-  return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label))) || repeatsSecret(element)
+  return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
 }
 
 /** How a question shows what stands in such a field. */
 export function masked(value: string): string {
   return `•••••• (${[...value].length} characters, hidden)`
 }
-
-/** Whether a field without a name shows what stands hidden beside it: a password that its page has just made up. */
-function repeatsSecret(field: SnapshotElement): boolean {
-  if (!field.text || labelOf(field) || !isEditable(field)) return false
-  const part = [...partsAround(field)].at(-1)
-  return part !== undefined && secretsIn(part.element).has(field.text)
-}
-
-const secretsIn = oncePerElement((part): ReadonlySet<string> => {
-  const secrets = partOf(part).fields.filter(({ flags }) => flags.includes('secret'))
-  return new Set(secrets.map(({ text }) => text))
-})
 
 /** As far as such a text stands from its field, and as long as it is. */
 const MAX_LEVELS = 3

@@ -56,23 +56,6 @@ it('tells what a password is for where several fields on the page are called ali
   expect(nameIn(row('Boathouse', 2))).toBe('')
 })
 
-it('hides a password that its page has made up also where it shows that once more', () => {
-  const account = `- form:
-  - textbox "User name" [ref=e2]: kNrTsFq7
-  - textbox "Password" [secret]: kNrTsFq7
-  - generic:
-    - text: "Generate password:"
-    - generic:
-      - button "Generate"
-      - textbox: kNrTsFq7
-  - button "Save" [ref=e1]`
-  expect(read(account)).toEqual([
-    'User name: kNrTsFq7',
-    'Password: •••••• (8 characters, hidden)',
-    'Generate password: •••••• (8 characters, hidden)',
-  ])
-})
-
 it('takes what is written in the last field for no caption of the buttons below', () => {
   const account = `- generic:
   - heading "Create Account" [level=4]

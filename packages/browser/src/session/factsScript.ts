@@ -332,7 +332,14 @@ function read(element: PageElement, { pressed, opening, drawnBoxes, ticked }: Se
     'cc-number',
     'cc-csc',
   ]
-  const isSecret = is('[type=password]') || uses.some(use => is(`[autocomplete~=${use} i]`))
+  // Many a page that makes up a password shows it once more, in a field without a name.
+  const repeatsSecret = () =>
+    type === 'text' &&
+    !isCalled &&
+    value !== '' &&
+    [...document.querySelectorAll('[type=password]')].some(secret => secret.value === value)
+  const isSecret =
+    is('[type=password]') || uses.some(use => is(`[autocomplete~=${use} i]`)) || repeatsSecret()
   const marks = isSecret ? ['secret'] : []
   if (is('[inputmode=numeric i], [type=number], [type=tel], [maxlength="1"]')) marks.push('digits')
   if (/^(date|time|datetime-local|month|week|color|number)$/.test(type)) marks.push(type)
