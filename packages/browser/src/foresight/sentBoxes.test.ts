@@ -20,6 +20,18 @@ it('tells what a ticked “Delete” is for that stands in the head of one of it
   expect(read(form).join()).toContain('icked: Visit: 4 May · Delete')
 })
 
+it('tells under which tab of a dialog the tick before the name of a thing was taken away', () => {
+  const dialog = `- dialog "Edit folder":
+  - tab "General"
+  - tab "Sharing" [selected]
+  - checkbox "Anna’s phone" [was-checked]
+  - checkbox "Office" [checked]
+  - button "Save" [ref=e1]`
+  expect(read(dialog)).toEqual(
+    expect.arrayContaining(['No longer ticked: Sharing · Anna’s phone', 'Still ticked: Office']),
+  )
+})
+
 it('calls a switch by what stands before it in its row, and not by what that is set to', () => {
   const row = (name: string, state: string) => `    - button "${name} Delete ${state}":
       - generic:

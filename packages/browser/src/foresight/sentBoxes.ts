@@ -9,7 +9,7 @@ import { elementsAround, elementsIn, isDialog } from '../session/surroundings.ts
 import { groupOf } from './alikeFields.ts'
 import { aside, type Details, detail } from './detail.ts'
 import { cellsBehind, labelOfBox } from './fieldLabel.ts'
-import { foldAround } from './foldAround.ts'
+import { foldAround, tabAround } from './foldAround.ts'
 import { columnOf } from './tablePlace.ts'
 
 const KINDS = [
@@ -77,7 +77,8 @@ function nameAmong(boxes: readonly SnapshotElement[]): (box: SnapshotElement) =>
     // "Delete" in the head of a visit deletes that, and not what the page is about.
     const isBare = !name.includes(' ') && GRAVE(name)
     const isOther = isOneOfThem ? isAlike : isBare ? isField : undefined
-    const group = foldAround(box) || (isOther ? groupOf(box, isOther) : '')
+    const group =
+      foldAround(box) || (isOther && groupOf(box, isOther)) || (isChanged(box) ? tabAround(box) : '')
     return [...new Set([group, name])].filter(Boolean).join(BETWEEN)
   }
 }
