@@ -19,7 +19,7 @@ const HARMLESS_SIGN =
   /^(?:(?!x$)[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}]|[\p{N}\s.,:/–—-]+|[\s‹›«»<>←→▸▾◂+−–☰🔍-]+|[\s.…⋯⋮•·]+)$/iu
 
 /** What stands in them is the title of something: "Edit “Pay the movers”". */
-const QUOTED = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^"]*"/gu
+export const QUOTED = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^"]*"/gu
 
 /** Join names as an "and" does: "Select & book". */
 const JOINING_SIGN = /[&＆;|、]|\s[+/]\s/u

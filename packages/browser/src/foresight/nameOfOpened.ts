@@ -1,3 +1,5 @@
+import { labelOf } from '../consequence/fields.ts'
+import { QUOTED } from '../consequence/isHarmlessName.ts'
 import { isId } from '../consequence/linkAddress.ts'
 import type { OpenedThing } from '../session/OpenedThing.ts'
 import { BETWEEN, isSaidBy, rowText } from '../session/rowText.ts'
@@ -19,7 +21,8 @@ export function nameOfOpened({ opener, isForTicked }: OpenedThing, title: string
   // "2 · 2" may be the numbers of an order and of its customer.
   const more = others.find(piece => !isId(piece)) ?? others[0]
   const pieces = [first, ...(more ? [more] : [])]
-  const said = pieces.find(piece => isSaidBy(title, piece))
+  const quoted = (labelOf(opener).match(QUOTED) ?? []).map(name => name.slice(1, -1))
+  const said = [...quoted, ...pieces].find(piece => isSaidBy(title, piece))
   if (!said || !thing?.row) return said ? '' : pieces.join(BETWEEN)
   // A code says nothing to those who know the order by its customer.
   const known = isId(said) ? pieces.filter(piece => piece !== said && /^\p{L}/u.test(piece)) : []

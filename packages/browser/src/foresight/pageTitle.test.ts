@@ -325,6 +325,13 @@ it.each([
   expect(opener && nameOfOpened({ opener, parts: ['7'] }, '')).toBe(name)
 })
 
+it('tells no more of a row whose link names the thing in quotes, as the page does', () => {
+  const row = (name: string, ref: string) =>
+    `- row:\n  - cell:\n    - link "“${name}” (Edit)" [ref=${ref}]\n  - cell "Ann"\n  - cell "Changed on 3 May"`
+  const opener = readingOf(`${row('Bread', 'e1')}\n${row('Milk', 'e2')}`).elements.get('e1')
+  expect(opener && nameOfOpened({ opener, parts: ['7'] }, 'Edit post “Bread”')).toBe('')
+})
+
 test.each([
   ['the computer that a sensor belongs to', 'sensors?hostid=7&itemid=12', 'cellar » Sensors'],
   ['the computer whose sensors are listed', 'sensors?filter_hostids[0]=7', 'cellar » Sensors'],
