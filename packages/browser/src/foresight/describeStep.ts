@@ -151,7 +151,10 @@ function toldBefore({ asked: { openedThing }, led }: Scene, told: Details, words
   const chosen = openedThing?.isForTicked ? detail('Selected', selectedAround(openedThing.opener, false)) : []
   // A dialog that says what it is about leaves no doubt.
   const isSaid = ({ label }: ApprovalDetail) => label === SAYS && words.length > 0
-  return notIn(told, [...led, ...chosen]).filter(each => !isSaid(each))
+  // The page may name what is selected only where it folds.
+  const read = told.filter(isPlain)
+  const before = [...led, ...chosen].flatMap(each => notIn(each.label === 'Selected' ? read : told, [each]))
+  return before.filter(each => !isSaid(each))
 }
 
 /** What was entered on the way to a step, and no longer stands in the fields around it. */

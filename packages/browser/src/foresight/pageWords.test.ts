@@ -324,3 +324,19 @@ it('tells what a dialog says above the button that its title names', () => {
     value: 'Nordnet\nCity Power\nThe first is deleted.',
   })
 })
+
+it('tells with a new row also what stands in its other cells, which an earlier question was about', () => {
+  const reading = readingOf(`- main:
+  - generic:
+    - generic:
+      - gridcell "Corner Bakery" [pressed-alone]
+      - gridcell "Gift" [pressed-alone]
+      - textbox "Deposit" [active]: "50.00"
+    - generic:
+      - button "Cancel"
+      - button "Add" [ref=e1]`)
+  const entries = [{ label: 'Category', value: 'Gift', ref: 'e9' }]
+  const asked = { pressed: reading.elements.get('e1'), isPurchase: false, isKey: false, entries }
+  const told = describeStep(asked, reading)
+  expect(told).toContainEqual({ label: 'The page says', value: 'Corner Bakery' })
+})

@@ -19,7 +19,7 @@ import { openBeside } from './openBeside.ts'
 import { deedOf, openerOf, SAYS } from './openedFrom.ts'
 import type { OwnPart } from './ownPart.ts'
 import { titleOf } from './pageTitle.ts'
-import type { Scene } from './Scene.ts'
+import { isEntering, type Scene } from './Scene.ts'
 import { atGlance, MAX_ASIDE, shortened } from './shortened.ts'
 import { nameInFields } from './standingFields.ts'
 import { hasSum, isTotal, lastTotals } from './sums.ts'
@@ -71,7 +71,13 @@ export function pageWords({ asked, part, sent, title, led }: Scene): Details {
     const isPrice = (line: string) => hasSum(line) && !(isShort && isTotal(line))
     // What is cancelled or paid back in a dialog is told with its price.
     const isPriced = (part.kind === 'dialog' || isShort) && !hasSum(said)
-    const priced = isPriced ? ordered.filter(isPrice).slice(0, MAX_PRICED) : []
+    // An earlier question may have been about what stands there: "Create payee".
+    const isFilled = isForm && !isEntering(asked) && lines.every(line => isInOpenRow(part, line))
+    const isEntered = (line: string) =>
+      asked.entries?.some(({ value, shownAs = value }) => shownAs.startsWith(line))
+    const priced = ordered
+      .filter(line => (isFilled && !isEntered(line)) || (isPriced && isPrice(line)))
+      .slice(0, MAX_PRICED)
     const rest = ordered.filter(line => !priced.includes(line))
     // "2 payees" says nothing without their names.
     const isCounted = led.some(({ value }) => /^\p{N}+ \p{L}+$/u.test(value)) && rest.length <= MAX_PRICED
@@ -85,6 +91,15 @@ export function pageWords({ asked, part, sent, title, led }: Scene): Details {
   const isFirstEnough = listed.length > 0 || (namesThing(part) && rest.some(isSentence))
   if (lines.length <= max && !isFirstEnough) return detail(isPurchase ? SAYS : label, shortened(lines))
   return [...detail(label, shortened(seen)), ...aside(detail(SAYS, shortened(rest, MAX_ASIDE)))]
+}
+
+/** Whether a text stands in a cell that becomes a field when pressed, as one beside it is by now. */
+function isInOpenRow({ elements }: OwnPart, text: string): boolean {
+  const isBesideField = ({ parent }: SnapshotElement) =>
+    parent !== null && elementsIn(parent).some(isEditable)
+  return elements.some(
+    each => each.flags.includes('pressed-alone') && labelOf(each) === text && isBesideField(each),
+  )
 }
 
 /** Whether a button in a dialog agrees to what that says: "Confirm", or "Merge" below "Confirm merge". */

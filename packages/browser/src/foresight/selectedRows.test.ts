@@ -224,6 +224,26 @@ it('names the selected things where their menu does, and its button only counts 
   ])
 })
 
+it('tells the selected rows also where their menu names them below its entries', () => {
+  const row = (n: number, name: string) => `    - generic [ref=e${n}0]:
+      - button [tick-box] [ref=e${n}1]
+      - gridcell "${name}" [ref=e${n}2]`
+  const rows = ['Corner Bakery', 'Phone House', 'Water'].map((name, index) => row(index + 3, name))
+  const list = `- main [ref=e2]:\n  - generic [ref=e3]:\n${rows.join('\n')}\n  - button "1 payee" [ref=e6]`
+  const chain = new PressChain()
+  const before = readingOf(list)
+  for (const ref of ['e31', 'e6']) chain.press(before.elements.get(ref), before, { isPlainClick: true })
+  const reading = readingOf(`${list}\n- dialog [ref=e7]:
+  - button "Delete" [ref=e1]
+  - button "Favourite" [ref=e8]
+  - button "Merge" [ref=e9]
+  - text: Corner Bakery`)
+  const pressed = reading.elements.get('e1')
+  const opening = pressed && chain.openingOf(pressed, reading)
+  const told = describeStep({ pressed, isPurchase: false, isKey: false, opening }, reading)
+  expect(told).toContainEqual({ label: 'Selected', value: 'Corner Bakery' })
+})
+
 it('names by all its cells each row that is still ticked, and each that is not', () => {
   const row = (ref: string, state: string, ...cells: readonly string[]) => `    - generic:
       - checkbox${state} [ref=${ref}]${cells.map(cell => `\n      - generic: ${cell}`).join('')}`

@@ -21,14 +21,11 @@ export class MarkedRows {
   /** Pressing the same box again takes the mark away. */
   press(pressed: SnapshotElement | undefined): void {
     const isBox = pressed && isAction(pressed) && !labelOf(pressed)
-    // Other rows may show their boxes only while the mouse is on them.
-    const row = isBox
-      ? (repeatedRow(pressed) ?? (looksEmpty(pressed) ? pressed.parent : undefined))
-      : undefined
-    const told = row && rowText(row, pressed)
+    const wasEmpty = pressed !== undefined && looksEmpty(pressed)
+    const told = isBox ? rowOf(pressed, wasEmpty) : ''
     if (!pressed || !told) return
     const others = this.#all.filter(({ box }) => box !== pressed.ref)
-    const marked = { told, box: pressed.ref, wasEmpty: looksEmpty(pressed) }
+    const marked = { told, box: pressed.ref, wasEmpty }
     this.#all = others.length < this.#all.length ? others : [...others, marked]
   }
 
@@ -36,7 +33,12 @@ export class MarkedRows {
     this.#endChoice(now, last)
     if (isLeftBehind) this.#all = []
     // What lies over the page may hide the rest.
-    if (!hasDialog(now)) this.#all = this.#all.filter(({ box }) => now.elements.has(box))
+    if (hasDialog(now)) return
+    this.#all = this.#all.flatMap(row => {
+      const box = now.elements.get(row.box)
+      // Something may have been changed in it since.
+      return box ? { ...row, told: rowOf(box, row.wasEmpty) || row.told } : []
+    })
   }
 
   /** What does something by itself, such as a drawn mark for "paid", selects no row. */
@@ -60,6 +62,12 @@ export class MarkedRows {
       return wasEmpty && there !== undefined && !looksEmpty(there)
     })
   }
+}
+
+/** What the row of a box says. Other rows may show their boxes only while the mouse is on them. */
+function rowOf(box: SnapshotElement, wasEmpty: boolean): string {
+  const row = repeatedRow(box) ?? (wasEmpty ? box.parent : undefined)
+  return row ? rowText(row, box) : ''
 }
 
 function looksEmpty({ flags }: SnapshotElement): boolean {
