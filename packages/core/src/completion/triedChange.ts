@@ -67,7 +67,7 @@ export function triedChange(
       // A harmless press may only have been meant to clear the view.
       if (action.class === 'input') return { things: [page], isStep: !ENTERS.test(tool.name) }
       const act = `${page} ${action.class}`
-      return { things: [act], does: [act, page] }
+      return { things: [act], does: [act, page], isVague: !place && call.state === 'failed' }
     }
     case 'memory':
       // Agents offer by themselves to remember something, and the user may well say no.

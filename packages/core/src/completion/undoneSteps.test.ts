@@ -55,6 +55,8 @@ const request = (
 const message = (channel: string, text: string, state?: ToolCallState, given?: Partial<ToolCall>) =>
   request('POST', '/chat.postMessage', { channel, text }, state, given)
 const look = step('files_list', { path: '/home/ana' })
+const { action: onPage } = step('browser_send', {})
+const onNoPage = onPage && { ...onPage, targets: [] }
 const [no, but] = [rejected(null), rejected('Leave out May')].map(({ body }) => ({ resultText: body }))
 const script = { program: 'python', args: ['-c', 'rename()'], cwd: '/home/ana' }
 
@@ -127,6 +129,11 @@ it.each<[string, ToolCall[], string[]]>([
   [
     'a call that was first written wrongly',
     [step('browser_send', {}, 'failed', { action: null }), step('browser_send', {})],
+    [],
+  ],
+  [
+    'a press on a page that was no longer open',
+    [step('browser_send', {}, 'failed', { action: onNoPage }), step('browser_send', {})],
     [],
   ],
   ['an invented folder', [write('/home/user/a.txt', 'failed'), write('/home/ana/a.txt')], []],
