@@ -1,7 +1,8 @@
 import { labelOf } from '../consequence/fields.ts'
+import { namesColumns } from '../session/rows.ts'
 import { isSaidBy } from '../session/rowText.ts'
 import { isChanged, isOn, isOnOrOff, type SnapshotElement, shownText } from '../session/SnapshotElement.ts'
-import { elementsIn, pageAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, pageAround } from '../session/surroundings.ts'
 import type { TakenRow } from '../session/TakenRow.ts'
 import { aside, type Details, detail } from './detail.ts'
 import { labelOfBox } from './fieldLabel.ts'
@@ -26,8 +27,10 @@ export function givenIn(scene: Scene): Details {
   const isSetting = part.kind === 'dialog' && selected.length === 0
   // With rows selected, a tick that was taken away only chose among them.
   const isOfRow = (box: SnapshotElement) => isRow && !part.lines.some(line => isSaidBy(line, labelOfBox(box)))
+  const selectsRows = (box: SnapshotElement) =>
+    isInSelectedRow(box) || (selected.length > 0 && elementsAround(box).some(namesColumns))
   const isTold = (box: SnapshotElement) =>
-    isOfRow(box) || isSetting || !(isOn(box) ? isInSelectedRow(box) : selected.length > 0)
+    isOfRow(box) || isSetting || !(isOn(box) ? selectsRows(box) : selected.length > 0)
   // Around a file, or in the form of what is deleted, the rest only stands there as it always did.
   const hasEntries = sent.hasNew || hasOther || isDeleting
   // What was entered beside it says the same.

@@ -57,6 +57,23 @@ ${line('Rope')}`
   ])
 })
 
+it('tells the rows that a box above them has selected, and not that box', () => {
+  const row = (name: string) => `    - row:
+      - cell:
+        - checkbox "Choose ${name}" [checked]
+      - cell "${name}"`
+  const page = `- generic [form]:
+  - combobox "With all of them": Into the bin
+  - button "Do it" [ref=e1]
+  - table:
+    - row:
+      - cell:
+        - checkbox "Every one" [checked]
+      - columnheader "Text"
+${[row('Cheap watches'), row('Cheap bags')].join('\n')}`
+  expect(read(page)).toEqual(['Selected: Cheap watches\nCheap bags', 'With all of them: Into the bin'])
+})
+
 it('tells the number by which several rows name the same customer', () => {
   const row = (id: number, customer: number, ref: string) => `  - row:
     - button "Delete" [ref=${ref}]

@@ -211,7 +211,7 @@ function laysOut(row: SnapshotElement): boolean {
 }
 
 /** Whether a row is the head of a table. It may begin with a box that selects all others. */
-function namesColumns({ content }: SnapshotElement): boolean {
+export function namesColumns({ content }: SnapshotElement): boolean {
   const cells = partsIn({ content })
   const isHead = ({ role }: SnapshotElement) => role === 'columnheader'
   const [first, ...others] = cells
