@@ -277,8 +277,7 @@ export function clipText(text: string, max: number): string {
 
 export function where(page: PageState): string {
   if (page.kind === 'page') return `on ${siteOf(page.url)}`
-  // After the user had the browser, only the next reading tells what it shows.
-  return page.kind === 'blank' ? 'on a blank tab' : 'in the browser'
+  return page.kind === 'blank' ? 'on a blank tab' : 'on a page Velmora has lost track of'
 }
 
 export function pageTargets(page: PageState): readonly Target[] {
