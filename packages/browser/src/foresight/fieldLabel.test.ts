@@ -19,6 +19,23 @@ it('calls a field by the heading above it, also where that leads to explanations
   expect(read(form)).toContain('Visibility: secret')
 })
 
+it('calls a field by what alone stands below it, where nothing else names it', () => {
+  const settings = `- main:
+  - generic:
+    - generic:
+      - generic:
+        - combobox: All addresses
+        - textbox [aria-hidden]: 0.0.0.0
+      - paragraph: Bound address
+    - generic:
+      - spinbutton [number]: 8199
+      - paragraph: Port
+  - button "Save" [ref=e1]`
+  const card = read(settings)
+  expect(card).toContain('Bound address: All addresses')
+  expect(card).toContain('Port: 8199')
+})
+
 it('calls no field by what it only shows because another one holds it', () => {
   const device = `- dialog "Edit device":
   - generic:

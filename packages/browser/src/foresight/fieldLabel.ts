@@ -132,7 +132,7 @@ export function labelOfField(field: SnapshotElement): string {
   }
   // Where several sentences lead to a field, the last one tells what is to be entered there.
   const max = /[.!?]\s+\p{Lu}[^.!?]*$/u.test(label) ? MAX_SENTENCES : MAX_LABEL
-  return clipText(withoutIcons(label || name || labelOfPair(field)), max)
+  return clipText(withoutIcons(label || name || labelOfPair(field) || labelBelow(field)), max)
 }
 
 const MAX_SENTENCES = 160
@@ -175,6 +175,15 @@ function labelOfPair(field: SnapshotElement): string {
 /** Some pages draw a field anew, and keep the one that has its name out of sight. */
 function isOffPage({ role, box }: SnapshotElement): boolean {
   return isField({ role }) && box !== null && box.x + box.width < 0
+}
+
+/** Some pages write below each field what it is for, and nothing else beside it. */
+function labelBelow(field: SnapshotElement): string {
+  for (const each of [field, field.parent]) {
+    const [, below, ...more] = partsIn(each?.parent)
+    if (below?.role === 'paragraph' && more.length === 0) return shownText(below)
+  }
+  return ''
 }
 
 /** Whether the other rows of a table have a field of the same name. */
