@@ -382,6 +382,14 @@ it('tells who is taken out of which group', () => {
 ${chip('Ann', 'e2')}
 ${chip('Ben', 'e1')}`
   expect(read(groups)).toEqual(['Which one: Ben', 'Part of: Administrators'])
+  const user = `- main:
+  - generic:
+    - generic:
+      - text: Ann
+      - text: Gardener
+    - text: "In groups:"
+${chip('Administrators', 'e1')}`
+  expect(read(user)).toContain('Which one: In groups: Administrators')
 })
 
 it('takes the parts of a page of settings for no rows, and their links to explanations for no names', () => {

@@ -63,7 +63,18 @@ export function rowIn({ asked, part }: Scene): Details {
   if (!thing || isStatusBar(thing)) return []
   const told = (row && nameBefore(row, asked)) || shortened(part.lines)
   const group = groupOfNamesake(asked.pressed, thing, told)
-  return detail(labelOfThing(thing), [group, told].filter(Boolean).join(BETWEEN))
+  return detail(labelOfThing(thing), told && listedAs(thing) + [group, told].filter(Boolean).join(BETWEEN))
+}
+
+/** What leads to a drawn list tells what its entries are there: "In groups: ", "Shared with: ". */
+function listedAs(thing: SnapshotElement): string {
+  for (const each of thing.role === 'generic' ? [thing, thing.parent] : []) {
+    const beside = each?.parent?.content ?? []
+    const before = each ? beside[beside.indexOf(each) - 1] : undefined
+    const said = typeof before === 'object' ? shownText(before) : (before ?? '')
+    if (/^[^:]*\p{L}:$/u.test(said)) return `${said} `
+  }
+  return ''
 }
 
 /** Whether the only row of a table says itself what each of its values is, and so is no thing: "Free space: 70 GB", "Peers: 3". */
