@@ -91,7 +91,7 @@ test('All files are named that one answer deletes', async ({ open }) => {
     .toEqual([[asked.id, 'approve', { remember: false, alike: true }]])
 })
 
-test('What a page says beyond ten lines shows once it is asked for', async ({ open }) => {
+test('What a page says beyond a few lines shows once it is asked for', async ({ open }) => {
   const { page } = await open({
     route: { view: 'needs' },
     answers: { listPendingApprovals: () => [APPROVALS.publish], listOpenQuestions: () => [] },
@@ -99,7 +99,7 @@ test('What a page says beyond ten lines shows once it is asked for', async ({ op
   await page.getByText('Families pay 120 euro.').waitFor()
   expect(await page.getByText('Author').count()).toBe(0)
   expect(await lookAt(page, 'folded')).toEqual([])
-  await button(page, 'Show 3 more lines').press('Enter')
+  await button(page, 'Show 8 more lines').press('Enter')
   await page.getByText('Author').waitFor()
   expect(await page.locator('.asks-for').evaluate(isFocused)).toBe(true)
   expect(await button(page, 'Approve once').isEnabled()).toBe(true)

@@ -1,7 +1,7 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 
-/** As much as is read before a decision. */
-const MAX_LINES = 10
+/** As much as anybody reads in a few seconds. */
+const MAX_LINES = 5
 /** About as many letters fit into a line. */
 const LINE_CHARS = 70
 
