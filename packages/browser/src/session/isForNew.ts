@@ -4,7 +4,7 @@ import { addsThing, makesNew } from '../consequence/makesNew.ts'
 import type { Press } from './Opening.ts'
 import { type PageReading, savesIn } from './PageReading.ts'
 import type { SnapshotElement } from './SnapshotElement.ts'
-import { elementsIn } from './surroundings.ts'
+import { elementsAround, elementsIn } from './surroundings.ts'
 import { piecesOf } from './textSources.ts'
 
 /**
@@ -19,6 +19,8 @@ export function isForNew(
   if (!element) return false
   const icon = wordsOf(before.icons.get(element.ref) ?? '').join(' ')
   if (makesNew(element) || addsThing(labelOf(element) || icon)) return true
+  // Whoever writes in a dialog didn't open it, though its page may draw it anew just then.
+  if (elementsAround(element).some(({ ref }) => ref === part.ref)) return false
   const form = shown.elements.get(part.ref)
   // What the page keeps itself, no site needs to tell it.
   if (!form || shown.told.size === 0 || savesIn(shown)) return false
