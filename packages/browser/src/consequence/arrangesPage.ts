@@ -28,10 +28,12 @@ function setsPart({ route, brought }: RequestSaying): boolean {
   const value = brought.find(([name]) => name === 'value')?.[1]?.replaceAll('"', '') ?? ''
   const known = /^(?:show|hide|collapse|expand)$/.test(value)
     ? PART
-    : /^(?:true|false|on|off)$/.test(value) && ON_SCREEN
+    : /^(?:true|false|on|off)$/.test(value)
+      ? ON_SCREEN
+      : undefined
   const said = [...route, ...brought.map(([, text = '']) => text)].flatMap(wordsOf)
   const isSetting = said.some(word => SETTINGS.test(word))
-  return isSetting && known && known.test(names.join(' ')) && !names.some(mayWrite)
+  return isSetting && known?.test(names.join(' ')) === true && !names.some(mayWrite)
 }
 
 /** Whether it only keeps that a part of the page was closed: "/tips/7", "/notices/7/dismiss", or "/consent" to nothing. */

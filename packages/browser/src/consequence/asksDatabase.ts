@@ -109,13 +109,13 @@ const SHOWN_HOW = /^(?:no|show|reload|distinct|profiling)$/
  * and not what is to stand there, and a new column, index or view has no name yet.
  */
 function opensForm(
-  { addresses, parameters, commands, end }: RequestSaying,
+  { addresses, parameters, brought, commands, end }: RequestSaying,
   queries: readonly string[],
   page: PageState,
   { pressed = '', isTyped, entered = [] }: Pick<RequestCause, 'pressed' | 'isTyped' | 'entered'>,
 ): boolean {
   if (page.kind !== 'page' || hasSetBox(page)) return false
-  if (!isTyped && asksForOther(addresses, page) && !wordsOf(pressed).some(mayWrite)) return true
+  if (!isTyped && asksForOther(addresses[0], brought, page) && !wordsOf(pressed).some(mayWrite)) return true
   if (!isOfDatabase(parameters, page)) return false
 
   const routes = parameters.filter(isRoute).map(([, value = '']) => value.split('/'))
@@ -243,12 +243,12 @@ function isOfDatabase(parameters: readonly Parameter[], { reading }: Shown): boo
  * Whether a page of a database only asks itself for another thing that it has links to: "database[]=choir", chosen from a list. Whatever
  * is to be done with that would have to be told, too.
  */
-function asksForOther([address, ...brought]: readonly LinkAddress[], page: Shown): boolean {
+function asksForOther(address: LinkAddress | undefined, brought: readonly Parameter[], page: Shown): boolean {
   const links = page.reading ? linksOn(page.reading.root).links : []
   const isForCommands = links.some(({ labels }) => labels.some(label => wordsOf(label).includes('sql')))
   const [route] = address?.parameters.filter(isRoute) ?? []
   const values = new Set(placesOn(page).map(place => place.slice(place.indexOf(',') + 1)))
-  const told = brought.flatMap(({ parameters }) => parameters).filter(each => each[1] && !isAdded(each))
+  const told = brought.filter(each => each[1] && !isAdded(each))
   const isThere = ([called, value = '']: Parameter) =>
     isPlace(called) || (values.has(value) && /\p{L}/u.test(value) && !wordsOf(called).some(mayWrite))
   return (

@@ -162,7 +162,7 @@ function isChoosable(row: SnapshotElement): boolean {
 /** A longer list is no form. */
 const MAX_FORM = 20
 
-/** Whether most of what stands beside a row is to be filled in, or several of it where the row says no more than its box. */
+/** Whether most of what stands beside a row is to be filled in. */
 function isAmongFields({ parent }: SnapshotElement, holdsField: (row: SnapshotElement) => boolean): boolean {
   const rows = partsIn(parent)
   const filled = rows.filter(holdsField).length

@@ -287,7 +287,7 @@ export function pageTargets(page: PageState): readonly Target[] {
 export function describeElement(element: SnapshotElement | undefined, ref: string, max = 120): string {
   if (!element) return `element ${ref}`
   const label = labelOf(element)
-  return label ? `${element.role} "${clipText(label, max)}"` : `${element.role} without a name`
+  return label ? `${element.role} "${clipText(label, max)}"` : `${element.role} ${ref} (no label)`
 }
 
 /** Binds an approval to the element as it was described, and to what is entered there. */
@@ -295,8 +295,7 @@ export function elementTarget(element: SnapshotElement | undefined, ref: string,
   const described = element
     ? describeElement(element, ref, 300)
     : `element ${ref} (not in the latest snapshot)`
-  const which = element && !labelOf(element) ? ` (${ref})` : ''
-  return textTarget(described + which + suffix)
+  return textTarget(described + suffix)
 }
 
 export function textTarget(value: string): Target {

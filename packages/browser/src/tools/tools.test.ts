@@ -158,7 +158,7 @@ it('opens an address that only one of several links to it calls a deletion', () 
 it.each([
   ['by the text before it', '- generic:\n  - text: "Subject:"\n  - textbox [ref=e1]: Milk', '"Subject"'],
   ['by what it holds', '- textbox [ref=e1]: Milk', '"Milk"'],
-  ['nothing, where it holds a secret', '- textbox [secret] [ref=e1]: Milk', 'without a name'],
+  ['nothing, where it holds a secret', '- textbox [secret] [ref=e1]: Milk', 'e1 (no label)'],
 ])('calls a field %s', (_, page, called) => {
   const { session, classify } = open()
   session.show(readingOf(page))

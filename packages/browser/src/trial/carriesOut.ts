@@ -33,11 +33,10 @@ export function carriesOut(
 
 /** What a form brings beside the button that sends it, and beside what each request of its page does. */
 function givenBy(request: SentRequest, buttons: readonly (string | undefined)[]): readonly Parameter[] {
-  const [, ...brought] = sayingOf(request).addresses
   const isMeant = (each: Parameter) => {
     const [called, value = ''] = each
     const isBack = PROGRAM.test(value.replace(/\?.*/s, ''))
     return value !== '' && !isBack && !isAdded(each) && !isPlace(called) && !buttons.includes(value)
   }
-  return brought.flatMap(({ parameters }) => parameters).filter(isMeant)
+  return sayingOf(request).brought.filter(isMeant)
 }
